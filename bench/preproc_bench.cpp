@@ -5,7 +5,7 @@
 
 #include <chrono>
 
-#include "preproc/prepared_application.h"
+#include "graph/preproc/prepared_application.h"
 
 namespace {
 

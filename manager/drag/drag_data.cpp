@@ -9,6 +9,8 @@
 #include <unordered_set>
 #include <utility>
 
+#include "linked/kept_sides.h"
+#include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dof_counter.h"
@@ -16,8 +18,6 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/kept_sides.h"
-#include "numeric/bodies/stated_constraints.h"
 #include "numeric/dependent_shapes.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"

@@ -7,7 +7,7 @@
 #include "drag/trail.h"
 #include "foundation/transform_3d.h"
 #include "interface/enumerations.h"
-#include "numeric/bodies/linked_bodies.h"
+#include "linked/linked_bodies.h"
 #include "values/ray_3d.h"
 
 class HXL3_equation_system;

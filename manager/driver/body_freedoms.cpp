@@ -9,10 +9,10 @@
 #include "foundation/singular_values.h"
 #include "foundation/undoable.h"
 #include "interface/hxl3.h"
+#include "linked/mobility.h"
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/mobility.h"
-#include "numeric/bodies/outward_order.h"
+#include "order/outward_order.h"
 
 // How a rigid set can still move. All that its constraints allow where it stands is a space of small motions.
 // Out of these come the turns and shifts that tell the user the most: those that last.

@@ -6,16 +6,16 @@
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "judge/verdicts.h"
+#include "linked/joined_bodies.h"
+#include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/joined_bodies.h"
-#include "numeric/bodies/linked_nodes.h"
-#include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/told_numbers.h"
-#include "numeric/bodies/verdicts.h"
+#include "order/outward_order.h"
+#include "order/told_numbers.h"
 
 // A constraint comes or goes, a part is fixed, or a new one is brought in. Where the short road has placed
 // all, the others needn't be evaluated for it: those that the change may concern are open, and find their

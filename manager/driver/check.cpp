@@ -6,11 +6,11 @@
 #include "driver/idimension_system.h"
 #include "foundation/parameter.h"
 #include "foundation/undoable.h"
+#include "linked/mobility.h"
 #include "model/dimension_value.h"
 #include "model/frustum.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/bodies/mobility.h"
 
 // Whether a dimension could be added. Geometry that is free could be elsewhere, too. When what the dimension
 // measures is another there, its value can still be chosen.

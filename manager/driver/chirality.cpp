@@ -2,17 +2,17 @@
 
 #include <cmath>
 
+#include "closed_forms/fixed_constraint_list.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
+#include "linked/mobility.h"
 #include "model/copy_geometry.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "numeric/bodies/mobility.h"
-#include "numeric/bodies/outward_order.h"
-#include "resolve_single/fixed_constraint_list.h"
+#include "order/outward_order.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The resolution
 // has noted how many two-way choices it met, and the application can have them taken the other way.

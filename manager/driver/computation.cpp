@@ -4,14 +4,14 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "judge/verdicts.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/joint_placement.h"
-#include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/verdicts.h"
+#include "order/joint_placement.h"
+#include "order/outward_order.h"
 
 // The last stage of an evaluation. All nodes are placed, then it is judged what became of them, and the
 // application hears it.

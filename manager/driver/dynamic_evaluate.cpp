@@ -8,11 +8,11 @@
 #include "driver/idimension_system.h"
 #include "driver/small_step.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/outward_order.h"
+#include "order/outward_order.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
 // In every call that then goes where the hand is, as far as it can, and the application hears what has moved.

@@ -4,12 +4,12 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
+#include "linked/mobility.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dof_counter.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/mobility.h"
 #include "numeric/subdiagram_geometry_entry.h"
 
 // --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---

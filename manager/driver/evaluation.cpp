@@ -9,6 +9,10 @@
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
 #include "foundation/undoable.h"
+#include "graph/preproc/preproc.h"
+#include "judge/contradictions.h"
+#include "judge/suspects.h"
+#include "linked/linked_nodes.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
 #include "nodes/dimensions/d_node.h"
@@ -17,11 +21,7 @@
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/linked_nodes.h"
-#include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/suspects.h"
-#include "preproc/preproc.h"
+#include "order/outward_order.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
 // be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp). There is

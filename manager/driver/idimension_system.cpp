@@ -3,11 +3,11 @@
 #include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/outward_order.h"
+#include "order/outward_order.h"
 
 // --- Life ---
 

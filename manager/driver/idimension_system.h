@@ -13,9 +13,9 @@
 #include "foundation/stack.h"
 #include "foundation/timer.h"
 #include "interface/enumerations.h"
+#include "linked/linked_nodes.h"
 #include "model/class_pair_table.h"
 #include "nodes/node_lists.h"
-#include "numeric/bodies/linked_nodes.h"
 
 class HXL3_bs_curve;
 class HXL3_cf_node;

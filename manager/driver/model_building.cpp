@@ -10,6 +10,7 @@
 #include "foundation/journal.h"
 #include "foundation/timer.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
 #include "model/frustum.h"
 #include "model/internal_geometry.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
@@ -21,8 +22,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/outward_order.h"
+#include "order/outward_order.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.

@@ -6,12 +6,12 @@
 #include "driver/idimension_system.h"
 #include "driver/levelling.h"
 #include "foundation/undoable.h"
+#include "graph/preproc/preproc.h"
+#include "judge/contradictions.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "preproc/preproc.h"
 
 // An ordinary evaluation that starts from where the application wants some of the geometry.
 

@@ -6,11 +6,11 @@
 #include <unordered_set>
 
 #include "driver/small_step.h"
+#include "judge/certain_contradiction.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
-#include "numeric/bodies/certain_contradiction.h"
-#include "numeric/bodies/joint_search.h"
-#include "numeric/bodies/place_body.h"
+#include "place/joint_search.h"
+#include "place/place_body.h"
 
 namespace {
 

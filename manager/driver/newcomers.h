@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "numeric/bodies/kept_places.h"
-#include "numeric/bodies/kept_sides.h"
+#include "linked/kept_places.h"
+#include "linked/kept_sides.h"
 
 class HXL3_d_node;
 class HXL3_g_node;

@@ -2,11 +2,11 @@
 
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "linked/linked_bodies.h"
 #include "nodes/each_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/linked_bodies.h"
-#include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/told_numbers.h"
+#include "order/outward_order.h"
+#include "order/told_numbers.h"
 
 // The short road of an evaluation. Where known geometry holds other geometry to its place, one after the
 // next, the graph needs neither be tidied nor resolved for these: they are well defined. What can still move

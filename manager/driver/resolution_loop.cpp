@@ -1,13 +1,13 @@
-#include "decompose/split_reducible.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/level_queue.h"
+#include "graph/decompose/split_reducible.h"
+#include "graph/resolve/subdiagram.h"
 #include "nodes/each_node.h"
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/iterate_set.h"
-#include "numeric/subdiagram.h"
+#include "place/iterate_set.h"
 
 // Finds out in which order the nodes can be placed, from the last to the first. A node that its constraints
 // can place in closed form, wherever its neighbours are, is taken out of the graph. That relieves the

@@ -13,14 +13,14 @@
 #include "driver/idimension_system.h"
 #include "foundation/tolerance.h"
 #include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "judge/verdicts.h"
+#include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/bodies/contradictions.h"
-#include "numeric/bodies/linked_nodes.h"
-#include "numeric/bodies/outward_order.h"
-#include "numeric/bodies/told_numbers.h"
-#include "numeric/bodies/verdicts.h"
+#include "order/outward_order.h"
+#include "order/told_numbers.h"
 
 // Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
 // that doesn't concern stays where it is and keeps its status, and the application hears nothing of it.

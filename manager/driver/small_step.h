@@ -2,11 +2,11 @@
 
 #include <unordered_set>
 
+#include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
-#include "numeric/bodies/linked_bodies.h"
 
 // A step of a drag or of a session in which little moves. It leaves everything else alone, however large the
 // model is.

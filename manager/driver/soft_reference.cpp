@@ -6,11 +6,11 @@
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "graph/resolve/placing_transform.h"
 #include "model/copy_geometry.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "resolve/placing_transform.h"
 #include "search/all_connected_data.h"
 #include "search/search_mask.h"
 

@@ -33,8 +33,7 @@ struct HXL3_dimension_type {
   bool is_logical = false;     // says without a value how its ends lie
   int direction_freedoms = 0;  // that it takes from a direction
   bool takes_place = false;    // its other freedoms are those of a place; else of a size
-  bool goes_outward =
-      false;  // known geometry places what it leads to at once (numeric/bodies/outward_order.h)
+  bool goes_outward = false;   // known geometry places what it leads to at once (order/outward_order.h)
   // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
   double (*error)(const HXL3_geometry&, const HXL3_geometry&) = nullptr;
 

@@ -86,7 +86,7 @@ class HXL3_basic_g_node : public HXL3_node {
   // 1 when this node is resolved first, and so placed last; -1 when the other is; 0 when it doesn't matter.
   virtual int compare_resolution_order(HXL3_basic_g_node&) { return 0; }
 
-  // --- Closed-form resolution (resolve/) ---
+  // --- Closed-form resolution (graph/resolve/) ---
 
   // Whether it can be taken out of the graph, now or after others. It only looks; what it finds out about the
   // node itself, try_resolve uses. When only the nearest solution will do, nothing is resolved that is badly

@@ -118,7 +118,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
   bool radius_free();
 
-  // --- Rigid sets (decompose/) ---
+  // --- Rigid sets (graph/decompose/) ---
 
   HXL3_set_g_node* home_set() const;   // the set that the node was added to
   HXL3_set_g_node* rigid_set() const;  // the set that holds its entry now
@@ -211,7 +211,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void set_component_number(int value) { component_number_ = value; }
   void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
 
-  // --- Copies made where the graph is split (decompose/) ---
+  // --- Copies made where the graph is split (graph/decompose/) ---
 
   virtual HXL3_g_node* split_parent() { return nullptr; }
   virtual void set_split_parent(HXL3_g_node*) {}
@@ -229,7 +229,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void walk_connected(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival = nullptr);
   void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
-  // --- Closed-form resolution (resolve/) ---
+  // --- Closed-form resolution (graph/resolve/) ---
 
   int compare_resolution_order(HXL3_basic_g_node& other) override;
   HXL3_resolvability mark_resolved(bool nearest_first) override;

@@ -5,15 +5,15 @@
 #include <ranges>
 #include <utility>
 
-#include "decompose/merged_place.h"
 #include "foundation/undoable.h"
+#include "graph/decompose/merged_place.h"
+#include "graph/resolve/split_marker_g_node.h"
 #include "model/internal_geometry.h"
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dof_counter.h"
 #include "nodes/node_lists.h"
-#include "resolve/split_marker_g_node.h"
 
 // --- Life ---
 

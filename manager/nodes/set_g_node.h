@@ -81,7 +81,7 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   void collect_member_changes();  // a set moves when one of its members does
 
-  // --- Closed-form resolution (resolve/) ---
+  // --- Closed-form resolution (graph/resolve/) ---
 
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include "decompose/rigid_mate.h"
 #include "foundation/undoable.h"
-#include "resolve/split_marker_g_node.h"
+#include "graph/decompose/rigid_mate.h"
+#include "graph/resolve/split_marker_g_node.h"
 #include "support/application_graph.h"
 
 namespace {

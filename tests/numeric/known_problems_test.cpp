@@ -7,7 +7,7 @@
 #include <numbers>
 #include <random>
 
-#include "numeric/subdiagram.h"
+#include "graph/resolve/subdiagram.h"
 #include "support/application_graph.h"
 #include "support/random_values.h"
 

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "graph/preproc/classes/join_geometry.h"
 #include "nodes/relation_classes.h"
-#include "preproc/classes/join_geometry.h"
 #include "support/graph.h"
 
 namespace {

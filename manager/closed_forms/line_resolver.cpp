@@ -1,0 +1,205 @@
+// Places a line, and whatever else is placed by its axis.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "closed_forms/contact.h"
+#include "closed_forms/held_line.h"
+#include "model/geometry.h"
+#include "values/place_line.h"
+
+namespace {
+
+using closed_form = HXL3_closed_form;
+using constraints = HXL3_fixed_constraint_list;
+
+// The rim of a circle that isn't parallel is met, not its axis.
+char letter_of(const HXL3_fixed_constraint& to) {
+  if (to.type == HXL3_BOUNDARY_MEETING && to.fixed_kind() == HXL3_g_node_type::circle &&
+      !to.moving_geometry->same_parallel_class(*to.fixed_geometry))
+    return 'C';
+  const char letter = HXL3_letter_of(to);
+  return letter == 'F' || letter == 'L' || letter == 'P' ? 'D' : letter;
+}
+
+closed_form place(HXL3_held_line held, HXL3_ray_3d& line, HXL3_branch& branch) {
+  const closed_form result = held.place(branch);
+  line = held.line;
+  return result;
+}
+
+void move_onto(HXL3_ray_3d& line, const HXL3_vec_3d& point) { line.point += point - line.project(point); }
+
+// --- At angles, and at distances from planes, lines and points ---
+
+HXL3_held_line held_by(const HXL3_ray_3d& now, const constraints& to) {
+  HXL3_held_line held(now);
+  for (int i = 0; i < to.count(); ++i) held.hold(to[i]);
+  return held;
+}
+
+closed_form hold(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
+  return place(held_by(line, to), line, branch);
+}
+double measure(const HXL3_ray_3d& now, const constraints& to) { return held_by(now, to).measure(); }
+
+// --- Through a circle ---
+
+// It is met where it crosses the plane in which the line is: a given one, or that across a direction through
+// a point.
+struct crossed_circle {
+  explicit crossed_circle(const constraints& to) {
+    const HXL3_fixed_constraint &direction = to[0], &met = to[1], &other = to[2];
+    const bool is_in_plane = other.fixed_kind() == HXL3_g_node_type::plane;
+    const bool is_across = direction.type == HXL3_PERPENDICULAR && other.is_reference_coincidence();
+    is_known = met.type == HXL3_BOUNDARY_MEETING && (is_in_plane || is_across);
+    plane = is_in_plane ? other.plane() : HXL3_pla_3d(other.point(), direction.normal());
+    const HXL3_cir_3d circle = met.circle();
+    const HXL3_meeting meeting = circle.intersect_plane_2(first, second, plane);
+    is_crossed = meeting == HXL3_meeting::one || meeting == HXL3_meeting::two;
+    if (is_crossed) chord = distance(first, second) / (2.0 * circle.radius);
+  }
+
+  bool is_known;
+  bool is_crossed;
+  HXL3_pla_3d plane;
+  HXL3_vec_3d first, second;
+  double chord = 0.0;  // by the diameter
+};
+
+closed_form meet_circle(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
+  const crossed_circle circle(to);
+  if (!circle.is_known) return closed_form::needs_iteration;
+  const bool is_nearer_to_second =
+      line.distance_to_point(circle.second) < line.distance_to_point(circle.first);
+  const bool takes_second = branch.next(circle.is_crossed && is_nearer_to_second);
+  if (!circle.is_crossed) return closed_form::failed;
+  HXL3_held_line held(line);
+  held.hold_in_plane(circle.plane);
+  held.hold_on_point(takes_second ? circle.second : circle.first);
+  if (to[2].fixed_kind() != HXL3_g_node_type::plane) held.hold_on_point(to[2].point());
+  return place(held, line, branch);
+}
+double measure_of_circle(const HXL3_ray_3d&, const constraints& to) {
+  const crossed_circle circle(to);
+  return circle.is_known ? std::max(circle.chord, 0.1) : HXL3_not_placeable_as_it_stands;
+}
+
+// --- Beside curves and surfaces, at the place where the constraint ends on them ---
+
+closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
+  const HXL3_fixed_constraint& curve = to[to.count() - 1];
+  const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(curve);
+  if (!tangent) return closed_form::failed;
+
+  HXL3_held_line held(line);
+  if (to.count() > 1)
+    held.hold(to[0]);
+  else if (curve.type == HXL3_TANGENT && to.moving.solving_kind() == HXL3_g_node_type::line)
+    held.hold_along(tangent->direction, branch);
+  const closed_form result = place(held, line, branch);
+  if (curve.type == HXL3_DISTANCE && curve.fixed_kind() == HXL3_g_node_type::circle) {
+    HXL3_place_line_at_distance_from_circle(line, curve.circle(), curve.value_to_curve());
+    return result;
+  }
+
+  const HXL3_vec_3d offset = line.project(tangent->point) - tangent->point;
+  const HXL3_dir_3d outward = parallel(line.direction, tangent->direction)
+                                  ? unit_or(offset, any_perpendicular(line.direction))
+                                  : common_normal(line.direction, tangent->direction);
+  const double gap = curve.value_to_curve();
+  move_onto(line,
+            tangent->point + (branch.next(HXL3_is_behind(dot(offset, outward))) ? -gap : gap) * outward);
+  return result;
+}
+double measure_at_angle_beside_curve(const HXL3_ray_3d&, const constraints& to) {
+  const bool is_at_distance = to[1].type != HXL3_TANGENT && to[1].type != HXL3_BOUNDARY_MEETING;
+  return is_at_distance ? HXL3_surely_placeable : HXL3_not_placeable_as_it_stands;
+}
+
+closed_form beside_surface(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
+  const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
+  if (!normal) return closed_form::failed;
+  const HXL3_vec_3d above = normal->point + to[0].value_ahead() * normal->direction;
+  HXL3_held_line held(line);
+  held.hold_in_plane({above, normal->direction});
+  const closed_form result = place(held, line, branch);
+  // A sweep is met anywhere along its ruling.
+  if (to[0].fixed_kind() != HXL3_g_node_type::sweep_surface) move_onto(line, above);
+  return result;
+}
+double has_surface_normal(const HXL3_ray_3d&, const constraints& to) {
+  return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
+}
+
+// --- As a mirror image ---
+
+// An angle says how the line is directed, if there is one.
+closed_form mirrored(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
+  const HXL3_fixed_constraint& partner = to[to.count() - 1];
+  const HXL3_ray_3d image = partner.ray().reflect(HXL3_pla_3d(*partner.third_geometry));
+  HXL3_held_line held(line);
+  if (to.count() > 1)
+    held.hold(to[0]);
+  else
+    held.hold_at_angle(
+        oriented(partner.alignment.symmetric_direction_sign() * partner.value < 0.0, image.direction), 0.0);
+  held.hold_on_point(image.point);
+  return place(held, line, branch);
+}
+
+// --- The cases ---
+
+constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
+    {"A", hold, measure},
+    {"AA", hold, measure},
+    {"AAD", hold, measure},
+    {"AADD", hold, measure},
+    {"AD", hold, measure},
+    {"ADD", hold, measure},
+    {"ADDD", hold, measure},
+    {"D", hold, measure},
+    {"DD", hold, measure},
+    {"DDD", hold, measure},
+    {"ACD", meet_circle, measure_of_circle},
+    {"C", beside_curve},
+    {"AC", beside_curve, measure_at_angle_beside_curve},
+    {"W", beside_surface, has_surface_normal},
+    {"S", beside_surface, has_surface_normal},
+    {"M", mirrored},
+    {"AM", mirrored},
+};
+
+}  // namespace
+
+const HXL3_single_resolver* HXL3_line_resolver() {
+  static const HXL3_table_resolver<HXL3_ray_3d> resolver({cases, letter_of});
+  return &resolver;
+}
+
+// --- Cylinders ---
+
+namespace {
+
+class cylinder_resolver : public HXL3_table_resolver<HXL3_ray_3d> {
+ public:
+  using HXL3_table_resolver::HXL3_table_resolver;
+
+  // A cylinder that coincides with round geometry takes over its radius, if it may.
+  HXL3_closed_form solve(HXL3_fixed_constraint_list& list) const override {
+    for (int i = 0; list.radius_free && i < list.count(); ++i) {
+      const HXL3_geometry& known = *list[i].fixed_geometry;
+      if (list[i].type == HXL3_COINCIDENT && known.has_axis() && known.has_radius())
+        list.moving.move_radius_to(known.radius());
+    }
+    return HXL3_table_resolver::solve(list);
+  }
+};
+
+}  // namespace
+
+const HXL3_single_resolver* HXL3_cylinder_resolver() {
+  static const cylinder_resolver resolver({cases, letter_of});
+  return &resolver;
+}

@@ -1,0 +1,886 @@
+#include "judge/contradictions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numeric>
+#include <ranges>
+#include <tuple>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/undoable.h"
+#include "judge/held_points.h"
+#include "judge/plane_rings.h"
+#include "judge/point_rings.h"
+#include "judge/suspects.h"
+#include "linked/kept_places.h"
+#include "linked/kept_sides.h"
+#include "linked/linked_blocks.h"
+#include "linked/mobility.h"
+#include "model/relations.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
+#include "place/joint_search.h"
+#include "place/place_body.h"
+
+bool HXL3_is_about_points(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || d->variable_link) return false;
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  const int points = int{is_point(d->given_g_node_1())} + int{is_point(d->given_g_node_2())};
+  return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
+}
+
+namespace {
+
+constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
+constexpr std::size_t most_tried = HXL3_impossible_few::most;
+
+bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
+
+bool has_value(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  return !d || !d->is_logical();
+}
+
+bool is_one_of(const std::vector<const HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
+  return std::ranges::any_of(some,
+                             [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
+}
+
+std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
+  return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
+                     [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
+}
+
+bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
+  return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
+}
+
+// Constraints that are found by what they join.
+class statements {
+ public:
+  void add(HXL3_v_node& v) {
+    if (const HXL3_d_node* d = v.as_d_node()) by_end_[ends_of(*d).second].push_back(&v);
+  }
+  bool say(HXL3_v_node& v) const {
+    const HXL3_d_node* d = v.as_d_node();
+    const auto found = d ? by_end_.find(ends_of(*d).second) : by_end_.end();
+    return found != by_end_.end() &&
+           std::ranges::any_of(found->second, [&v](auto* each) { return say_the_same(*each, v); });
+  }
+
+ private:
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_v_node*>> by_end_;
+};
+
+// Between the same two there may be more values that don't fit.
+void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked,
+                       HXL3_impossible_few& impossible) {
+  const std::vector<HXL3_v_node*> few = contradicting;
+  if (few.size() > most_tried) return;
+  for (HXL3_v_node* v : linked.constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    const HXL3_r_node* r = v->as_r_node();
+    const auto is_same = [v](HXL3_v_node* each) { return each == v || say_the_same(*each, *v); };
+    if ((!d && !r) || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
+    const auto is_beside = [d, r](HXL3_v_node* each) {
+      if (r) return each->as_r_node() && &each->as_r_node()->given_g_node() == &r->given_g_node();
+      const HXL3_d_node* other = each->as_d_node();
+      return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
+    };
+    const auto can_take_place_of = [&](HXL3_v_node* each) {
+      std::vector<HXL3_v_node*> others = few;
+      std::ranges::replace(others, each, v);
+      return is_beside(each) && !impossible.have_place(others, linked);
+    };
+    if (std::ranges::any_of(few, can_take_place_of)) contradicting.push_back(v);
+  }
+}
+
+// Each is asked for its key once.
+void sort_by(auto& nodes, auto key_of) {
+  using key = decltype(key_of(nodes.front()));
+  std::vector<std::pair<key, typename std::decay_t<decltype(nodes)>::value_type>> keyed;
+  for (auto* node : nodes) keyed.emplace_back(key_of(node), node);
+  std::ranges::stable_sort(keyed, {}, &decltype(keyed)::value_type::first);
+  std::ranges::transform(keyed, nodes.begin(), [](const auto& each) { return each.second; });
+}
+
+// So that it doesn't depend on the last digits.
+double rounded(double value) { return std::floor(1e6 * value + 0.37); }
+
+double value_of(const HXL3_d_node& d) {
+  double value = 0.0;
+  d.stated_value(value);
+  return value;
+}
+
+// Tells geometry apart by where it stands, seen along an odd direction, by how it is turned, and by its kind.
+// Rounding doesn't matter.
+using mark = std::tuple<double, double, double, HXL3_g_node_type>;
+mark mark_of(const HXL3_g_node& g) {
+  const HXL3_vec_3d odd(0.5377, 0.6673, 0.5152);
+  const HXL3_geometry& geometry = *g.geometry;
+  return {rounded(dot(odd, geometry.position())),
+          geometry.has_direction() ? rounded(dot(odd, geometry.direction())) : 0.0,
+          geometry.has_radius() ? rounded(geometry.radius()) : 0.0, g.type};
+}
+mark mark_of(HXL3_basic_g_node* node) {
+  if (HXL3_set_g_node* set = node->as_set_g_node(); set && !set->own_members().empty()) {
+    mark first = std::ranges::min(set->own_members() |
+                                  std::views::transform([](HXL3_g_node* g) { return mark_of(*g); }));
+    std::get<HXL3_g_node_type>(first) = set->type;
+    return first;
+  }
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g && !node->as_set_g_node() ? mark_of(*g) : mark();
+}
+
+// Which of several contradictions is found depends neither on the order of the lists, which changes in a
+// session, nor on that in which the model was made, unless they stand at the same place.
+void put_in_order(HXL3_linked_nodes& linked) {
+  const auto key_of = [](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d) return std::tuple(mark(), mark(), 0, 0.0, 0, 0);
+    const auto [first, second] = std::minmax({mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2())});
+    const auto [older, newer] = ends_of(*d);
+    return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d),
+                      static_cast<int>(newer->number), static_cast<int>(older->number));
+  };
+  sort_by(linked.constraints, key_of);
+  sort_by(linked.nodes, [](HXL3_basic_g_node* node) { return std::pair(mark_of(node), node->number); });
+}
+
+void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
+  statements said;
+  std::erase_if(constraints, [&said](HXL3_v_node* v) {
+    if (said.say(*v)) return true;
+    said.add(*v);
+    return false;
+  });
+}
+
+void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  statements said;
+  for (HXL3_v_node* v : few) said.add(*v);
+  const std::unordered_set<const HXL3_v_node*> known(few.begin(), few.end());
+  std::ranges::copy_if(linked.constraints, std::back_inserter(few),
+                       [&](HXL3_v_node* v) { return said.say(*v) && !known.contains(v); });
+}
+
+bool has_no_wrong_side(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  return d && HXL3_has_no_wrong_side(*d);
+}
+
+void read_sides(const HXL3_linked_nodes& linked) {
+  for (HXL3_v_node* v : linked.constraints)
+    if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
+}
+
+constexpr double nearly_parallel = 0.02;  // drawn like that, it is meant to be
+
+// Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
+// a circle counts depends on whether the other is parallel to it.
+bool is_drawn_as_it_lies(HXL3_v_node* v) {
+  constexpr double hardly = 0.3;
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d) return v->as_r_node();
+  if (d->is_dimension(HXL3_SYMMETRIC)) return false;
+  const HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+  const HXL3_geometry &first = *end1.geometry, &second = *end2.geometry;
+  if (!first.has_direction() || !second.has_direction()) return true;
+  const HXL3_phase_scope as_drawn(0);
+  const double sine = HXL3_direction_sine(first, second);
+  const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
+  if (has_circle && d->is_dimension(HXL3_DISTANCE)) return sine < nearly_parallel;
+  return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
+}
+
+// That none of them has a place is certain sooner where nothing can lie on a wrong side.
+bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
+             bool (*is_plain)(HXL3_v_node*)) {
+  return HXL3_impossible_few::can_never_hold(some, linked) ||
+         (some.size() <= most_at_once && std::ranges::all_of(some, is_plain)) ||
+         (some.size() <= most_tried && std::ranges::all_of(some, has_no_wrong_side));
+}
+
+bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
+// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
+bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  return are_few(few, linked, is_told_soon);
+}
+
+// Many are looked at in one descent. That doesn't lay axes side by side which lean against each other, though
+// others may hold them so.
+bool is_told_of_many(HXL3_v_node* v) {
+  if (!is_told_soon(v)) return false;
+  const HXL3_d_node* d = v->as_d_node();
+  if (!d || !d->is_dimension(HXL3_DISTANCE)) return true;
+  const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
+  return !first.has_direction() || !second.has_direction() ||
+         HXL3_direction_sine(first, second) < nearly_parallel;
+}
+
+// More than can be looked at one by one. Some of what they join can still move.
+bool do_many_contradict(const std::vector<HXL3_v_node*>& pulling, const HXL3_linked_nodes& linked,
+                        const HXL3_linked_nodes& moving, HXL3_impossible_few& impossible) {
+  // What presses in a straight line only does so until something gives way to a side.
+  if (std::ranges::all_of(pulling, HXL3_is_about_points))
+    return HXL3_kind_of_ring(pulling) != HXL3_ring_kind::closing ||
+           HXL3_mobility(moving).freedoms_left() == 0;
+  return std::ranges::all_of(pulling, is_told_of_many) &&
+         !impossible.have_place(pulling, linked, HXL3_look::first);
+}
+
+int freedoms_of(HXL3_basic_g_node* node) {
+  if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
+}
+
+// More than there are.
+bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
+  int left = 0;
+  for (HXL3_basic_g_node* node : contradicting.nodes)
+    if (const HXL3_g_node* g = node->as_any_g_node())
+      left += node->as_set_g_node() ? 3 : g->geometry->n_rotation_dof();
+  for (HXL3_v_node* v : contradicting.constraints)
+    if (const HXL3_d_node* d = v->as_d_node(); d && d->implies_parallel()) left -= 2;
+  return left < 0;
+}
+
+// One of them says only what the others say, too, or there is no value that could be changed.
+bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
+  const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
+  if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0) ||
+      are_directions_taken_twice(contradicting))
+    return true;
+  if (std::ranges::all_of(contradicting.constraints, HXL3_is_about_points))
+    return HXL3_mobility(contradicting).are_points_held_twice();
+  return std::ranges::none_of(contradicting.constraints, has_value) ||
+         HXL3_is_on_impossible_ring(*contradicting.nodes.front(), contradicting.constraints) ||
+         HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
+}
+
+HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
+  return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
+}
+
+// That which is furthest from holding. A direction that is drawn roughly isn't worse where more take part.
+HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
+  const std::vector<HXL3_v_node*>& all = contradicting.constraints;
+  const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
+  const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
+  if (is_only_one) return *first;
+  HXL3_mobility mobility(contradicting, contradicting.usual_size());
+  // Where all were drawn about as roughly, that is the one which most others are against.
+  return mobility.find_worst(all.size() > most_tried && mobility.find_odd_ones().empty());
+}
+
+// Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
+// several, that on which the fewest others hang. None where the worst only holds to what stays already.
+HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
+                                 const std::vector<HXL3_v_node*>& all) {
+  std::vector<HXL3_basic_g_node*> suspects = contradicting.nodes;
+  const auto suspect_only = [&suspects](HXL3_v_node* v) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    std::erase_if(suspects, [&joined](HXL3_basic_g_node* node) { return !contains(joined, node); });
+  };
+  for (HXL3_v_node* v : contradicting.constraints)
+    if (!HXL3_does_hold(v)) suspect_only(v);
+  if (suspects.empty()) {
+    suspects = contradicting.nodes;
+    suspect_only(find_worst(contradicting));
+  }
+  const auto rank = [&](HXL3_basic_g_node* node) {
+    const auto is_there = [node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), node); };
+    double values = 0.0;
+    for (HXL3_v_node* v : contradicting.constraints)
+      if (const HXL3_d_node* d = v->as_d_node(); d && is_there(v)) values += value_of(*d);
+    return std::tuple(node->as_any_g_node() == nullptr, std::ranges::count_if(all, is_there), rounded(values),
+                      mark_of(node));
+  };
+  if (suspects.size() > 1) sort_by(suspects, rank);
+  return suspects.empty() ? nullptr : suspects.front();
+}
+
+// If only by a last digit.
+bool has_left(HXL3_basic_g_node* node) {
+  const HXL3_g_node* g = node->as_any_g_node();
+  return !g || g->geometry->has_changed();
+}
+// Numbers have their values from wherever geometry is.
+bool has_moved(HXL3_basic_g_node* node) {
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g && (!g->geometry->current_transform().is_identity() || g->geometry->current_value() != 0.0);
+}
+
+// What holds it to known geometry does so where it was drawn.
+bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
+              const std::vector<HXL3_v_node*>& contradicting) {
+  return std::ranges::all_of(linked.constraints, [&](HXL3_v_node* v) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    return joined.size() != 1 || joined.front() != &node || contains(contradicting, v) || HXL3_does_hold(v);
+  });
+}
+
+}  // namespace
+
+bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
+  const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
+                              {linked.constraints.begin(), linked.constraints.end()}};
+  const auto unmet = std::ranges::find_if_not(all.constraints, HXL3_does_hold);
+  if (unmet == all.constraints.end()) return false;
+  if (!HXL3_impossible_few::find_known(**unmet, all).empty()) return true;
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
+  // Of more, a search for all finds hardly another place than one for those that pull.
+  constexpr std::size_t many = 100;
+  const bool are_among_many = all.constraints.size() > many;
+  HXL3_impossible_few impossible;
+  if (are_among_many && contradicting.size() > most_tried)
+    return do_many_contradict(contradicting, all, all, impossible);
+  if (contradicting.empty() || !impossible.find(contradicting, all, true)) return false;
+  return are_few(contradicting, all, has_no_wrong_side) ||
+         ((!is_last_look || are_among_many) && contradicting.size() <= most_tried);
+}
+
+HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
+  for (const contradiction& each : found_)
+    if (each.all.contains(&v)) return each.reason;
+  return HXL3_blame::none;
+}
+
+HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
+  for (const contradiction& each : found_)
+    if (each.node == &node) return each.reason;
+  return HXL3_blame::none;
+}
+
+bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
+  bool is_settled = true;
+  while (!suspects_.empty()) {
+    HXL3_v_node& suspect = *suspects_.back();
+    suspects_.pop_back();
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+      if (!contains(linked.constraints, &suspect)) continue;
+      leave_out_known(linked);
+      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(suspect, linked);
+      if (contradicting.empty()) contradicting = HXL3_bring_in(suspect, linked);
+      leave_out_repeated(contradicting);
+      is_settled &= !contradicting.empty();
+      has_acquitted_ |= contradicting.empty();
+      if (contradicting.empty()) break;
+      found_.push_back(examine(std::move(contradicting), linked, linked));
+      const HXL3_phase_scope as_drawn(0);
+      found_.back().node = find_at_fault(found_.back().few, linked.constraints);
+      found_.back().left_out = &suspect;
+      break;
+    }
+  }
+  return is_settled;
+}
+
+bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& lists) const {
+  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  bool do_all_stay = true;
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    const std::vector<HXL3_v_node*>& all = linked.constraints;
+    if (std::ranges::none_of(linked.nodes, has_left)) continue;
+    const auto held = std::ranges::count_if(all, HXL3_does_hold);
+    if (held == std::ssize(all)) continue;
+    const HXL3_linked_bodies bodies = linked.with_numbers();
+    const HXL3_kept_places found(bodies);
+    const auto has_to_move = [this](HXL3_v_node* v) {
+      return blame_of(*v) == HXL3_blame::none && !HXL3_does_hold(v);
+    };
+    if (!has_evaluated && bodies.numbers.empty()) {
+      found.go_as_drawn();
+      if (std::ranges::none_of(all, has_to_move) && std::ranges::count_if(all, HXL3_does_hold) >= held)
+        continue;
+      found.put_back();
+    }
+    do_all_stay &= all.size() >= HXL3_many_constraints || std::ranges::none_of(linked.nodes, has_moved);
+  }
+  return do_all_stay;
+}
+
+void HXL3_contradictions::find_reasons() {
+  std::erase_if(found_, [](const contradiction& each) {
+    return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
+  });
+  for (contradiction& each : found_) each.reason = reason_of(each.core());
+}
+
+bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
+  bool has_found = false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    leave_out_known(linked);
+    const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
+    if (unmet == linked.constraints.end()) continue;
+    put_in_order(linked);
+    const std::vector<HXL3_v_node*> odd = HXL3_find_suspects(linked);
+    if (!odd.empty() && !has_acquitted_) {
+      suspects_.insert(suspects_.end(), odd.begin(), odd.end());
+      has_found = true;
+    } else if (std::vector<HXL3_v_node*> known =
+                   HXL3_impossible_few::find_known(odd.empty() ? **unmet : *odd.front(), linked);
+               !known.empty()) {
+      has_found |= take_up_as_drawn(std::move(known), linked);
+    }
+  }
+  return has_found;
+}
+
+bool HXL3_contradictions::find_proven_as_drawn(const HXL3_node_lists& lists) {
+  if (!found_.empty()) return false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    if (linked.constraints.size() > most_tried || std::ranges::all_of(linked.constraints, HXL3_does_hold))
+      continue;
+    const HXL3_kept_places here(linked.with_numbers());
+    here.go_as_drawn();
+    take_up_proven(linked);
+    here.put_back();
+  }
+  return !found_.empty();
+}
+
+// One after the other. Whether all others hold is seen when they are placed without these.
+bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked) {
+  put_in_order(linked);
+  for (bool has_found = false;; has_found = true) {
+    HXL3_linked_nodes open = linked;
+    leave_out_known(open);
+    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
+    const bool do_others_hold = unmet == open.constraints.end();
+    std::vector<HXL3_v_node*> proven;
+    if (!do_others_hold) proven = HXL3_impossible_few::find_known(**unmet, open);
+    if (!proven.empty() && !has_found) read_sides(linked);
+    if (!proven.empty() && take_up(examine(std::move(proven), open, linked), open)) continue;
+    if (has_found) (do_others_hold ? seen_as_drawn_ : known_as_drawn_).push_back(linked.constraints.front());
+    return has_found;
+  }
+}
+
+bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
+  put_back(lists);
+  const std::vector<contradiction> known = std::exchange(found_, {});
+  // There a search doesn't know what holds parameters.
+  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
+  bool has_looked = false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    std::vector<contradiction> here;
+    std::ranges::copy_if(known, std::back_inserter(here),
+                         [&linked](const contradiction& each) { return each.is_in(linked); });
+    const std::size_t before = found_.size();
+    const bool are_few_failed =
+        linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
+    if (!is_one_of(seen_as_drawn_, linked) && (are_few_failed || !here.empty())) {
+      HXL3_kept_places(linked.with_numbers()).go_as_drawn();
+      const bool may_be_proven =
+          linked.constraints.size() <= most_tried && !is_one_of(known_as_drawn_, linked);
+      if (!may_be_proven || !take_up_proven(linked)) {
+        const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
+        if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
+        seen_as_drawn_.push_back(linked.constraints.front());
+      }
+      has_looked = true;
+    }
+    if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
+  }
+  return has_looked;
+}
+
+// Others may have led to them before. Among many that takes too long, and where all take part there are no
+// others. False when something is left that doesn't hold, though nothing contradicts it.
+bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
+                                     bool may_move) {
+  std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
+  std::vector<HXL3_v_node*> all = linked.constraints;
+  leave_out_repeated(all);
+  const auto is_all = [&](const contradiction& each) {
+    return each.core_size == all.size() && each.is_in(linked);
+  };
+  if (linked.constraints.size() > most_tried || std::ranges::any_of(known, is_all)) {
+    for (const contradiction& each : known)
+      if (each.is_in(linked)) {
+        found_.push_back(each);
+        if (HXL3_basic_g_node* node = find_at_fault(each.few, linked.constraints)) found_.back().node = node;
+      }
+    return true;
+  }
+  read_sides(linked);
+  put_in_order(linked);
+  const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
+    return std::ranges::any_of(known, [&some](const contradiction& each) {
+      return std::ranges::is_permutation(some, each.core().constraints);
+    });
+  };
+  for (std::size_t i = 0; i < most_tried; ++i) {
+    HXL3_linked_nodes open = linked;
+    leave_out_known(open);
+    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
+    if (unmet == open.constraints.end()) return true;
+    std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
+    if (contradicting.empty()) {
+      contradicting = HXL3_mobility(open).find_contradicting();
+      leave_out_repeated(contradicting);
+      if (contradicting.empty()) contradicting = {*unmet};
+      if (make_room(contradicting)) continue;
+      if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
+    }
+    if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
+  }
+  return false;
+}
+
+// Others may be beside them, or say the same.
+HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
+                                                                const HXL3_linked_nodes& open,
+                                                                const HXL3_linked_nodes& linked) {
+  const std::size_t core_size = contradicting.size();
+  add_values_beside(contradicting, open, impossible_);
+  contradiction found{linked.with_only(std::move(contradicting)), core_size};
+  add_repeated(found.few.constraints, linked);
+  found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
+  return found;
+}
+
+HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
+  return few.with_only({few.constraints.begin(), few.constraints.begin() + core_size});
+}
+
+bool HXL3_contradictions::contradiction::is_in(const HXL3_linked_nodes& linked) const {
+  return contains(linked.constraints, few.constraints.front());
+}
+
+bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
+  return std::ranges::any_of(found_,
+                             [&](const contradiction& each) { return each.stays && each.node == &node; });
+}
+
+namespace {
+
+// Also while that is fixed, or merged with others.
+bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
+  const HXL3_d_node* d = v.as_d_node();
+  return contains(HXL3_nodes_at(v), &node) ||
+         (d && std::ranges::any_of(HXL3_ends_of(*d),
+                                   [&node](HXL3_g_node* end) { return end && end->set_or_self() == &node; }));
+}
+
+}  // namespace
+
+bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
+  if (contains(suspects_, &v)) return true;
+  return std::ranges::any_of(found_, [&v](const contradiction& each) {
+    if (!each.all.contains(&v)) return false;
+    return each.stays ? touches(v, *each.node) : &v == each.left_out || say_the_same(v, *each.left_out);
+  });
+}
+
+void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
+  std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
+  std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+}
+
+std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const {
+  std::size_t count = 0;
+  HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
+    if (!v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v)) ++count;
+  });
+  return count;
+}
+
+bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
+  const bool are_bodies_alone =
+      !lists.seen.has_geometry(HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable));
+  bool has_found = false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    leave_out_known(linked);
+    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
+    put_in_order(linked);
+    // Those that needn't contradict each other go where they hold, and then others may. Where nothing pulls,
+    // they only got stuck on their way.
+    constexpr int most_looks = 5;
+    for (int i = 0; i < most_looks; ++i) {
+      const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
+      if (unmet == linked.constraints.end()) break;
+      const HXL3_linked_nodes ring = HXL3_find_ring_around(**unmet, linked);
+      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, ring);
+      if (!contradicting.empty()) {
+        has_found |= take_up_as_drawn(std::move(contradicting), linked);
+        break;
+      }
+      contradicting = HXL3_mobility(ring).find_contradicting();
+      leave_out_repeated(contradicting);
+      if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
+        contradicting = {*unmet};
+      if (contradicting.empty()) break;
+      const std::vector<HXL3_v_node*> pulling = contradicting;
+      // In a braced frame everything pulls, but mostly few can't hold beside the one that doesn't.
+      if (contradicting.size() > most_tried) contradicting = {*unmet};
+      const HXL3_linked_bodies all = linked.with_numbers();
+      const HXL3_kept_places start(all);
+      bool do_contradict = impossible_.find(contradicting, ring, true);
+      if (contradicting.size() > most_tried) {  // it takes more than a few
+        contradicting = pulling;
+        do_contradict = impossible_.find_many(contradicting, ring);
+      }
+      if (!do_contradict) {
+        HXL3_bring_along(all, ring.with_numbers(), start);
+        continue;
+      }
+      if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
+      break;
+    }
+  }
+  return has_found;
+}
+
+bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) const {
+  const auto is_there = [&linked](const auto& known) { return contains(linked.constraints, known.first); };
+  const auto known = std::ranges::find_if(found_places_, is_there);
+  if (known != found_places_.end()) known->second.put_back();
+  return known != found_places_.end();
+}
+
+namespace {
+
+constexpr std::size_t most_lost = 1000;
+
+HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linked_nodes& around) {
+  const auto leads_there = [&lost](HXL3_v_node* v) {
+    return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
+  };
+  HXL3_linked_nodes alone{lost.bodies, {}};
+  std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
+  return alone;
+}
+
+}  // namespace
+
+HXL3_linked_nodes HXL3_contradictions::around(const HXL3_lost_bodies& lost) const {
+  HXL3_linked_nodes around = lost.around;
+  // A radius that was left out still holds its body there.
+  std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
+  put_in_order(around);
+  return around;
+}
+
+bool HXL3_contradictions::find_proven_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+  const HXL3_linked_nodes around = this->around(lost);
+  const auto first = lost.bodies | std::views::take(most_at_once);
+  for (HXL3_basic_g_node* body : first) {
+    const std::vector<HXL3_d_node*> ring =
+        HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
+    if (!ring.empty()) return take_up_as_drawn({ring.begin(), ring.end()}, around);
+  }
+  for (HXL3_basic_g_node* body : first)
+    if (std::vector<HXL3_v_node*> ring = HXL3_find_open_ring(*body, around.constraints); !ring.empty())
+      return take_up_as_drawn(std::move(ring), around);
+  if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
+      pulling.size() > most_tried)
+    return take_up_as_drawn(std::move(pulling), around);
+  const HXL3_linked_nodes alone = joined_directly(lost, around);
+  if (const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
+      unmet != alone.constraints.end())
+    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, around); !known.empty())
+      return take_up_as_drawn(std::move(known), around);
+  return false;
+}
+
+bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+  const HXL3_linked_nodes around = this->around(lost), alone = joined_directly(lost, around);
+  const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
+  if (contradicting.empty() && around.nodes.size() <= most_tried)
+    contradicting = HXL3_mobility(around).find_contradicting();
+  leave_out_repeated(contradicting);
+  if (contradicting.size() > most_tried)
+    return do_many_contradict(contradicting, around, alone, impossible_) &&
+           take_up_as_drawn(std::move(contradicting), around);
+  if (contradicting.empty()) return false;
+  return make_room(contradicting) ||
+         (impossible_.find(contradicting, around, false, are_told_soon) &&
+          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around));
+}
+
+namespace {
+
+bool is_among_many(HXL3_basic_g_node& node) {
+  HXL3_g_node* const body = node.as_any_g_node();
+  if (!body) return false;
+  const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
+  return !linked.empty() && linked.front().constraints.size() >= HXL3_many_constraints;
+}
+bool is_among_many(const HXL3_lost_bodies& lost) {
+  return !lost.bodies.empty() && is_among_many(*lost.bodies.front());
+}
+
+}  // namespace
+
+bool HXL3_contradictions::make_room_for(const HXL3_lost_bodies& lost) {
+  return !found_.empty() && is_among_many(lost) && make_room(around(lost).constraints);
+}
+
+bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.size() != 1 || has_acquitted_ || !is_among_many(lost)) return false;
+  const HXL3_linked_nodes around = this->around(lost);
+  HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
+  HXL3_linked_nodes alone = joined_directly(lost, around);
+  const std::vector<HXL3_d_node*> all = alone.with_numbers().constraints;
+  const HXL3_kept_places here(*body);
+  const auto is_lost_without = [&](std::span<HXL3_v_node* const> some) {
+    std::vector<HXL3_d_node*> others = all;
+    std::erase_if(others, [some](HXL3_d_node* d) { return std::ranges::find(some, d) != some.end(); });
+    const bool is_lost = HXL3_place_body(*body, others, true) == HXL3_placed::lost;
+    here.put_back();
+    return is_lost;
+  };
+  // Where many hold it, the wrong one is in the half without which it has a place.
+  std::vector<HXL3_v_node*>& suspects = alone.constraints;
+  constexpr std::size_t some = 10;
+  while (suspects.size() > some) {
+    const auto half = suspects.begin() + suspects.size() / 2;
+    is_lost_without({suspects.begin(), half}) ? suspects.erase(suspects.begin(), half)
+                                              : suspects.erase(half, suspects.end());
+  }
+  std::erase_if(suspects, [&](HXL3_v_node* v) { return is_lost_without({&v, 1}); });
+  if (suspects.empty()) return false;  // each of several is in its way
+  suspects_ = {find_worst(alone)};
+  return true;
+}
+
+// False when nothing can be done about it.
+bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& linked) {
+  if (make_room(found.few.constraints)) return true;
+  if (found.few.nodes.empty()) return false;
+  found.node = find_at_fault(found.few, linked.constraints);
+  // One that stays forbids others their places, too, where many hang together: first it may be enough to
+  // leave out one of the constraints, among a great many a few times over.
+  constexpr std::size_t great_many = 100;
+  const int enough_times = found.few.constraints.size() < great_many ? 1 : 3;
+  const auto is_met_again = [&found](const contradiction& each) {
+    return contains(each.few.nodes, found.node);
+  };
+  const auto was_in_the_way = [&found](const contradiction& each) {
+    return each.has_made_room && each.node == found.node;
+  };
+  const bool may_stay = found.few.constraints.size() <= most_tried ||
+                        (std::ranges::count_if(found_, is_met_again) >= enough_times &&
+                         std::ranges::none_of(found_, was_in_the_way));
+  // Among many, others mostly need it elsewhere, unless two values are asked for the same.
+  const bool is_about_one_thing = found.core_size == 2;
+  found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints) &&
+                (is_about_one_thing || !is_among_many(*found.node));
+  found_.push_back(std::move(found));
+  choose_left_out();
+  return true;
+}
+bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicting,
+                                           const HXL3_linked_nodes& linked) {
+  contradiction found = examine(std::move(contradicting), linked, linked);
+  const HXL3_phase_scope as_drawn(0);
+  return take_up(std::move(found), linked);
+}
+
+// What stays because of an earlier contradiction is let go as soon as it may be in the way: to find out
+// whether it is would take a search.
+bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicting) {
+  const auto is_in_the_way = [&contradicting](const contradiction& each) {
+    return each.stays &&
+           std::ranges::any_of(contradicting, [&each](HXL3_v_node* v) { return touches(*v, *each.node); });
+  };
+  const auto found = std::ranges::find_if(found_, is_in_the_way);
+  if (found == found_.end()) return false;
+  found->stays = false;
+  found->has_made_room = true;
+  choose_left_out();
+  return true;
+}
+
+// As few as end them all: first what takes part in most of them.
+void HXL3_contradictions::choose_left_out() {
+  std::vector<contradiction*> open;
+  for (contradiction& each : found_)
+    if (!each.stays) open.push_back(&each);
+  std::vector<HXL3_v_node*> chosen;
+  while (!open.empty()) {
+    const auto count = [&open](HXL3_v_node* v) {
+      return std::ranges::count_if(open, [v](const contradiction* each) { return each->all.contains(v); });
+    };
+    HXL3_v_node* next = find_worst(open.front()->few);
+    for (const contradiction* each : open)
+      for (HXL3_v_node* v : each->few.constraints)
+        if (count(v) > count(next)) next = v;
+    std::erase_if(open, [next](const contradiction* each) { return each->all.contains(next); });
+    chosen.push_back(next);
+  }
+  // Others may have made one of these needless.
+  for (auto each = chosen.begin(); each != chosen.end();) {
+    const auto needs_it = [&](const contradiction& c) {
+      return !c.stays && c.all.contains(*each) &&
+             std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && c.all.contains(v); });
+    };
+    each = std::ranges::any_of(found_, needs_it) ? each + 1 : chosen.erase(each);
+  }
+  for (contradiction& each : found_)
+    if (!each.stays)
+      each.left_out = *std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return each.all.contains(v); });
+}
+
+void HXL3_contradictions::take_out() {
+  for (const contradiction& each : found_)
+    if (HXL3_g_node* g = each.stays ? each.node->as_any_g_node() : nullptr;
+        g && g->raw_level == HXL3_level::free) {
+      g->toggle_fixed();
+      fixed_.push_back(g);
+    }
+  const auto take_out = [this](HXL3_v_node* v) {
+    if (!is_out(*v) || v->is_set_aside()) return;
+    if (HXL3_d_node* d = v->as_d_node()) {
+      d->set_aside();
+      d->move_to_list(&constraints_out_);
+    } else if (HXL3_r_node* r = v->as_r_node()) {
+      r->set_aside();
+      r->move_to_list(&radii_out_);
+    }
+  };
+  for (const contradiction& each : found_) std::ranges::for_each(each.few.constraints, take_out);
+  std::ranges::for_each(suspects_, take_out);
+}
+
+void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
+  for (HXL3_g_node* g : fixed_) g->release_fixed();
+  fixed_.clear();
+  for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
+  for (HXL3_r_node& r : radii_out_) r.restore_set_aside();
+  constraints_out_.move_all_to(lists.d_nodes);
+  radii_out_.move_all_to(lists.r_nodes);
+}
+
+void HXL3_contradictions::forget(HXL3_node_lists& lists) {
+  begin_again(lists);
+  impossible_.forget();
+  has_acquitted_ = false;
+}
+
+void HXL3_contradictions::acquit_suspects() {
+  suspects_.clear();
+  has_acquitted_ = true;
+}
+
+void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
+  put_back(lists);
+  found_.clear();
+  seen_as_drawn_.clear();
+  known_as_drawn_.clear();
+  found_places_.clear();
+  suspects_.clear();
+}

@@ -1,0 +1,203 @@
+#include "judge/verdicts.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <vector>
+
+#include "judge/contradictions.h"
+#include "judge/loose_points.h"
+#include "linked/common_motion.h"
+#include "linked/kept_sides.h"
+#include "linked/mobility.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+class verdicts {
+ public:
+  verdicts(HXL3_node_lists& lists, const HXL3_contradictions& contradictions)
+      : lists_(lists), contradictions_(contradictions) {}
+
+  void run() {
+    HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
+      if (!v.between_known && !v.is_internal()) judge(v);
+    });
+    define_all();
+    HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
+      if (!node.is_auxiliary()) judge(node);
+      if (HXL3_g_node* g = node.as_any_g_node())
+        for (HXL3_p_node& place : g->p_nodes) place.judge(sliding_.contains(&place));
+    });
+  }
+  // Where no places on curves have to be told.
+  void run(const HXL3_linked_nodes& part) {
+    for (HXL3_v_node* v : part.constraints) judge(*v);
+    for (HXL3_basic_g_node* node : part.nodes)
+      for_each_member(*node, [this](auto& each) { define_apart(each); });
+    if (!part.constraints.empty()) define_together(part);
+    for (HXL3_basic_g_node* node : part.nodes) {
+      if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
+      for_each_member(*node, [this](auto& each) { judge(each); });
+    }
+  }
+
+ private:
+  // It may touch where that wasn't known to be possible from where it began.
+  static bool does_hold_here(HXL3_v_node& v) {
+    if (HXL3_does_hold(&v)) return true;
+    HXL3_d_node* d = v.as_d_node();
+    if (!d || !d->is_dimension(HXL3_TANGENT)) return false;
+    HXL3_read_sides(*d);
+    return HXL3_does_hold(&v);
+  }
+
+  static void for_each_member(HXL3_basic_g_node& node, auto step) {
+    step(node);
+    if (HXL3_set_g_node* set = node.as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) step(*member);
+  }
+
+  void judge(HXL3_v_node& v) {
+    HXL3_d_node_status found = HXL3_D_SOLVED;
+    switch (contradictions_.blame_of(v)) {
+      case HXL3_blame::none:
+        if (!does_hold_here(v)) found = HXL3_D_NOT_SOLVED;
+        break;
+      case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
+      case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;
+    }
+    v.reported.current = HXL3_as_asked(found);
+  }
+
+  void judge(HXL3_basic_g_node& node) {
+    const HXL3_blame blame = blame_of(node);
+    if (blame != HXL3_blame::none) {
+      node.solve_state = HXL3_solve_state::lost;
+      if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = HXL3_G_UNKNOWN;
+    }
+    HXL3_g_node_status found =
+        node.solve_state == HXL3_solve_state::held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
+    if (node.given_level() == HXL3_level::fixed)
+      found = HXL3_G_FIXED;
+    else if (blame != HXL3_blame::none)
+      found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
+    node.status.current = HXL3_as_asked(found);
+  }
+  // Of the body that it moves with, if not its own.
+  HXL3_blame blame_of(HXL3_basic_g_node& node) const {
+    if (contradictions_.is_empty()) return HXL3_blame::none;
+    const HXL3_blame own = contradictions_.blame_of(node);
+    const HXL3_g_node* body =
+        own == HXL3_blame::none && node.as_any_g_node() ? HXL3_free_body_of(node) : nullptr;
+    return body ? contradictions_.blame_of(*body) : own;
+  }
+
+  static void define(HXL3_basic_g_node& node, bool can_move, bool can_turn) {
+    node.solve_state = can_move ? HXL3_solve_state::placed : HXL3_solve_state::held;
+    if (HXL3_g_node* g = node.as_any_g_node())
+      g->under_status.current = can_turn ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
+  }
+  static void define_in_place(HXL3_basic_g_node& node) {
+    define(node, false, false);
+    if (const HXL3_set_g_node* set = node.as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) define(*member, false, false);
+  }
+
+  static void define(const HXL3_linked_nodes& linked, const std::vector<HXL3_mobility::movable>& movable) {
+    for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+    for (const HXL3_mobility::movable& each : movable) define(*each.node, true, each.turns);
+  }
+
+  // The shape of such a curve or surface follows from other geometry, and so does whether it can change.
+  static void define_by_others(HXL3_g_node& g) {
+    bool can_change = false;
+    for (const HXL3_h_node& half : g.h_nodes) {
+      const HXL3_d_node& d = half.d_node();
+      can_change |= d.is_dependence() && d.g_node_1() == &g &&
+                    d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::placed;
+    }
+    define(g, can_change, false);
+  }
+
+  bool is_held(HXL3_basic_g_node& node) const {
+    const HXL3_variable_g_node* number = node.as_variable_g_node();
+    return number ? number->is_told : node.solve_state == HXL3_solve_state::held;
+  }
+
+  // As if nothing that can move held it. False when that isn't needed.
+  bool define_apart(HXL3_basic_g_node& node) const {
+    if (is_held(node) || node.is_auxiliary()) return false;
+    if (node.given_level() != HXL3_level::free) return define(node, false, false), false;
+    const HXL3_g_node* g = node.as_any_g_node();
+    const bool goes_with_fixed = g && !HXL3_free_body_of(node);
+    define(node, !goes_with_fixed,
+           !goes_with_fixed && g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
+    return true;
+  }
+
+  void define_all() {
+    bool are_all_held = true;
+    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
+    if (are_all_held) return;
+    const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known))
+      define_together(std::move(linked));
+    if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+      HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
+        if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);
+      });
+    for (const HXL3_g_node_list* list : lists_.g_node_lists())
+      for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
+  }
+
+  void define_together(HXL3_linked_nodes linked) {
+    const bool may_move_as_one = !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
+    std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
+    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
+    const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
+      return contradictions_.blame_of(*node) != HXL3_blame::none;
+    };
+    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
+    // What is found must not depend on the order of the lists, which changes in a session.
+    std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
+    std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
+    if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
+      define(linked, *found);
+      return;
+    }
+    if (const auto moving = HXL3_find_moving_points(linked)) {
+      for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
+      for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
+      return;
+    }
+    HXL3_leave_out_loose_points(linked);
+    if (linked.nodes.empty()) return;
+    linked.stay_on_sides();
+    HXL3_mobility mobility(linked);
+    define(linked, mobility.find_movable());
+    for (HXL3_v_node* v : linked.constraints)
+      if (HXL3_d_node* d = v->as_d_node())
+        for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+          if (const HXL3_p_node* place = end->find_p_node(*d); place && mobility.can_move(*place))
+            sliding_.insert(place);
+  }
+
+  HXL3_node_lists& lists_;
+  const HXL3_contradictions& contradictions_;
+  std::unordered_set<const HXL3_p_node*> sliding_;  // along the curve or surface
+};
+
+}  // namespace
+
+void HXL3_judge(HXL3_node_lists& lists, const HXL3_contradictions& contradictions) {
+  verdicts(lists, contradictions).run();
+}
+
+void HXL3_judge(const HXL3_linked_nodes& part, HXL3_node_lists& lists,
+                const HXL3_contradictions& contradictions) {
+  verdicts(lists, contradictions).run(part);
+}

@@ -1,0 +1,328 @@
+#include "linked/certain_ties.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <unordered_map>
+#include <utility>
+
+#include "foundation/tolerance.h"
+#include "linked/line_up.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "values/surface_3d.h"
+
+namespace {
+
+bool is_zero(double sine) { return std::abs(sine) <= 1e-10; }  // but for rounding
+
+}  // namespace
+
+double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
+  return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
+}
+bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(length(cross(a, b))); }
+bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(dot(a, b)); }
+bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
+  using enum HXL3_certain_tie::shape;
+  constexpr double rounding = 1e-10;  // of how far off they are
+  if (a.on != b.on || a.is != b.is || (a.is != point && !HXL3_lie_parallel(a.along, b.along))) return false;
+  const HXL3_vec_3d way = b.at - a.at;
+  const double apart = a.is == point  ? length(way)
+                       : a.is == line ? length(cross(way, a.along))
+                                      : std::abs(dot(way, a.along));
+  return apart <= rounding * (length(a.at) + length(b.at));
+}
+
+namespace {
+
+using tie = HXL3_certain_tie;
+using shape = tie::shape;
+
+bool is_cone(const HXL3_g_node& g) { return g.geometry->declared_kind() == HXL3_g_node_type::cone; }
+bool is_circle(const HXL3_g_node& g) { return g.type == HXL3_g_node_type::circle; }
+// Round about an axis, and with a centre on it.
+bool is_ring(const HXL3_g_node& g) {
+  return is_circle(g) || g.geometry->declared_kind() == HXL3_g_node_type::torus;
+}
+bool are_alike(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return a.geometry->declared_kind() == b.geometry->declared_kind();
+}
+
+class tie_reader {
+ public:
+  explicit tie_reader(const HXL3_linked_bodies& linked) : origins_(linked.bodies.size() + 1) {
+    for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
+  }
+
+  void read(HXL3_d_node& d, std::vector<tie>& ties) {
+    const HXL3_dimension_data* data = d.dimension_data();
+    if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return;
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
+    if (!end1 || !end2 || end1->on == end2->on) return;
+    tie found{{*end1, *end2}, {}, {}, &d, {}, d.is_met_as_given()};
+    if (say_what_it_asks(found, d)) ties.push_back(found);
+    if (holds_point(d))
+      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d, {}, found.holds});
+  }
+
+ private:
+  std::optional<tie::end> read_end(HXL3_g_node& g) {
+    using enum HXL3_g_node_type;
+    constexpr std::uint32_t points = HXL3_kind_bit(point) | HXL3_kind_bit(sphere);
+    constexpr std::uint32_t lines = HXL3_kind_bit(line) | HXL3_kind_bit(cylinder);
+    if (!g.has_type(points | lines | HXL3_kind_bit(plane)) && !is_cone(g) && !is_ring(g)) return {};
+    const auto body = numbers_.find(HXL3_free_body_of(g));
+    const int on = body == numbers_.end() ? 0 : static_cast<int>(body->second);
+    const HXL3_vec_3d at = g.geometry->position();
+    if (!origins_[on]) origins_[on] = at;
+    const shape is = g.has_type(points) ? shape::point : g.type == plane ? shape::plane : shape::line;
+    const HXL3_dir_3d along = is == shape::point ? HXL3_dir_3d() : g.geometry->direction();
+    return tie::end{on, is, at - *origins_[on], along, *origins_[on]};
+  }
+
+  // The apex of a cone on a plane that it touches all along, or that of two which become one; or the centres
+  // of rings that do.
+  static bool holds_point(const HXL3_d_node& d) {
+    const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    if (d.is_dimension(HXL3_COINCIDENT)) return are_alike(g1, g2) && (is_cone(g1) || is_ring(g1));
+    return d.is_dimension(HXL3_TANGENT) &&
+           ((is_cone(g1) && g2.geometry->is_plane()) || (g1.geometry->is_plane() && is_cone(g2)));
+  }
+  static tie::end point_of(const HXL3_g_node& g, const tie::end& end) {
+    if (is_ring(g)) return {end.on, shape::point, end.at, {}, end.from};
+    if (!is_cone(g)) return end;
+    return {end.on, shape::point, HXL3_cone_3d(*g.geometry).apex() - end.from, {}, end.from};
+  }
+
+  // False when it is nothing of this kind.
+  static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
+    constexpr double right_angle = std::numbers::pi / 2.0;
+    const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const bool have_cones = is_cone(g1) || is_cone(g2);
+    const bool have_rings = is_ring(g1) || is_ring(g2);
+    const bool are_round = have_cones || g1.geometry->has_radius() || g2.geometry->has_radius();
+    double value = 0.0;
+    switch (d.dimension_type()) {
+      case HXL3_PARALLEL: found.angle = 0.0; return have_directions;
+      case HXL3_PERPENDICULAR: found.angle = right_angle; return have_directions;
+      case HXL3_ANGLE:
+        if (!have_directions || d.angle_axis() || !d.stated_value(value)) return false;
+        found.angle = std::abs(std::remainder(value, std::numbers::pi));
+        return true;
+      case HXL3_COINCIDENT:
+        if (have_rings && !are_alike(g1, g2)) return say_on_circle(found, g1, g2);
+        [[fallthrough]];
+      case HXL3_CONCENTRIC:
+        if (are_round && have_planes) return false;
+        if (d.is_dimension(HXL3_COINCIDENT) && is_cone(g1) != is_cone(g2)) return false;  // anywhere on it
+        // Two of a kind become one.
+        if (d.is_concentric() || are_alike(g1, g2))
+          found.gap = 0.0;
+        else if (!say_apart(found, known_radius(g1), known_radius(g2), 0.0))
+          return false;
+        break;
+      case HXL3_DISTANCE:
+        if (have_rings || have_cones || !d.stated_value(value) || !say_distance(found, d, std::abs(value)))
+          return false;
+        if (found.is_all(shape::line)) return true;  // they may cross
+        break;
+      case HXL3_TANGENT:
+        if (have_cones && have_planes) {
+          const HXL3_g_node& cone = is_cone(g1) ? g1 : g2;
+          found.angle = right_angle - std::asin(cone.geometry->cone_sin_alpha());
+          return true;
+        }
+        if (have_rings || !say_apart(found, known_radius(g1), known_radius(g2), 0.0)) return false;
+        if (found.is_all(shape::line)) return true;
+        break;
+      default: return false;
+    }
+    if (have_directions) found.angle = found.ends[0].is == found.ends[1].is ? 0.0 : right_angle;
+    return true;
+  }
+  // It lies in a plane, or about the axis of what is round; and a point on it lies in its plane.
+  static bool say_on_circle(tie& found, const HXL3_g_node& g1, const HXL3_g_node& g2) {
+    using enum HXL3_g_node_type;
+    constexpr std::uint32_t flat = HXL3_kind_bit(point) | HXL3_kind_bit(plane);
+    constexpr std::uint32_t round = HXL3_kind_bit(cylinder) | HXL3_kind_bit(sphere);
+    const int circle_end = is_circle(g1) ? 0 : 1;
+    const HXL3_g_node& other = is_circle(g1) ? g2 : g1;
+    if ((!is_circle(g1) && !is_circle(g2)) || !other.has_type(flat | round)) return false;
+    if (other.has_type(flat)) found.ends[circle_end].is = shape::plane;
+    found.gap = 0.0;
+    if (!found.has(shape::point)) found.angle = 0.0;
+    return true;
+  }
+  // Between centres and axes, or where round geometry is nearest.
+  static bool say_distance(tie& found, const HXL3_d_node& d, double value) {
+    const HXL3_dimension_data& data = *d.dimension_data();
+    const auto ends_at_centre = [&data](const HXL3_g_node& g) {
+      return !g.geometry->has_radius() || data.help_status(*g.geometry) == HXL3_DIM_TO_CENTRE;
+    };
+    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const bool is_centre1 = ends_at_centre(g1), is_centre2 = ends_at_centre(g2);
+    const bool may_end_elsewhere = HXL3_is_zero_length(value) || data.surface_orientation() ||
+                                   data.half_space(*g1.geometry) || data.half_space(*g2.geometry);
+    if (may_end_elsewhere && (!is_centre1 || !is_centre2)) return false;
+    return say_apart(found, is_centre1 ? 0.0 : known_radius(g1), is_centre2 ? 0.0 : known_radius(g2), value);
+  }
+  // Side by side, or one in the other.
+  static bool say_apart(tie& found, std::optional<double> radius1, std::optional<double> radius2,
+                        double value) {
+    if (!radius1 || !radius2) return false;
+    const double outside = *radius1 + *radius2 + value, inside = std::abs(*radius1 - *radius2) - value;
+    if (found.has(shape::plane) || inside < -HXL3_near_length(outside) || inside == outside)
+      found.gap = outside;
+    else
+      found.either_gap = {outside, std::max(0.0, inside)};
+    return true;
+  }
+  static std::optional<double> known_radius(HXL3_g_node& g) {
+    if (is_cone(g) || g.radius_free() || !g.radius_entries.is_empty()) return {};
+    return g.geometry->radius_or_none();
+  }
+
+  std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
+  std::vector<std::optional<HXL3_vec_3d>> origins_;
+};
+
+// One at the other, and not only crossing it.
+bool lie_together(const tie& each) {
+  return each.gap == 0.0 && each.ends[0].is == each.ends[1].is && (each.is_all(shape::point) || each.angle);
+}
+bool is_place(const tie& each) { return lie_together(each) && !each.has(shape::plane); }
+
+std::optional<tie> join(const tie& first, const tie& second, int at_first, int at_second) {
+  const tie::end &here = first.ends[at_first], &there = second.ends[at_second];
+  const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
+  if (here.is != there.is || here.on != there.on || one.on == other.on) return {};
+  const HXL3_vec_3d way = there.at - here.at;
+  if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
+  const bool are_parallel = HXL3_lie_parallel(here.along, there.along);
+  return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
+}
+
+// Whatever is asked of an end is asked of what lies there, too.
+std::optional<tie> move(const tie& asked, const tie& place, int at_asked, int at_place) {
+  const tie::end& there = place.ends[1 - at_place];
+  if (!HXL3_lie_together(asked.ends[at_asked], place.ends[at_place]) ||
+      asked.ends[1 - at_asked].on == there.on)
+    return {};
+  tie moved = asked;
+  moved.by = nullptr;
+  moved.ends[at_asked] = there;
+  return moved;
+}
+
+// Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
+std::optional<tie::end> meet(const tie::end& line, const tie::end& plane) {
+  if (line.on != plane.on || !HXL3_lie_parallel(line.along, plane.along)) return {};
+  const HXL3_vec_3d at = line.at + dot(plane.at - line.at, line.along) * line.along;
+  return tie::end{line.on, shape::point, at, {}};
+}
+std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
+  if (!axes.is_all(shape::line) || axes.gap != 0.0 || !axes.angle || !faces.is_all(shape::plane) ||
+      !faces.gap)
+    return {};
+  const tie::end* face = faces.end_on(axes.ends[0].on);
+  if (!face) return {};
+  const std::optional<tie::end> first = meet(axes.ends[0], *face),
+                                second = meet(axes.ends[1], faces.other_than(*face));
+  if (!first || !second) return {};
+  return tie{{*first, *second}, {}, *faces.gap, nullptr, {}, axes.holds && faces.holds};
+}
+
+bool are_square(const tie& faces, const tie& others) {
+  return std::ranges::all_of(faces.ends, [&others](const tie::end& end) {
+    return HXL3_lie_square(end.along, others.end_on(end.on)->along);
+  });
+}
+// Where three faces of a body meet, on whichever side of the others they are, is as far from where those do.
+tie find_corner(const std::vector<tie>& faces) {
+  tie found{{}, {}, 0.0};
+  found.holds = std::ranges::all_of(faces, &tie::holds);
+  for (const int i : {0, 1}) found.ends[i] = {faces.front().ends[i].on, shape::point, {}, {}};
+  for (const tie& each : faces) {
+    for (tie::end& corner : found.ends) {
+      const tie::end& face = *each.end_on(corner.on);
+      corner.at += dot(face.at, face.along) * face.along;
+    }
+    found.gap = std::hypot(*found.gap, *each.gap);
+  }
+  return found;
+}
+void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
+  std::map<std::pair<int, int>, std::vector<tie>> square;  // between two bodies
+  for (const tie& each : ties) {
+    if (!each.is_all(shape::plane) || !each.gap) continue;
+    std::vector<tie>& known = square[std::minmax({each.ends[0].on, each.ends[1].on})];
+    if (std::ranges::all_of(known, [&each](const tie& other) { return are_square(each, other); }))
+      known.push_back(each);
+  }
+  for (const auto& [bodies, faces] : square)
+    if (faces.size() == 3) points.push_back(find_corner(faces));
+}
+
+}  // namespace
+
+std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked) {
+  constexpr double coarse = 2e-8;  // what holds within it may be too far off to tell more from it
+  if (HXL3_angular_resolution() > coarse) return {};
+  std::vector<HXL3_certain_tie> ties;
+  tie_reader reader(linked);
+  for (HXL3_d_node* d : linked.constraints) reader.read(*d, ties);
+  return ties;
+}
+
+std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties) {
+  std::vector<HXL3_certain_tie> points;
+  for (const tie& axes : ties)
+    for (const tie& faces : ties)
+      if (const std::optional<tie> hinge = find_hinge(axes, faces)) points.push_back(*hinge);
+  add_corners(ties, points);
+  return points;
+}
+
+void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
+  constexpr std::size_t most = 60;
+  const auto is_known = [&ties](const tie& joined) {
+    return std::ranges::any_of(ties, [&joined](const tie& each) {
+      return (HXL3_lie_together(each.ends[0], joined.ends[0]) &&
+              HXL3_lie_together(each.ends[1], joined.ends[1])) ||
+             (HXL3_lie_together(each.ends[0], joined.ends[1]) &&
+              HXL3_lie_together(each.ends[1], joined.ends[0]));
+    });
+  };
+  const std::vector<tie> points = HXL3_find_held_points(ties);
+  const std::size_t room = most - std::min(most, ties.size());
+  ties.insert(ties.end(), points.begin(), points.begin() + std::min(points.size(), room));
+  const auto add = [&](std::optional<tie> found, const tie& first, const tie& second) {
+    if (!found || ties.size() >= most || is_known(*found)) return;
+    found->holds = first.holds && second.holds;
+    ties.push_back(*found);
+  };
+  const auto are_tied = [&ties](const tie& joined) {
+    return std::ranges::any_of(ties, [&joined](const tie& each) {
+      return each.end_on(joined.ends[0].on) && each.end_on(joined.ends[1].on);
+    });
+  };
+  const auto at_each_end = [](const auto& look) {
+    for (const int a : {0, 1})
+      for (const int b : {0, 1}) look(a, b);
+  };
+  for (std::size_t i = 0; i < ties.size(); ++i)
+    for (std::size_t k = 0; k < ties.size(); ++k)
+      if (lie_together(ties[i]) && !lie_together(ties[k]))
+        at_each_end([&](int a, int b) {
+          const std::optional<tie> moved = move(ties[k], ties[i], a, b);
+          if (moved && are_tied(*moved)) add(moved, ties[i], ties[k]);
+        });
+  for (std::size_t i = 1; i < ties.size(); ++i)
+    for (std::size_t k = 0; k < i; ++k)
+      if (is_place(ties[i]) && is_place(ties[k]))
+        at_each_end([&](int a, int b) { add(join(ties[i], ties[k], a, b), ties[i], ties[k]); });
+}

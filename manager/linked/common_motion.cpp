@@ -1,0 +1,235 @@
+#include "linked/common_motion.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "linked/linked_bodies.h"
+#include "linked/stated_constraints.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+
+HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
+    : size_(size) {
+  using kind = HXL3_g_node_type;
+  HXL3_motion_space motions = HXL3_motion_space::of_free_body();
+  if (!standing.empty()) centre_ = (*standing.begin())->geometry->position();
+  for (const HXL3_g_node* each : standing) {
+    const HXL3_geometry& g = *each->geometry;
+    const auto moves = [&](const HXL3_small_motion& m) {
+      const HXL3_vec_3d shift = shift_at(m, g.position());
+      switch (g.surface_centre_kind()) {
+        case kind::point: return HXL3_small_motion{{}, shift};
+        case kind::line: return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
+        case kind::plane:
+          return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
+        case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
+        default: return m;
+      }
+    };
+    motions = motions.where_vanishes(moves, nothing);
+    if (motions.is_empty()) return;
+  }
+  double share = 1.0;
+  for (const HXL3_small_motion& each : motions.basis()) {
+    motion_ = motion_ + share * each;
+    share *= 0.7;
+  }
+}
+
+HXL3_vec_3d HXL3_common_motion::shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
+  return m.shift + cross(m.turn, place - centre_) / size_;
+}
+
+HXL3_felt_motion HXL3_common_motion::felt_by(const HXL3_geometry& g) const {
+  return HXL3_felt_by(g, shift_at(motion_, g.position()), cross(motion_.turn, g.direction()), motion_.turn);
+}
+
+bool HXL3_common_motion::moves(HXL3_g_node& body) const {
+  const auto is_moved = [this](const HXL3_g_node* node) {
+    const auto [turned, moved] = felt_by(*node->geometry);
+    return turned > nothing || moved > nothing;
+  };
+  HXL3_set_g_node* set = body.as_set_g_node();
+  return set ? std::ranges::any_of(set->own_members(), is_moved) : is_moved(&body);
+}
+
+namespace {
+
+class movable_search {
+ public:
+  explicit movable_search(const HXL3_linked_nodes& linked) : linked_(linked) {}
+
+  std::optional<std::vector<HXL3_mobility::movable>> find() {
+    if (!std::ranges::all_of(linked_.nodes, is_free)) return {};
+    find_standing();
+    if (!takes_one_freedom_) {
+      motion_.emplace(standing_, linked_.size());
+      if (motion_->is_none()) return {};
+    }
+    std::vector<HXL3_mobility::movable> found;
+    for (HXL3_basic_g_node* node : linked_.nodes) {
+      if (HXL3_set_g_node* set = node->as_set_g_node()) {
+        for (HXL3_g_node* member : set->own_members())
+          if (!judge(*member, *set, found)) return {};
+      } else if (!judge(*node->as_any_g_node(), *node->as_any_g_node(), found)) {
+        return {};
+      }
+    }
+    return found;
+  }
+
+ private:
+  static bool is_free(HXL3_basic_g_node* node) {
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    return node->as_any_g_node() &&
+           !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0));
+  }
+  static bool stands(HXL3_g_node* end) {
+    const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
+    return end && (!body || body->solve_state == HXL3_solve_state::held);
+  }
+
+  void find_standing() {
+    int taken = 0;
+    for (HXL3_v_node* v : linked_.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (!d) continue;
+      bool is_at_standing = false;
+      for (HXL3_g_node* end : HXL3_ends_of(*d))
+        if (stands(end)) {
+          is_at_standing = true;
+          standing_.insert(end);
+        }
+      if (HXL3_g_node* axis = d->angle_axis(); stands(axis)) {
+        is_at_standing = true;
+        standing_.insert(axis);
+      }
+      if (!is_at_standing) continue;
+      if (d->makes_identical())
+        for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+          stay_with_others_.insert(end);
+      const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
+                                    !d->implies_perpendicular() && !HXL3_brings_centres_together(*d) &&
+                                    !HXL3_lies_within_other(*d);
+      taken += is_mere_distance ? d->dof() : 2;
+    }
+    takes_one_freedom_ = taken <= 1;
+  }
+
+  // False when only the equations know.
+  bool judge(HXL3_g_node& node, HXL3_g_node& body, std::vector<HXL3_mobility::movable>& found) {
+    const HXL3_geometry& g = *node.geometry;
+    const bool can_turn = g.n_rotation_dof() > 0;
+    if (takes_one_freedom_) return found.push_back({&node, can_turn}), true;
+    const HXL3_felt_motion felt = motion_->felt_by(g);
+    const bool turns = felt.turned > nothing;
+    if (can_turn && !turns && !keeps_direction(body, g)) return false;
+    if (turns || felt.moved > nothing) return found.push_back({&node, turns}), true;
+    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body, g)));
+  }
+
+  // --- What hangs on the direction of a plane or axis can't turn away from it, and what is held over a plane
+  // stays at its height ---
+
+  struct hanging {
+    HXL3_dir_3d along;
+    std::unordered_set<const HXL3_g_node*> directions = {}, heights = {};
+
+    bool is_along(const HXL3_geometry& g) const {
+      return g.has_direction() && length(cross(g.direction(), along)) <= nothing;
+    }
+  };
+
+  // Whatever keeps two directions can't turn at all.
+  bool keeps_direction(const HXL3_g_node& body, const HXL3_geometry& g) {
+    constexpr double clearly = 0.1;
+    const HXL3_dir_3d* other = nullptr;
+    for (const hanging& each : all_hanging()) {
+      if (!each.directions.contains(&body)) continue;
+      if (each.is_along(g) || (other && length(cross(*other, each.along)) > clearly)) return true;
+      if (!other) other = &each.along;
+    }
+    return false;
+  }
+  bool keeps_height(const HXL3_g_node& body, const HXL3_geometry& g) {
+    return std::ranges::any_of(
+        all_hanging(), [&](const hanging& each) { return each.is_along(g) && each.heights.contains(&body); });
+  }
+
+  const std::vector<hanging>& all_hanging() {
+    constexpr std::size_t most_directions = 6;  // where there are more, the equations tell
+    if (std::exchange(are_known_, true)) return hanging_;
+    for (const HXL3_g_node* each : standing_) {
+      const HXL3_geometry& g = *each->geometry;
+      const auto is_along = [&g](const hanging& known) { return known.is_along(g); };
+      if (!g.has_direction() || std::ranges::any_of(hanging_, is_along)) continue;
+      if (hanging_.size() == most_directions) return hanging_.clear(), hanging_;
+      hanging_.push_back({g.direction()});
+    }
+    for (hanging& each : hanging_) find_hanging(each);
+    return hanging_;
+  }
+
+  void find_hanging(hanging& found) const {
+    found.directions = spread([&found](const HXL3_d_node& d) {
+      return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
+             found.is_along(*d.given_g_node_1()->geometry) && found.is_along(*d.given_g_node_2()->geometry);
+    });
+    found.heights = spread([&found](HXL3_d_node& d) {
+      const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+      const bool is_over_plane =
+          (g1.is_plane() && found.is_along(g1)) || (g2.is_plane() && found.is_along(g2));
+      const auto is_upright = [&found](const HXL3_g_node* body) { return found.directions.contains(body); };
+      return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
+             (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
+             std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
+               return body->solve_state == HXL3_solve_state::held || is_upright(body);
+             });
+    });
+  }
+
+  // From what stands, over all constraints that pass it on.
+  std::unordered_set<const HXL3_g_node*> spread(auto passes_on) const {
+    std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> next;
+    std::vector<const HXL3_g_node*> reached;
+    for (HXL3_v_node* v : linked_.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (!d || HXL3_ends_of(*d)[2] || d->variable_link || !passes_on(*d)) continue;
+      HXL3_g_node *end1 = d->given_g_node_1(), *end2 = d->given_g_node_2();
+      const HXL3_g_node *body1 = HXL3_free_body_of(*end1), *body2 = HXL3_free_body_of(*end2);
+      if (stands(end1))
+        reached.push_back(body2);
+      else if (stands(end2))
+        reached.push_back(body1);
+      else
+        next[body1].push_back(body2), next[body2].push_back(body1);
+    }
+    std::unordered_set<const HXL3_g_node*> kept;
+    while (!reached.empty()) {
+      const HXL3_g_node* body = reached.back();
+      reached.pop_back();
+      if (!kept.insert(body).second) continue;
+      if (const auto found = next.find(body); found != next.end())
+        reached.insert(reached.end(), found->second.begin(), found->second.end());
+    }
+    return kept;
+  }
+
+  static constexpr double nothing = HXL3_common_motion::nothing;
+
+  const HXL3_linked_nodes& linked_;
+  std::unordered_set<const HXL3_g_node*> standing_;
+  std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
+  bool takes_one_freedom_ = false;  // then the others can still do whatever they like
+  std::optional<HXL3_common_motion> motion_;
+  bool are_known_ = false;
+  std::vector<hanging> hanging_;  // for each direction of what stands
+};
+
+}  // namespace
+
+std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(const HXL3_linked_nodes& linked) {
+  return movable_search(linked).find();
+}

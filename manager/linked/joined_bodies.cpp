@@ -1,0 +1,161 @@
+#include "linked/joined_bodies.h"
+
+#include <array>
+#include <functional>
+#include <numeric>
+#include <ranges>
+#include <utility>
+
+#include "linked/linked_bodies.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/rows/gap_row.h"
+
+namespace {
+
+// All nodes have the number of their body by now.
+bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
+  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
+         axis->tag == d.given_g_node_2()->tag;
+}
+
+bool is_plain(HXL3_d_node& d) {
+  if (!moves_with_its_ends(d.angle_axis(), d)) return false;
+  if (HXL3_gap_row::states(d) || d.joins_evaluated_axes()) return true;
+  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
+    if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
+  return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
+}
+
+bool is_plain(HXL3_basic_g_node& node) {
+  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set;
+  const HXL3_g_node* g = node.as_g_node();
+  return g && g->type != HXL3_g_node_type::spline_curve && g->point_of_splines.empty();
+}
+
+// A free set turns about its fixed members, which no constraint says.
+HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
+  const HXL3_g_node* g = node.as_g_node();
+  return g && g->raw_level != HXL3_level::free ? g->rigid_set() : nullptr;
+}
+
+// Equations may have told the number that drives the constraint.
+bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_node()->is_told; }
+
+}  // namespace
+
+// All nodes have the number of their body.
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool can_wait_for_numbers) {
+  constexpr std::size_t some = 32;
+  bodies.reserve(some);
+  are_left_out_.reserve(some);
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
+  for (const HXL3_r_node& r : lists.r_nodes)
+    if (is_driven(r)) leave_out(r.given_g_node().tag, can_wait_for_numbers);
+  enter_joints(find_edges(lists.d_nodes, can_wait_for_numbers));
+}
+
+// The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
+  for (HXL3_d_node* d : part.constraints)
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2(), d->angle_axis(), d->symmetry_plane()})
+      if (end) end->tag = none;
+  for (HXL3_g_node* node : part.nodes) node->tag = none;
+  for (HXL3_g_node* node : part.nodes) enter_node(*node);
+  enter_joints(find_edges(
+      part.constraints | std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; }), false));
+}
+
+void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {
+  node.tag = enter(HXL3_free_body_of(node));
+  if (!is_plain(node)) leave_out(node.tag);
+  if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
+}
+
+int HXL3_joined_bodies::enter(HXL3_g_node* body) {
+  if (!body) return none;
+  if (body->tag == none) {
+    body->tag = count();
+    bodies.push_back(body);
+    are_left_out_.push_back(false);
+    are_waiting_.push_back(false);
+  }
+  return body->tag;
+}
+
+int HXL3_joined_bodies::freedoms_taken(const HXL3_d_node& d) {
+  return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
+}
+
+bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
+  const HXL3_g_node* mirror = d.symmetry_plane();
+  const int first = d.given_g_node_1()->tag, second = d.given_g_node_2()->tag;
+  return mirror && mirror->tag != none && mirror->tag != first && mirror->tag != second && first != second;
+}
+
+void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some) {
+  std::vector<int> found;
+  std::vector<char> is_found(bodies.size());
+  const auto reach = [&](int body) {
+    if (body == none || std::exchange(is_found[body], true)) return;
+    found.push_back(body);
+    leave_out(body);
+  };
+  for (const HXL3_g_node* body : some) reach(body->tag);
+  for (std::size_t next = 0; next < found.size(); ++next)
+    for (const joint& each : joints_of(found[next])) reach(each.other), reach(each.third);
+}
+
+std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints,
+                                                                     bool can_wait_for_numbers) {
+  std::vector<edge> edges;
+  edges.reserve(2 * bodies.size());
+  std::vector<HXL3_d_node*> others;
+  for (HXL3_d_node& d : constraints) {
+    if (d.between_known) continue;
+    edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
+    if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);
+    if (!is_plain(d) || made.first == made.second)
+      others.push_back(&d);
+    else if (!is_driven(d))
+      edges.push_back(made);
+    else
+      for (const int body : {made.first, made.second, made.third}) leave_out(body, can_wait_for_numbers);
+  }
+  for (HXL3_d_node* d : others) {
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);
+    if (const HXL3_g_node* axis = d->angle_axis()) leave_out(axis->tag);
+  }
+  return edges;
+}
+
+// Which of the bodies at a symmetry are known, or the same, makes no difference then.
+HXL3_joined_bodies::edge HXL3_joined_bodies::with_mirror(const edge& ends, int mirror) {
+  std::array bodies{ends.first, ends.second, mirror};
+  std::ranges::sort(bodies, std::greater());
+  if (bodies.front() == bodies.back()) return ends;
+  const auto last = std::ranges::unique(bodies).begin();
+  std::fill(last, bodies.end(), none);
+  return {ends.constraint, bodies[0], bodies[1], bodies[2]};
+}
+
+void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
+  starts_.assign(bodies.size() + 1, 0);
+  for (const edge& each : edges)
+    for (const int end : {each.first, each.second, each.third})
+      if (end != none) ++starts_[end + 1];
+  std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
+  joints_.resize(starts_.back());
+  std::vector<int> next(starts_.begin(), starts_.end() - 1);
+  for (const edge& each : edges) {
+    const auto enter = [&](int end, int other, int third) {
+      if (end == none) return;
+      if (other == none) std::swap(other, third);
+      joints_[next[end]++] = {each.constraint, other, third};
+    };
+    enter(each.first, each.second, each.third);
+    enter(each.second, each.first, each.third);
+    enter(each.third, each.first, each.second);
+  }
+}

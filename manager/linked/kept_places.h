@@ -1,0 +1,61 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/dependent_shapes.h"
+
+// Where bodies are, and what numbers say, so that trials can begin there again.
+class HXL3_kept_places {
+ public:
+  explicit HXL3_kept_places(const HXL3_g_node& alone) { keep(alone); }
+  explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
+    for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
+    for (HXL3_g_node* body : linked.bodies) {
+      HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) { keep(node); });
+      if (const HXL3_set_g_node* set = body->as_set_g_node())
+        for (const HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
+    }
+  }
+
+  void put_back() const {
+    put_numbers_back();
+    for (const auto& [geometry, change] : places_) geometry->set_change(change);
+    follow();
+  }
+  void go_as_drawn() const {
+    for (const auto& [geometry, change] : places_) geometry->clear_change();
+    follow();
+  }
+  // To where the last step began, with these radii.
+  void undo_step() const {
+    put_numbers_back();
+    for (const auto& [geometry, change] : places_) {
+      geometry->set_undo_change();
+      geometry->set_value(change.value);
+    }
+    follow();
+  }
+
+ private:
+  void keep(const HXL3_g_node& node) {
+    places_.emplace_back(node.geometry.get(), node.geometry->current_change());
+  }
+  void put_numbers_back() const {
+    for (const auto& [variable, value] : numbers_) variable->set_value(value);
+  }
+  // What has its shape or its place from these.
+  void follow() const {
+    HXL3_follow_shapes(constraints_);
+    for (HXL3_d_node* d : constraints_)
+      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
+  }
+
+  std::vector<HXL3_d_node*> constraints_;
+  std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
+  std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
+};

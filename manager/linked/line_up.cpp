@@ -1,0 +1,227 @@
+#include "linked/line_up.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <utility>
+
+#include "foundation/tolerance.h"
+
+namespace {
+
+using tie = HXL3_certain_tie;
+using shape = tie::shape;
+using place = HXL3_line_up::place;
+using places = HXL3_line_up::places;
+
+place seen_back(const place& of) {
+  return of.way > 0.0 ? place{1.0, -of.most, -of.least} : place{-1.0, of.least, of.most};
+}
+places seen_back(const places& of) {
+  places back;
+  back.reserve(of.size());
+  std::ranges::transform(of, std::back_inserter(back), [](const place& each) { return seen_back(each); });
+  return back;
+}
+place see_past(const place& first, const place& next) {
+  const auto [least, most] = std::minmax({first.way * next.least, first.way * next.most});
+  return {first.way * next.way, first.least + least, first.most + most};
+}
+
+// Those that touch count as one, and where there are too many, also those that nearly do.
+void join_near(places& some) {
+  constexpr std::size_t most = 100;
+  std::ranges::sort(some, {}, [](const place& each) { return std::pair(each.way, each.least); });
+  const auto join = [&some](double near) {
+    std::size_t last = 0;
+    for (std::size_t i = 1; i < some.size(); ++i)
+      if (some[i].way == some[last].way && some[i].least <= some[last].most + near)
+        some[last].most = std::max(some[last].most, some[i].most);
+      else
+        some[++last] = some[i];
+    some.resize(std::min(some.size(), last + 1));
+  };
+  join(0.0);
+  if (some.size() <= most) return;
+  std::vector<double> apart;
+  for (std::size_t i = 1; i < some.size(); ++i)
+    if (some[i].way == some[i - 1].way) apart.push_back(some[i].least - some[i - 1].most);
+  const auto last_joined = apart.begin() + static_cast<std::ptrdiff_t>(some.size() - most - 1);
+  std::ranges::nth_element(apart, last_joined);
+  join(*last_joined);
+}
+
+places see_past(const places& first, const places& next) {
+  places past;
+  past.reserve(first.size() * next.size());
+  for (const place& a : first)
+    for (const place& b : next) past.push_back(see_past(a, b));
+  join_near(past);
+  return past;
+}
+
+places common_to(const places& some, const places& others) {
+  places common;
+  for (const place& a : some)
+    for (const place& b : others)
+      if (a.way == b.way && std::max(a.least, b.least) <= std::min(a.most, b.most))
+        common.push_back({a.way, std::max(a.least, b.least), std::min(a.most, b.most)});
+  return common;
+}
+
+}  // namespace
+
+double HXL3_near_length(double length) {
+  constexpr double hardly = 1e-6;
+  return 10.0 * HXL3_linear_resolution() + hardly * length;
+}
+
+bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
+  const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);
+  if (!each.gap || !first || !second) return false;
+  const auto counts = [&each](const tie::end& end, const HXL3_dir_3d& way) {
+    return end.is == shape::plane  ? HXL3_lie_parallel(way, end.along)
+           : end.is == shape::line ? each.has(shape::plane) || HXL3_lie_square(way, end.along)
+                                   : true;
+  };
+  return counts(each.ends[0], *first) && counts(each.ends[1], *second);
+}
+
+HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along)
+    : sights_(along.body_count()), found_(along.body_count()), wishes_(along.body_count()) {
+  std::vector<const tie*> counting;
+  double longest = 0.0;
+  for (const tie& each : ties) {
+    if (!HXL3_counts_along(each, along)) continue;
+    counting.push_back(&each);
+    longest = std::max({longest, *each.gap, length(each.ends[0].at), length(each.ends[1].at)});
+  }
+  for (const tie* each : counting) add(*each, along, HXL3_near_length(longest));
+  rounding_ = static_cast<double>(counting.size()) * HXL3_near_length(longest);
+  can_be_ = can_be_ && take_out_simple();
+  if (can_be_) order_others();
+}
+
+void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, double rounding) {
+  const auto at = [&along](const tie::end& end) { return dot(*along.on(end.on), end.at); };
+  const double gap = *each.gap, here = at(each.ends[0]), there = at(each.ends[1]);
+  const bool is_exact = gap == 0.0 || each.has(shape::plane);
+  places seen;
+  for (const double way : {1.0, -1.0}) {
+    const double middle = here - way * there;
+    if (is_exact && gap > 0.0)
+      for (const double ahead : {-gap, gap})
+        seen.push_back({way, middle + ahead - rounding, middle + ahead + rounding});
+    else
+      seen.push_back({way, middle - gap - rounding, middle + gap + rounding});
+  }
+  join_near(seen);
+  can_be_ = see(each.ends[0].on, each.ends[1].on, std::move(seen)) && can_be_;
+}
+
+bool HXL3_line_up::see(int from, int to, places where) {
+  const auto [known, is_new] = sights_[from].try_emplace(to);
+  known->second = is_new ? std::move(where) : common_to(known->second, where);
+  sights_[to][from] = seen_back(known->second);
+  return !known->second.empty();
+}
+
+bool HXL3_line_up::take_out_simple() {
+  std::vector<int> next;
+  std::vector<bool> is_out(sights_.size());
+  for (int body = 1; body < std::ssize(sights_); ++body) next.push_back(body);
+  for (std::size_t i = 0; i < next.size(); ++i) {
+    const int body = next[i];
+    if (body == 0 || is_out[body] || sights_[body].size() > 2) continue;
+    is_out[body] = true;
+    step& last = order_.emplace_back(step{body, {}});
+    for (auto& [from, seen] : std::exchange(sights_[body], {})) {
+      last.seen_from.emplace(from, std::move(sights_[from][body]));
+      sights_[from].erase(body);
+      next.push_back(from);
+    }
+    if (last.seen_from.size() < 2) continue;
+    const auto& [first, to_body] = *last.seen_from.begin();
+    const auto& [second, from_second] = *last.seen_from.rbegin();
+    if (!see(first, second, see_past(to_body, seen_back(from_second)))) return false;
+  }
+  return true;
+}
+
+// What is known first, and then that with the most neighbours before it.
+void HXL3_line_up::order_others() {
+  std::vector<step> tangled;
+  std::vector<int> open;
+  for (int body = 0; body < std::ssize(sights_); ++body)
+    if (body == 0 || !sights_[body].empty()) open.push_back(body);
+  std::vector<int> before(sights_.size());
+  while (!open.empty()) {
+    const auto next = std::ranges::max_element(open, {}, [&before](int body) { return before[body]; });
+    step& last = tangled.emplace_back(step{*next, {}});
+    open.erase(next);
+    for (auto& [from, seen] : sights_[last.body]) {
+      ++before[from];
+      if (std::ranges::find(open, from) == open.end()) last.seen_from.emplace(from, sights_[from][last.body]);
+    }
+  }
+  tangled_ = tangled.size();
+  std::ranges::reverse(order_);
+  order_.insert(order_.begin(), std::make_move_iterator(tangled.begin()),
+                std::make_move_iterator(tangled.end()));
+}
+
+places HXL3_line_up::places_of(const step& next) const {
+  const wish& wished = wishes_[next.body];
+  places open;
+  if (next.seen_from.empty())  // it may be turned over for the sake of other directions
+    open = {{wished.way, wished.at, wished.at}, {-wished.way, wished.at, wished.at}};
+  for (const auto& [from, seen] : next.seen_from) {
+    places here;
+    for (const place& each : seen) here.push_back(see_past(found_[from], each));
+    open = open.empty() ? std::move(here) : common_to(open, here);
+    if (open.empty()) break;
+  }
+  if (wished.is_way_known)
+    std::erase_if(open, [&wished](const place& each) { return each.way != wished.way; });
+  std::ranges::sort(open, {}, [&wished](const place& each) {
+    return std::pair(each.way != wished.way, std::max(each.least - wished.at, wished.at - each.most));
+  });
+  return open;
+}
+
+bool HXL3_line_up::place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept) {
+  if (next == end || steps_left_-- <= 0) return accept();
+  const step& here = order_[next];
+  for (const place& each : places_of(here)) {
+    found_[here.body] = each;
+    if (place_next(next + 1, end, accept)) return true;
+  }
+  return false;
+}
+
+bool HXL3_line_up::can_be() {
+  for (const step& each : order_)  // seen from the other end, all that hangs on it is the same
+    if (each.seen_from.empty()) wishes_[each.body].is_way_known = true;
+  steps_left_ = 1000;
+  const auto there_may_be_a_way = [] { return true; };
+  return can_be_ && place_next(0, tangled_, there_may_be_a_way);
+}
+
+bool HXL3_line_up::find_near(std::vector<wish> wishes, const acceptance& accept) {
+  if (!can_be_) return false;
+  wishes_ = std::move(wishes);
+  steps_left_ = 300 + 2 * static_cast<int>(order_.size());
+  bool is_accepted = false;
+  place_next(0, order_.size(), [&] {
+    if (steps_left_ < 0) return true;
+    std::vector<wish> found = wishes_;
+    for (std::size_t body = 0; body < found.size(); ++body) {
+      const auto& [way, least, most] = found_[body];
+      found[body].way = way;
+      const double margin = std::min(rounding_, (most - least) / 2.0);
+      found[body].at = std::clamp(found[body].at, least + margin, most - margin);
+    }
+    return is_accepted = accept(found);
+  });
+  return is_accepted;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "linked/certain_ties.h"
+#include "linked/shared_directions.h"
+
+// So near, something may still hold.
+double HXL3_near_length(double length);
+
+// Whether its ends have a known distance along the direction, or at least one that they don't exceed.
+bool HXL3_counts_along(const HXL3_certain_tie& each, const HXL3_shared_direction& along);
+
+// Bodies lie in line along a direction that they share, each either way, and each before or behind the
+// others. Where one can be seen from its neighbours is found out together: whatever hangs on one or two
+// others is taken out, and these see each other past it. So a ring takes no longer than its bodies one by
+// one.
+class HXL3_line_up {
+ public:
+  struct place {
+    double way = 1.0;                // or -1: how it looks
+    double least = 0.0, most = 0.0;  // where its origin is
+  };
+  using places = std::vector<place>;
+
+  HXL3_line_up(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along);
+
+  // False when it is certain that there is no way.
+  bool can_be();
+
+  struct wish {
+    double way = 1.0, at = 0.0;
+    bool is_way_known = false;
+  };
+  // Places for all bodies, the nearest to these first, until one is accepted. False when there is none, or it
+  // takes long.
+  using acceptance = std::function<bool(const std::vector<wish>&)>;
+  bool find_near(std::vector<wish> wishes, const acceptance& accept);
+
+ private:
+  // A body, and where those see it that are placed before it.
+  struct step {
+    int body;
+    std::map<int, places> seen_from;
+  };
+
+  void add(const HXL3_certain_tie& each, const HXL3_shared_direction& along, double rounding);
+  bool see(int from, int to, places where);  // false when that can't be
+  bool take_out_simple();
+  void order_others();
+  bool place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept);
+  places places_of(const step& next) const;
+
+  std::vector<std::map<int, places>> sights_;  // from each body to its neighbours
+  std::vector<step> order_;                    // the first one is placed first
+  std::size_t tangled_ = 0;                    // so many of them have to be tried
+  bool can_be_ = true;
+  std::vector<place> found_;
+  std::vector<wish> wishes_;
+  double rounding_ = 0.0;  // of all places together
+  int steps_left_ = 0;
+};

@@ -1,0 +1,196 @@
+#include "linked/linked_blocks.h"
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <ranges>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/graph_blocks.h"
+#include "linked/kept_places.h"
+#include "linked/linked_bodies.h"
+#include "linked/linked_nodes.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+using ring = HXL3_body_ring;
+
+// An edge from vertex 0 to each part that none leads to.
+void join_parts(HXL3_graph& graph) {
+  std::vector<int> parts(graph.vertex_count);  // each vertex leads to another one of its part, or is the last
+  std::iota(parts.begin(), parts.end(), 0);
+  const auto part_of = [&parts](int vertex) {
+    while (parts[vertex] != vertex) vertex = parts[vertex] = parts[parts[vertex]];
+    return vertex;
+  };
+  for (const auto& [a, b] : graph.edges) parts[part_of(a)] = part_of(b);
+  for (int vertex = 1; vertex < graph.vertex_count; ++vertex)
+    if (part_of(vertex) != part_of(0)) {
+      graph.edges.push_back({0, vertex});
+      parts[part_of(vertex)] = part_of(0);
+    }
+}
+
+}  // namespace
+
+std::vector<ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count) {
+  struct tie {
+    std::array<int, 2> ends;
+    int constraint;
+  };
+  std::vector<tie> ties;
+  for (int i = 0; i < std::ssize(joined); ++i)
+    for (const int a : joined[i])
+      for (const int b : joined[i])
+        if (a < b) ties.push_back({{a, b}, i});
+  std::ranges::stable_sort(ties, {}, &tie::ends);
+  HXL3_graph graph{body_count, {}};
+  for (const tie& each : ties)
+    if (graph.edges.empty() || graph.edges.back() != each.ends) graph.edges.push_back(each.ends);
+  join_parts(graph);
+  std::vector<ring> rings;
+  std::vector<std::size_t> last_ring(joined.size());  // of each constraint: a symmetry ties three
+  for (const HXL3_graph_block& each : HXL3_find_blocks(graph, body_count) | std::views::reverse) {
+    ring& found = rings.emplace_back(ring{each.top(), {}, {}});
+    for (const HXL3_graph_arc& arc : each.arcs) {
+      if (arc.leads_on) found.bodies.push_back(arc.head);
+      for (const tie& by : std::ranges::equal_range(ties, graph.edges[arc.edge], {}, &tie::ends))
+        if (std::exchange(last_ring[by.constraint], rings.size()) != rings.size())
+          found.constraints.push_back(by.constraint);
+    }
+  }
+  return rings;
+}
+
+namespace {
+
+using numbering = std::unordered_map<const HXL3_basic_g_node*, int>;
+numbering number(const auto& nodes) {
+  numbering numbers;
+  for (const auto* node : nodes) numbers.emplace(node, static_cast<int>(numbers.size()) + 1);
+  return numbers;
+}
+// Others are known.
+std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
+  std::set<int> joined;
+  for (HXL3_g_node* end : HXL3_ends_of(d)) {
+    if (!end) continue;
+    const auto found = numbers.find(HXL3_free_body_of(*end));
+    joined.insert(found == numbers.end() ? 0 : found->second);
+  }
+  return joined;
+}
+
+// What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
+void add_held(std::vector<std::set<int>>& joined, const auto& nodes) {
+  const auto is_fixed = [](const HXL3_g_node* member) { return member->level() == HXL3_level::fixed; };
+  for (int i = 0; i < std::ssize(nodes); ++i)
+    if (HXL3_set_g_node* set = nodes[i]->as_set_g_node();
+        set && std::ranges::any_of(set->own_members(), is_fixed))
+      joined.push_back({0, i + 1});
+}
+
+struct block {
+  HXL3_linked_bodies linked;
+  HXL3_g_node* top;  // on which it hangs; none when that is known
+};
+
+std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
+  const numbering numbers = number(linked.bodies);
+  std::vector<std::set<int>> joined;
+  for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
+  add_held(joined, linked.bodies);
+  std::vector<block> blocks;
+  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
+    auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
+    if (each.top > 0) alone.bodies.push_back(top = linked.bodies[each.top - 1]);
+    for (const int body : each.bodies) alone.bodies.push_back(linked.bodies[body - 1]);
+    for (const int constraint : each.constraints)
+      if (constraint < std::ssize(linked.constraints))
+        alone.constraints.push_back(linked.constraints[constraint]);
+  }
+  return blocks;
+}
+
+void carry(const HXL3_linked_bodies& linked, const HXL3_transform_3d& motion) {
+  for (HXL3_g_node* body : linked.bodies) body->geometry->apply_current(motion);
+  HXL3_let_members_follow(linked.bodies);
+}
+
+// Each by itself was found where these say.
+void put_on_each_other(const std::vector<block>& blocks, const std::vector<HXL3_kept_places>& found) {
+  for (std::size_t i = 0; i < blocks.size(); ++i) {
+    const auto& [alone, top] = blocks[i];
+    const HXL3_transform_3d now = top ? top->geometry->current_transform() : HXL3_transform_3d();
+    found[i].put_back();
+    if (top) carry(alone, now * top->geometry->current_transform().inverse());
+  }
+}
+
+}  // namespace
+
+bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
+                          const std::function<bool(const HXL3_linked_bodies&)>& place) {
+  const HXL3_kept_places start(linked);
+  const std::vector<block> blocks = find_blocks(linked);
+  std::vector<HXL3_kept_places> found;
+  for (const auto& [alone, top] : blocks) {
+    const HXL3_kept_places here(alone);
+    if (!alone.hold() && !place(alone)) return start.put_back(), false;
+    found.emplace_back(alone);
+    here.put_back();
+  }
+  put_on_each_other(blocks, found);
+  if (linked.hold()) return true;
+  start.put_back();  // they share more than places, such as a radius
+  return place(linked);
+}
+
+void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
+                      const HXL3_kept_places& start) {
+  if (moved.bodies.size() == linked.bodies.size()) return;
+  const std::unordered_set<const HXL3_d_node*> met(moved.constraints.begin(), moved.constraints.end());
+  const auto is_met = [&met](const HXL3_d_node* d) { return met.contains(d); };
+  const HXL3_kept_places there(moved);
+  start.put_back();
+  const std::vector<block> blocks = find_blocks(linked);
+  std::vector<HXL3_kept_places> found;
+  for (const auto& [alone, top] : blocks) {
+    const HXL3_kept_places here(alone);
+    if (std::ranges::any_of(alone.constraints, is_met)) there.put_back();
+    found.emplace_back(alone);
+    here.put_back();
+  }
+  put_on_each_other(blocks, found);
+}
+
+HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+  const numbering numbers = number(linked.nodes);
+  std::vector<std::set<int>> joined;
+  for (HXL3_v_node* v : linked.constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    std::set<int>& here = joined.emplace_back(d ? joined_by(*d, numbers) : std::set<int>());
+    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
+      if (const auto found = numbers.find(node); found != numbers.end()) here.insert(found->second);
+  }
+  add_held(joined, linked.nodes);
+  const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
+  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
+    if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
+    std::set<int> here(each.bodies.begin(), each.bodies.end());
+    here.insert(each.top);
+    HXL3_linked_nodes found;
+    for (int i = 0; i < std::ssize(linked.nodes); ++i)
+      if (here.contains(i + 1)) found.nodes.push_back(linked.nodes[i]);
+    for (int i = 0; i < std::ssize(linked.constraints); ++i)
+      if (std::ranges::includes(here, joined[i])) found.constraints.push_back(linked.constraints[i]);
+    return found;
+  }
+  return linked;
+}

@@ -1,0 +1,321 @@
+#include "linked/linked_bodies.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/bounding_box.h"
+#include "foundation/eq_elt.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+// At a parameter of the curve.
+bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.has_fixed_p_node; }
+
+}  // namespace
+
+std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
+  std::array<HXL3_g_node*, 3> ends{};
+  d.g_nodes(3, ends.data(), nullptr);
+  return ends;
+}
+
+HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
+  HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
+  if (!original) return nullptr;
+  const auto stands_for_held = [own] {  // a fixed member
+    return own && own->split_parent() && own->rigid_set();
+  };
+  if (original->level_not_0() && !stands_for_held()) return nullptr;
+  HXL3_set_g_node* set = original->rigid_set();
+  if (!set) return original;
+  return set->level_not_0() ? nullptr : set;
+}
+
+std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_g_node* end : HXL3_ends_of(d))
+    if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
+  return bodies;
+}
+
+bool HXL3_is_asked(HXL3_d_node& d) {
+  return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d) || HXL3_holds_member(d);
+}
+
+bool HXL3_holds_member(HXL3_d_node& d) {
+  HXL3_g_node &held = *d.given_g_node_1(), &copy = *d.given_g_node_2();
+  return held.level() == HXL3_level::fixed && copy.split_parent() == &held && copy.rigid_set();
+}
+
+bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
+  const auto ends = [](const HXL3_d_node& d) {
+    std::array<HXL3_g_node*, 3> sorted = HXL3_ends_of(d);
+    std::ranges::sort(sorted);
+    return sorted;
+  };
+  double value_a = 0.0, value_b = 0.0;
+  return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
+         a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
+}
+
+void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies) {
+  for (HXL3_g_node* body : bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) set->rebase_free_members();
+}
+
+void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
+  bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
+  constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
+  radii = more.radii;
+}
+
+namespace {
+
+// Copies of the others get their radii later.
+bool has_common_radius(const HXL3_equal_size& group, const HXL3_g_node& body) {
+  for (const HXL3_hes_node& equal : group.members) {
+    const HXL3_g_node* other = equal.member.as_r_node()->g_node().as_basic_g_node()->as_any_g_node();
+    if (!HXL3_equal_lengths(other->geometry->radius(), body.geometry->radius())) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {
+  return !radii || std::ranges::find(*radii, &radius) != radii->end();
+}
+
+bool HXL3_linked_bodies::hold() const {
+  const auto has_its_radius = [this](const HXL3_g_node* body) {
+    for (const HXL3_hr_node& entry : body->radius_entries) {
+      if (!asks_for(entry.r_node)) continue;
+      const HXL3_equal_size* group = entry.r_node.group_of_link();
+      if (!entry.r_node.is_met() && !(group && has_common_radius(*group, *body))) return false;
+    }
+    return true;
+  };
+  const auto is_met = [this](const HXL3_d_node* d) {
+    const bool has_value = !d->variable_link || !numbers.empty() || d->variable_node()->is_told;
+    return has_value && d->is_met_as_given();
+  };
+  return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
+         std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);
+}
+
+HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
+  for (HXL3_g_node* body : linked.bodies) {
+    if (HXL3_set_g_node* set = body->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list)
+        if (entry.member.raw_level == HXL3_level::free && std::exchange(entry.loose, false))
+          cut_off_.push_back(&entry);
+    if (!body->radial_copy) continue;
+    for (HXL3_hr_node& entry : HXL3_removable(body->radial_copy->radius_entries))
+      if (&entry.given_g_node == body) {
+        asked_of_copies_.emplace_back(&entry, body->radial_copy);
+        entry.move_to(body->radius_entries);
+      }
+  }
+}
+
+HXL3_whole_bodies::~HXL3_whole_bodies() {
+  for (HXL3_si_node* entry : cut_off_) entry->loose = true;
+  for (const auto& [entry, copy] : asked_of_copies_) entry->move_to(copy->radius_entries);
+}
+
+namespace {
+
+HXL3_linked_bodies::change change_by(const HXL3_transform_3d& motion, HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
+  HXL3_linked_bodies::change made{0.0, length(place - motion.inverse().apply_to_point(place))};
+  if (set || body.geometry->has_direction())
+    for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
+      made.turned = std::max(made.turned, length(motion.apply_to_vector(axis) - axis));
+  return made;
+}
+
+double motion_of(HXL3_g_node& body, double size) {
+  return HXL3_way_by(body.geometry->step_motion(), body, size);
+}
+
+}  // namespace
+
+double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
+  const auto [turned, shifted] = change_by(motion, body);
+  return std::max(shifted, 0.5 * size * turned);
+}
+
+HXL3_linked_bodies::change HXL3_linked_bodies::change_since_start() const {
+  change sum{};
+  for (HXL3_g_node* body : bodies) {
+    const auto [turned, shifted] = change_by(body->geometry->step_motion(), *body);
+    sum.turned += turned;
+    sum.shifted += shifted;
+  }
+  return sum;
+}
+
+double HXL3_linked_bodies::greatest_motion(double size) const {
+  double greatest = 0.0;
+  for (HXL3_g_node* body : bodies) greatest = std::max(greatest, motion_of(*body, size));
+  return greatest;
+}
+
+void HXL3_linked_bodies::slide_back() const {
+  for (HXL3_g_node* body : bodies) {
+    HXL3_set_g_node* set = body->as_set_g_node();
+    const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
+    const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
+    body->geometry->apply_current(HXL3_transform_3d::translation_between(now, before));
+    if (set) set->rebase_free_members();
+  }
+}
+
+double HXL3_linked_bodies::size() const {
+  HXL3_bounding_box near, all;  // known planes have their point anywhere
+  for (const HXL3_d_node* d : constraints)
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      end->geometry->bounding_box(all);
+      if (!end->geometry->is_plane() || HXL3_free_body_of(*end)) end->geometry->bounding_box(near);
+    }
+  return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution() ? near : all);
+}
+
+namespace {
+
+// The manager's own entries may tie no more than copies to the body.
+bool ties_only_copies(const HXL3_r_node& r, const HXL3_g_node& body) {
+  const HXL3_equal_size* group = r.group_of_link();
+  if (!group) return false;
+  for (const HXL3_hes_node& equal : group->members)
+    if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
+  return true;
+}
+
+bool has_driven_radius(HXL3_g_node* body) {
+  if (!body->radius_free()) return false;
+  for (const HXL3_hr_node& entry : body->radius_entries)
+    if (entry.r_node.variable_link) return true;
+  return false;
+}
+
+}  // namespace
+
+// Numbers that are solved for are left to the stages that know them.
+bool HXL3_linked_bodies::can_be_placed() const {
+  const auto is_plain = [&](const HXL3_d_node* d) { return !d->variable_link && !ties_point_to_spline(*d); };
+  return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
+}
+
+bool HXL3_may_have_any_radius(HXL3_g_node& body) {
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (!ties_only_copies(entry.r_node, body)) return false;
+  return body.radius_free();
+}
+
+namespace {
+
+// The groups that some of the constraints belong to.
+std::vector<HXL3_linked_bodies> find_groups(const std::vector<HXL3_d_node*>& asked,
+                                            const std::vector<HXL3_d_node*>& of) {
+  std::unordered_map<HXL3_g_node*, HXL3_eq_elt> elements;
+  std::vector<HXL3_g_node*> bodies;
+  for (HXL3_d_node* d : asked) {
+    const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
+    for (HXL3_g_node* body : joined) {
+      if (elements.try_emplace(body).second) bodies.push_back(body);
+      HXL3_eq_elt::join(elements[joined.front()], elements[body]);
+    }
+  }
+  const auto root_of = [&](HXL3_d_node* d) -> const HXL3_eq_elt* {
+    const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
+    return joined.empty() ? nullptr : elements[joined.front()].find();
+  };
+  std::vector<HXL3_linked_bodies> found;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  for (HXL3_d_node* d : of)
+    if (const HXL3_eq_elt* root = root_of(d); root && places.try_emplace(root, found.size()).second)
+      found.emplace_back();
+  for (HXL3_g_node* body : bodies)
+    if (const auto place = places.find(elements[body].find()); place != places.end())
+      found[place->second].bodies.push_back(body);
+  for (HXL3_d_node* d : asked)
+    if (const auto place = places.find(root_of(d)); place != places.end())
+      found[place->second].constraints.push_back(d);
+  return found;
+}
+
+std::vector<HXL3_d_node*> asked_constraints(const HXL3_node_lists& lists, auto accepts) {
+  std::vector<HXL3_d_node*> asked;
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && HXL3_is_asked(d) && accepts(d)) asked.push_back(&d);
+  return asked;
+}
+bool is_any(const HXL3_d_node&) { return true; }
+
+}  // namespace
+
+std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
+  const auto has_failed = [](const HXL3_d_node& d) { return !d.is_met_as_given(); };
+  const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
+  if (failed.empty()) return {};
+  return find_groups(asked_constraints(lists, is_any), failed);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
+  constexpr double clearly = 0.02;
+  const double size = lists.bounding_box.largest_extent();
+  std::unordered_map<const HXL3_g_node*, bool> known;  // a body may have many members and constraints
+  // What a merged body is joined by goes with it.
+  const auto joins_bodies = [](const HXL3_d_node& d) { return !d.common_rigid_set(); };
+  const auto has_moved = [&](HXL3_d_node& d) {
+    return joins_bodies(d) && std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
+             const auto [found, is_new] = known.try_emplace(body);
+             if (is_new) found->second = motion_of(*body, size) > clearly * size;
+             return found->second;
+           });
+  };
+  const std::vector<HXL3_d_node*> moved = asked_constraints(lists, has_moved);
+  if (moved.empty()) return {};
+  return find_groups(asked_constraints(lists, joins_bodies), moved);
+}
+
+std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_linked_bodies> order;
+  std::unordered_set<const HXL3_g_node*> placed;
+  std::vector<HXL3_g_node*> left = linked.bodies;
+  const auto all_on = [&linked](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> constraints;
+    for (HXL3_d_node* d : linked.constraints)
+      if (std::ranges::count(HXL3_free_bodies_at(*d), body) > 0) constraints.push_back(d);
+    return constraints;
+  };
+  const auto ties_of = [&](const HXL3_g_node* body) {
+    std::vector<HXL3_d_node*> ties = all_on(body);
+    std::erase_if(ties, [&](HXL3_d_node* d) {
+      return std::ranges::any_of(HXL3_free_bodies_at(*d), [&](const HXL3_g_node* end) {
+        return end != body && !placed.contains(end);
+      });
+    });
+    return ties;
+  };
+  while (!left.empty()) {
+    const auto next = std::ranges::max_element(left, {}, [&](const HXL3_g_node* body) {
+      return std::pair(ties_of(body).size(), all_on(body).size());
+    });
+    order.push_back({.bodies = {*next}, .constraints = ties_of(*next), .radii = linked.radii});
+    placed.insert(*next);
+    left.erase(next);
+  }
+  return order;
+}

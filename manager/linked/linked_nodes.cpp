@@ -1,0 +1,187 @@
+#include "linked/linked_nodes.h"
+
+#include <algorithm>
+#include <iterator>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/bounding_box.h"
+#include "foundation/eq_elt.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+
+std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
+  std::vector<HXL3_basic_g_node*> found;
+  const auto add = [&found](HXL3_basic_g_node* node) {
+    if (node && std::ranges::find(found, node) == found.end()) found.push_back(node);
+  };
+  add(v.variable_node());
+  if (HXL3_e_node* e = v.as_e_node())
+    for (HXL3_cf_node* link : e->links()) add(&link->variable());
+  if (HXL3_r_node* r = v.as_r_node()) add(HXL3_free_body_of(r->given_g_node()));
+  if (HXL3_d_node* d = v.as_d_node()) {
+    for (HXL3_g_node* end : HXL3_ends_of(*d))
+      if (end) add(HXL3_free_body_of(*end));
+    if (HXL3_g_node* axis = d->angle_axis()) add(HXL3_free_body_of(*axis));
+  }
+  return found;
+}
+
+std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some) {
+  std::unordered_set<HXL3_basic_g_node*> found;
+  for (HXL3_v_node* v : some) {
+    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
+    found.insert(joined.begin(), joined.end());
+  }
+  return found;
+}
+
+bool HXL3_does_hold(HXL3_v_node* v) {
+  if (const HXL3_d_node* d = v->as_d_node()) return d->is_met_as_given();
+  if (const HXL3_r_node* r = v->as_r_node()) return r->is_met_as_given();
+  return v->as_e_node()->is_satisfied();
+}
+
+namespace {
+
+using nodes = std::vector<HXL3_basic_g_node*>;
+
+// Also a body that others were merged into.
+bool lies_within_body(HXL3_v_node& v) {
+  HXL3_d_node* d = v.as_d_node();
+  if (!d || d->variable_link || d->symmetry_plane()) return false;
+  const HXL3_g_node* body = HXL3_free_body_of(*d->given_g_node_1());
+  return body && body == HXL3_free_body_of(*d->given_g_node_2());
+}
+
+bool ties_nodes(HXL3_v_node& v) {
+  HXL3_d_node* d = v.as_d_node();
+  const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
+  return !v.between_known && is_asked && !lies_within_body(v);
+}
+
+nodes unknown_at(HXL3_v_node& v, const HXL3_known_nodes& is_known) {
+  nodes joined = HXL3_nodes_at(v);
+  if (is_known) std::erase_if(joined, [&](HXL3_basic_g_node* node) { return is_known(*node); });
+  return joined;
+}
+
+}  // namespace
+
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
+                                                      const HXL3_known_nodes& is_known) {
+  std::vector<HXL3_tie> asked;
+  const auto add = [&](HXL3_v_node& v) {
+    if (!ties_nodes(v)) return;
+    if (nodes joined = unknown_at(v, is_known); !joined.empty()) asked.push_back({&v, std::move(joined)});
+  };
+  for (HXL3_d_node& d : lists.d_nodes) add(d);
+  for (HXL3_r_node& r : lists.r_nodes) add(r);
+  for (HXL3_e_node& e : lists.e_nodes) add(e);
+  return HXL3_group_by_ties(asked);
+}
+
+std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
+                                                      const HXL3_known_nodes& is_known) {
+  std::vector<HXL3_tie> asked;
+  std::unordered_set<const void*> seen;
+  nodes reached;
+  const auto reach = [&](HXL3_basic_g_node* node) {
+    if (seen.insert(node).second) reached.push_back(node);
+  };
+  const auto add = [&](HXL3_v_node& v) {
+    if (!seen.insert(&v).second || !ties_nodes(v)) return;
+    nodes joined = unknown_at(v, is_known);
+    if (joined.empty()) return;
+    std::ranges::for_each(joined, reach);
+    asked.push_back({&v, std::move(joined)});
+  };
+  const auto add_all_on = [&add](const HXL3_g_node& g) {
+    HXL3_for_each_d_node_at(g, add);
+    for (HXL3_hr_node& entry : g.radius_entries) add(entry.r_node);
+  };
+  std::ranges::for_each(around, reach);
+  for (std::size_t next = 0; next < reached.size(); ++next) {
+    if (const HXL3_g_node* body = reached[next]->as_any_g_node()) add_all_on(*body);
+    if (HXL3_set_g_node* set = reached[next]->as_set_g_node())
+      for (const HXL3_si_node& entry : set->member_list) add_all_on(entry.member);
+  }
+  return HXL3_group_by_ties(asked);
+}
+
+std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties) {
+  std::unordered_map<HXL3_basic_g_node*, HXL3_eq_elt> elements;
+  nodes all;
+  for (const auto& [v, joined] : ties)
+    for (HXL3_basic_g_node* node : joined) {
+      if (elements.try_emplace(node).second) all.push_back(node);
+      HXL3_eq_elt::join(elements[joined.front()], elements[node]);
+    }
+  std::vector<HXL3_linked_nodes> groups;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
+  const auto group_of = [&](HXL3_basic_g_node* node) -> HXL3_linked_nodes& {
+    const auto [place, is_new] = places.try_emplace(elements[node].find(), groups.size());
+    if (is_new) groups.emplace_back();
+    return groups[place->second];
+  };
+  for (HXL3_basic_g_node* node : all) group_of(node).nodes.push_back(node);
+  for (const auto& [v, joined] : ties) group_of(joined.front()).constraints.push_back(v);
+  return groups;
+}
+
+HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
+  HXL3_linked_bodies sorted;
+  sorted.radii.emplace();
+  for (HXL3_basic_g_node* node : nodes)
+    if (HXL3_variable_g_node* variable = node->as_variable_g_node())
+      sorted.numbers.push_back(variable);
+    else if (HXL3_g_node* body = node->as_any_g_node())
+      sorted.bodies.push_back(body);
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node())
+      sorted.constraints.push_back(d);
+    else if (HXL3_e_node* e = v->as_e_node())
+      sorted.equations.push_back(e);
+    else if (HXL3_r_node* r = v->as_r_node())
+      sorted.radii->push_back(r);
+  return sorted;
+}
+
+double HXL3_linked_nodes::size() const {
+  HXL3_bounding_box box;
+  const auto add = [&box](const HXL3_g_node* g) { g->geometry->bounding_box(box); };
+  for (HXL3_basic_g_node* node : nodes)
+    if (const HXL3_set_g_node* set = node->as_set_g_node()) std::ranges::for_each(set->own_members(), add);
+  for (HXL3_v_node* v : constraints)
+    if (const HXL3_d_node* d = v->as_d_node()) {
+      add(d->given_g_node_1());
+      add(d->given_g_node_2());
+    }
+  return HXL3_size_of(box);
+}
+
+double HXL3_linked_nodes::usual_size() const {
+  double sum = 0.0;
+  for (HXL3_v_node* v : constraints) sum += HXL3_linked_nodes{HXL3_nodes_at(*v), {v}}.size();
+  return sum / static_cast<double>(constraints.size());
+}
+
+HXL3_linked_nodes HXL3_linked_nodes::with_only(std::vector<HXL3_v_node*> some) const {
+  HXL3_linked_nodes few{{}, std::move(some)};
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(few.constraints);
+  std::ranges::copy_if(nodes, std::back_inserter(few.nodes),
+                       [&joined](HXL3_basic_g_node* node) { return joined.contains(node); });
+  return few;
+}
+
+void HXL3_linked_nodes::stay_on_sides() {
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record();
+}

@@ -1,0 +1,709 @@
+#include "linked/mobility.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <numbers>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/dense_kernels.h"
+#include "foundation/eq_elt.h"
+#include "foundation/random.h"
+#include "foundation/singular_values.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/iteration.h"
+#include "numeric/rank.h"
+#include "numeric/row_assembly.h"
+#include "numeric/rows/angle_row.h"
+#include "numeric/unmeetable_equations.h"
+
+namespace {
+
+constexpr double damping = 1e-10;       // hardly matters where the equations say anything
+constexpr double nothing = 1e-6;        // of a pull, or of the longest way on which it leads
+constexpr double longest_trial = 1e-3;  // of the size of everything
+constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
+
+void add_scaled(std::vector<double>& sum, double factor, const std::vector<double>& term) {
+  HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
+}
+
+// Of a small turn, right-handed.
+HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
+  const auto& [x, y, z] = turn.row;
+  return 0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y);
+}
+
+HXL3_motion_space space_of(const auto& ways) {
+  std::vector<HXL3_small_motion> motions;
+  for (const auto& each : ways) motions.push_back(each.motion);
+  return HXL3_motion_space(motions, 1e-9);
+}
+
+std::vector<HXL3_g_node*> sets_among(const std::vector<HXL3_basic_g_node*>& all) {
+  std::vector<HXL3_g_node*> sets;
+  for (HXL3_basic_g_node* node : all)
+    if (HXL3_set_g_node* set = node->as_set_g_node()) sets.push_back(set);
+  return sets;
+}
+
+}  // namespace
+
+HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
+
+HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
+    : nodes_(linked.nodes),
+      constraints_(linked.constraints),
+      whole_({sets_among(linked.nodes), {}}),
+      system_(size) {
+  for (HXL3_basic_g_node* node : linked.nodes) {
+    system_.add_unknown(*node);
+    HXL3_set_g_node* set = node->as_set_g_node();
+    if (!set) continue;
+    stated_.state_held_members(*set);
+    idle_motions_ += 6 - set->dof_count();
+  }
+  node_columns_ = system_.column_count();
+  for (HXL3_v_node* v : linked.constraints)
+    if (HXL3_d_node* d = v->as_d_node()) {
+      stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
+                    HXL3_lies_within_other(*d));
+      if (d->symmetry_plane()) stated_.state_equal_radii(*d);
+    } else {
+      stated_.state_as_it_is(*v);
+    }
+  HXL3_add_rows(system_, stated_.nodes());
+  for (HXL3_v_node* v : stated_.nodes())
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
+      system_.add_row<HXL3_side_by_side_row>(*d);
+  system_.save(start_);
+  is_defined_ = system_.evaluate();
+}
+
+int HXL3_mobility::freedoms_taken() {
+  system_.evaluate();
+  return HXL3_rank_of(system_, normal());
+}
+
+namespace {
+
+using equations = std::vector<const HXL3_equation_system::equation*>;
+
+// From this column on. Few columns have anything to do with the equations of one constraint.
+int rank_of(const equations& own, int first_column) {
+  constexpr double least = 1e-4;
+  constexpr bool with_vectors = false;
+  std::vector<int> felt;
+  for (const HXL3_equation_system::equation* each : own)
+    std::ranges::copy_if(each->columns, std::back_inserter(felt),
+                         [first_column](int column) { return column >= first_column; });
+  std::ranges::sort(felt);
+  felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
+  if (felt.empty()) return 0;
+  HXL3_dense_matrix slopes(static_cast<int>(own.size()), static_cast<int>(felt.size()));
+  for (std::size_t i = 0; i < own.size(); ++i)
+    for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
+      if (own[i]->columns[k] >= first_column)
+        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
+            own[i]->derivatives[k];
+  HXL3_svd svd;
+  if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
+  return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
+}
+
+}  // namespace
+
+// Directions and the like as they are asked for, but anything in between as it comes: there no value fits by
+// chance, nor is it the greatest that there could be. False when they can't hold together.
+bool HXL3_mobility::go_where_rules_hold() {
+  constexpr double beside = 0.1;
+  constexpr int most_columns = 200, most_steps = 20;
+  constexpr double nearly = 1e-13, far = 1e-5;
+  HXL3_random random;
+  columns step(system_.column_count());
+  for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
+  system_.shorten_to_limit(step);
+  system_.take_step(step.data());
+  double error = 0.0;
+  for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
+    error = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.equations()) {
+      const HXL3_d_node* d = each.row->constraint().as_d_node();
+      if (d && d->is_logical())
+        error = std::max(error, std::abs(each.residual));
+      else
+        std::ranges::fill(each.derivatives, 0.0);
+    }
+    if (error < nearly * system_.size()) return true;
+    normal().read(system_);
+    normal().solve(damping, step);
+    system_.take_step(step.data());
+  }
+  return error < far * system_.size();
+}
+
+// Pulls by chance are balanced to some part where one of the equations follows from the others.
+bool HXL3_mobility::are_points_held_twice() {
+  HXL3_random random;
+  columns step(system_.column_count()), pulls(system_.equations().size());
+  for (double& column : step) column = 0.1 * system_.size() * (2.0 * random.uniform() - 1.0);
+  system_.take_step(step.data());
+  for (double& pull : pulls) pull = 2.0 * random.uniform() - 1.0;
+  if (system_.evaluate()) keep_balanced(pulls, 1e-10, 4);
+  const auto is_left = [](double pull) { return std::abs(pull) > 1e-5; };
+  go_back();
+  return std::ranges::any_of(pulls, is_left);
+}
+
+namespace {
+
+// Where its ends are kept together, a distance grows whichever way they part, and where they are kept
+// parallel, an angle opens about any axis. Which one it names is chance.
+bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
+  using std::numbers::pi;
+  const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
+  const HXL3_d_node* d = each.row->constraint().as_d_node();
+  double value = 0.0;
+  if (!d || !d->stated_value(value) || value == 0.0) return false;
+  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < nearly;
+  if (!d->is_dimension(HXL3_ANGLE) || d->angle_axis()) return false;
+  const double angle = std::abs(std::remainder(value, 2.0 * pi)), lever = system.length_per_radian();
+  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
+}
+
+}  // namespace
+
+int HXL3_mobility::freedoms_taken_twice() {
+  if (!go_where_rules_hold()) return go_back(), 1;
+  system_.evaluate();
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
+  int twice = -HXL3_rank_of(system_, normal());
+  std::unordered_map<const HXL3_v_node*, equations> of_each;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    of_each[stated_.original(each.row->constraint())].push_back(&each);
+  for (const auto& [v, own] : of_each)
+    twice += std::max(rank_of(own, 0), 1);  // where it takes nothing, the others leave no choice
+  go_back();
+  return twice;
+}
+
+HXL3_v_node* HXL3_mobility::find_worst(bool is_balanced) {
+  HXL3_v_node* worst = constraints_.front();
+  if (!system_.evaluate()) return worst;
+  if (is_balanced) HXL3_balance(system_, normal());
+  double most = 0;
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    if (std::abs(each.residual) <= most) continue;
+    const auto found = std::ranges::find(constraints_, stated_.original(each.row->constraint()));
+    if (found == constraints_.end()) continue;  // it only holds a member in its set
+    worst = *found;
+    most = std::abs(each.residual);
+  }
+  if (is_balanced) go_back();
+  return worst;
+}
+
+// What presses in a straight line only does so until something gives way to a side.
+std::vector<HXL3_v_node*> HXL3_mobility::bring_together() {
+  constexpr std::size_t few = 30;  // which are looked at by themselves
+  constexpr double beside = 0.01;  // of the size of everything
+  constexpr double almost = 1e4;   // in resolutions; what contradicts itself ends further off
+  if (!system_.evaluate()) return {};
+  std::vector<HXL3_v_node*> found = find_pulling(false);
+  if (!found.empty()) {
+    const columns step = found.size() > few ? random_step(beside * system_.size()) : columns();
+    if (step.empty()) return found;
+    system_.take_step(step.data());
+  }
+  HXL3_descend_briefly(system_, normal());
+  if (HXL3_greatest_error(system_) <= almost) {
+    system_.commit();
+    for (HXL3_basic_g_node* node : nodes_)
+      if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+    return {};
+  }
+  if (std::vector<HXL3_v_node*> stuck = find_pulling(true); !stuck.empty()) found = std::move(stuck);
+  go_back();
+  return found;
+}
+
+namespace {
+
+// Axes that lean against each other cross, however far apart they were drawn.
+std::optional<double> error_side_by_side(const HXL3_d_node& d) {
+  constexpr double leaning = 0.3;
+  const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || !first.has_axis() || !second.has_axis() || !d.stated_value(value) ||
+      HXL3_direction_sine(first, second) > leaning)
+    return {};
+  const HXL3_vec_3d at = second.position(), foot = first.closest_point_to(at, true);
+  const double error = std::abs(length(at - foot) - std::abs(value));
+  return std::max(0.0, error - 2.0 * HXL3_direction_sine(first, second) * length(foot - first.position()));
+}
+
+}  // namespace
+
+// Turns and lengths are each compared among themselves.
+std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
+  constexpr double clearly = 5.0;
+  constexpr std::size_t few = 20;
+  if (!system_.evaluate()) return {};
+  std::unordered_map<const HXL3_v_node*, double> errors;
+  const auto is_where_it_ends = [this](int column) { return column >= node_columns_; };
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    HXL3_v_node& v = each.row->constraint();
+    const HXL3_d_node* d = v.as_d_node();
+    if (!d || d->is_purely_angular() != each.row->is_angle(each.index) ||
+        std::ranges::any_of(each.columns, is_where_it_ends))
+      continue;
+    double& error = errors[stated_.original(v)];
+    error = std::max(error, std::abs(each.residual));
+  }
+  std::vector<HXL3_v_node*> odd;
+  for (const bool are_angles : {false, true}) {
+    std::vector<std::pair<double, HXL3_v_node*>> worst;
+    for (HXL3_v_node* v : constraints_)
+      if (const auto found = errors.find(v); found != errors.end() &&
+                                             v->as_d_node()->is_purely_angular() == are_angles &&
+                                             !v->as_d_node()->variable_link)
+        worst.emplace_back(error_side_by_side(*v->as_d_node()).value_or(found->second), v);
+    const std::size_t looked_at = std::min(worst.size(), few + 1);
+    std::partial_sort(worst.begin(), worst.begin() + looked_at, worst.end(), std::greater());
+    // What is wrong needn't be equally so: they go as far as to the widest gap.
+    std::size_t count = 0;
+    double widest = clearly;
+    for (std::size_t i = 0; i < std::min(worst.size(), few); ++i) {
+      const double next = std::max(i + 1 < worst.size() ? worst[i + 1].first : 0.0, HXL3_linear_resolution());
+      if (worst[i].first <= widest * next) continue;
+      widest = worst[i].first / next;
+      count = i + 1;
+    }
+    for (std::size_t i = 0; i < count; ++i) odd.push_back(worst[i].second);
+  }
+  return odd;
+}
+
+std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
+  std::vector<HXL3_v_node*> found;
+  if (HXL3_balance(system_, normal()) == HXL3_iteration_end::stuck) found = find_pulling(true);
+  go_back();
+  return found;
+}
+
+std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting(const HXL3_group_places& balanced) {
+  for (const HXL3_group_places::mover& each : balanced.movers) {
+    HXL3_subdiagram_geometry_entry& entry = system_.entry(*each.node);
+    entry.body.go_to(each.body);
+    entry.number.value = each.number;
+  }
+  system_.take_step(columns(system_.column_count()).data());  // the members follow
+  std::vector<HXL3_v_node*> found;
+  if (system_.evaluate()) found = find_pulling(false);
+  go_back();
+  return found;
+}
+
+HXL3_group_places HXL3_mobility::find_balance() {
+  HXL3_balance(system_, normal());
+  HXL3_group_places balanced;
+  system_.save(balanced);
+  go_back();
+  return balanced;
+}
+
+// Takes out of the pulls of all equations what steps of everything can lessen.
+void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps) {
+  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+  columns gradient(system_.column_count()), rest(system_.column_count());
+  normal().read(system_);
+  normal().solve(damping, rest);
+  for (int i = 0; i < most_steps; ++i) {
+    std::ranges::fill(gradient, 0.0);
+    for (std::size_t k = 0; k < equations.size(); ++k) equations[k].add_to(gradient, pulls[k]);
+    normal().solve_again(gradient, rest);
+    for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
+  }
+}
+
+// A balance is only reached in the limit. But wherever it is, what the next steps can't lessen is balanced.
+// Where all are stretched straight, long steps lessen everything, and shorter ones tell. Where nothing is
+// left, and not all are balanced, there may be no contradiction.
+std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
+  constexpr double least_pull = 1e-4, least_left = 1e-5;
+  constexpr double shorter = 1e3, shortest = 1e-3;
+  double damping = are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
+  const int most_steps = are_all_balanced ? 4 : 6;
+  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+  if (equations.empty()) return {};
+  columns residuals;
+  for (const HXL3_equation_system::equation& each : equations) residuals.push_back(each.residual);
+  const auto greatest_of = [](const columns& pulls) {
+    const auto [least, most] = std::ranges::minmax(pulls);
+    return std::max(-least, most);
+  };
+  columns pulls;
+  double greatest = 0.0;
+  for (const double enough = least_left * greatest_of(residuals);; damping *= shorter) {
+    pulls = residuals;
+    keep_balanced(pulls, damping, most_steps);
+    greatest = greatest_of(pulls);
+    if (greatest > enough || damping >= shortest) break;
+    if (!are_all_balanced) return {};
+  }
+  std::vector<HXL3_asked_equation> unbalanced;
+  for (std::size_t k = 0; k < equations.size(); ++k)
+    if (std::abs(pulls[k]) > least_pull * greatest)
+      unbalanced.push_back({&equations[k], stated_.original(equations[k].row->constraint())});
+  const std::unordered_set<const HXL3_v_node*> pulling = HXL3_find_unmeetable(unbalanced, system_);
+  std::vector<HXL3_v_node*> found;
+  std::ranges::copy_if(constraints_, std::back_inserter(found),
+                       [&](HXL3_v_node* v) { return pulling.contains(v); });
+  return found;
+}
+
+// What follows the shape of others has been reshaped with them.
+void HXL3_mobility::go_back() {
+  system_.restore(start_);
+  if (!system_.shapes().is_empty()) system_.evaluate();
+}
+
+// Where curves touch, the place where a dimension ends may run along both of them, and nothing moves.
+int HXL3_mobility::freedoms_left() {
+  const int taken = freedoms_taken();
+  std::vector<HXL3_eq_elt> places(system_.column_count() - node_columns_);
+  std::vector<std::pair<HXL3_eq_elt*, const HXL3_equation_system::equation*>> ending_there;
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    HXL3_eq_elt* first = nullptr;
+    for (int column : each.columns) {
+      if (column < node_columns_) continue;
+      HXL3_eq_elt& place = places[column - node_columns_];
+      first ? HXL3_eq_elt::join(*first, place) : void(first = &place);
+    }
+    if (first) ending_there.emplace_back(first, &each);
+  }
+  std::unordered_map<const HXL3_eq_elt*, equations> of_each;
+  for (const auto& [place, equation] : ending_there) of_each[place->find()].push_back(equation);
+  int places_led = 0;
+  for (const auto& [place, own] : of_each) places_led += rank_of(own, node_columns_);
+  return node_columns_ - idle_motions_ - (taken - places_led);
+}
+
+bool HXL3_mobility::read_equations() {
+  constexpr double hardly_felt = 0.03;
+  if (!system_.evaluate()) return false;
+  units_.assign(system_.column_count(), 0.0);
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    for (std::size_t i = 0; i < each.columns.size(); ++i)
+      units_[each.columns[i]] += each.derivatives[i] * each.derivatives[i];
+  for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), hardly_felt);
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
+  normal().read(system_);
+  columns ignored(units_.size());
+  normal().solve(damping, ignored);
+  return true;
+}
+
+// Takes out of a pull what the equations resist. What only the damping resists stays.
+void HXL3_mobility::keep_what_is_free(columns& pull) {
+  for (int i = 0; i < 4; ++i) {  // each time less is left of the rest
+    normal().solve_again(pull, pull);
+    for (double& column : pull) column *= -damping;
+  }
+}
+
+std::vector<HXL3_mobility::item> HXL3_mobility::items() {
+  std::vector<item> found;
+  for (HXL3_basic_g_node* node : nodes_) {
+    const HXL3_subdiagram_geometry_entry& mover = system_.entry(*node);
+    const HXL3_set_g_node* set = node->as_set_g_node();
+    if (!set)
+      found.push_back({node, &mover});
+    else
+      for (HXL3_g_node* member : set->own_members())
+        if (!member->is_auxiliary()) found.push_back({member, &mover});
+  }
+  return found;
+}
+
+HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
+                              const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles) {
+  using enum HXL3_g_node_type;
+  const HXL3_g_node_type kind = g.declared_kind();
+  const double along = dot(shift, g.direction());
+  const double moved = kind == line || kind == cylinder || kind == sweep_surface
+                           ? length(shift - along * g.direction())
+                       : kind == plane ? std::abs(along)
+                                       : length(shift);
+  const bool turns_about_itself =
+      kind == cone || kind == torus || (g.has_direction() && g.n_rotation_dof() == 2);
+  return {turns_about_itself       ? length(change_of_direction)
+          : g.n_rotation_dof() > 0 ? length(angles)
+                                   : 0.0,
+          moved};
+}
+
+// From where it is in the model.
+HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
+  const double grown = std::abs(each.mover->number.value - each.mover->number.start);
+  const HXL3_g_node* g_node = each.node->as_any_g_node();
+  if (!g_node) return {0.0, grown};
+  const HXL3_geometry& g = *g_node->geometry;
+  const HXL3_body_place& place = each.mover->body.place();
+  const HXL3_vec_3d from_start = g.position() - place.start;
+  const HXL3_vec_3d shift = place.pivot - place.start + (place.turn * from_start - from_start);
+  const auto [turned, moved] =
+      HXL3_felt_by(g, shift, place.turn * g.direction() - g.direction(), angles_of(place.turn));
+  return {turned, grown + moved + radius() * turned};
+}
+
+// Pulls at everything at once: by waves through space, so that it makes no difference in which order all was
+// made or what the last digits are; and a little by chance, or what lies in one place would never part. Empty
+// when nothing gives way. Each number makes another pull.
+HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
+  constexpr double by_chance = 1e-3, waves = 7.0;
+  if (!read_equations()) return {};
+  HXL3_random random;
+  random.seed(number);
+  const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
+  const auto any_vector = [&any] {
+    const double x = any(), y = any();
+    return HXL3_vec_3d(x, y, any());
+  };
+  struct wave {
+    HXL3_vec_3d across, by_direction;
+    double phase;
+  };
+  std::array<wave, 6> each_way;
+  for (wave& each : each_way) {
+    each.across = waves / system_.size() * any_vector();
+    each.by_direction = 2.0 * any_vector();
+    each.phase = std::numbers::pi * any();
+  }
+  columns step;
+  for (const double unit : units_) step.push_back(by_chance * any() / unit);
+  for (const item& each : items()) {
+    const HXL3_g_node* g_node = each.node->as_any_g_node();
+    if (!g_node) continue;
+    const HXL3_geometry& g = *g_node->geometry;
+    std::array<double, 6> pull;
+    std::ranges::transform(each_way, pull.begin(), [&g](const wave& w) {
+      return std::sin(w.phase + dot(w.across, g.position()) + dot(w.by_direction, g.direction()));
+    });
+    const HXL3_body& body = each.mover->body;
+    std::array<double, 6> gives_way{};
+    body.add_force(gives_way.data(), body.move_point(g.position()), {pull[0], pull[1], pull[2]});
+    body.add_torque(gives_way.data(), radius() * HXL3_vec_3d(pull[3], pull[4], pull[5]));
+    const double* by = gives_way.data();
+    for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
+  }
+  return lead_on(std::move(step), length);
+}
+
+// The same by chance alone: neighbours go different ways.
+HXL3_mobility::columns HXL3_mobility::random_step(double length) {
+  if (!read_equations()) return {};
+  HXL3_random random;
+  columns step;
+  for (const double unit : units_) step.push_back((2.0 * random.uniform() - 1.0) / unit);
+  return lead_on(std::move(step), length);
+}
+
+// As far as a pull leads where nothing resists it.
+HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
+  keep_what_is_free(step);
+  double longest = 0.0;
+  for (std::size_t i = 0; i < step.size(); ++i) {
+    step[i] *= units_[i];
+    longest = std::max(longest, std::abs(step[i]));
+  }
+  if (longest < nothing) return {};
+  for (double& column : step) column *= length / longest;
+  columns back = step;  // what is at its end only goes that way
+  for (double& column : back) column = -column;
+  return system_.shorten_to_limit(step) < system_.shorten_to_limit(back) ? back : step;
+}
+
+// By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where
+// something is stretched: each step only leads half of the way back, and not even that where it turns more
+// than it must.
+bool HXL3_mobility::return_to_constraints() {
+  constexpr int most_steps = 16;
+  constexpr double negligible = 1e-12, nearly = 1e-10, heavy = 100.0;
+  columns step(system_.column_count());
+  const auto weigh_turns = [this](double weight) {
+    std::ranges::transform(
+        system_.column_kinds(), normal().weights().begin(),
+        [weight](HXL3_column_kind each) { return each == HXL3_column_kind::turn ? weight : 1.0; });
+  };
+  weigh_turns(heavy);
+  bool is_back = false;
+  for (int i = 0; i < most_steps && !is_back && system_.evaluate(); ++i) {
+    normal().read(system_);
+    double square = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      square += each.residual * each.residual;
+    normal().solve(std::max(negligible, square / (system_.size() * system_.size())), step);
+    system_.shorten_to_limit(step);
+    system_.take_step(step.data());
+    const auto [least, most] = std::ranges::minmax(step);
+    is_back = std::max(-least, most) < nearly * system_.size();
+  }
+  weigh_turns(1.0);
+  return is_back;
+}
+
+bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
+  const double least = nothing * longest_pull * system_.size();
+  return std::ranges::any_of(pulled_.help_places, [&](const HXL3_group_places::help_place& each) {
+    const auto has_moved = [least](const HXL3_solved_number& parameter) {
+      return std::abs(parameter.value - parameter.start) > least * parameter.unit;
+    };
+    return each.dimension->source() == place.d_node() &&
+           each.end->as_basic_g_node() == place.g_node().as_basic_g_node() &&
+           std::ranges::any_of(each.parameters, has_moved);
+  });
+}
+
+void HXL3_mobility::go_elsewhere() {
+  const columns step = pulled_step(1, longest_trial * system_.size());
+  if (step.empty()) return;
+  system_.take_step(step.data());
+  return_to_constraints();
+}
+
+HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
+  const HXL3_g_node* body = HXL3_free_body_of(node);
+  return body && body->geometry_entry ? body->geometry_entry->body.place().motion() : HXL3_transform_3d();
+}
+
+double HXL3_mobility::felt_by(const item& each, const columns& step) const {
+  const double grown = std::abs(each.mover->number.change_by(step.data()));
+  const HXL3_g_node* g_node = each.node->as_any_g_node();
+  if (!g_node) return grown;
+  const HXL3_geometry& g = *g_node->geometry;
+  const HXL3_body& body = each.mover->body;
+  HXL3_vec_3d shift, turn;
+  for (const HXL3_body::freedom& f : body) (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
+  const auto [turned, moved] =
+      HXL3_felt_by(g, shift + cross(turn, g.position() - body.pivot()), cross(turn, g.direction()), turn);
+  return grown + moved + radius() * turned;
+}
+
+// Where something is stretched, it gives way at first, and then comes back. What has only a little room comes
+// back in part. Another pull may lead it along a way that stays open. What isn't pulled at all may still have
+// to follow, such as a plate that tilts while it slides off the top of a ball.
+std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
+  constexpr int most_in_vain = 3;
+  constexpr double remaining = 0.02;
+  const double longest = longest_pull * system_.size();
+  const int most_taken = system_.column_count() - idle_motions_;
+  if (!system_.evaluate()) return {};
+  normal().read(system_);
+  if (std::ssize(system_.equations()) >= most_taken && normal().rank() == most_taken) return {};
+  std::vector<movable> found;
+  std::vector<item> waiting = items();
+  int number = 0;
+  for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
+    const columns step = pulled_step(++number, longest);
+    if (step.empty()) break;
+    for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
+    system_.take_step(step.data());
+    const bool is_back = return_to_constraints();
+    if (number == 1) system_.save(pulled_);
+    std::vector<item> resting;
+    bool has_come_back = false;
+    for (const item& each : waiting) {
+      const HXL3_felt_motion left = distance_of(each);
+      const bool is_pulled = each.most_pulled > nothing * longest;
+      if (left.moved > std::max(remaining * each.most_pulled, nothing * longest) && (is_pulled || is_back)) {
+        found.push_back({each.node, left.turned > 1e-3 * left.moved / radius()});
+        in_vain = -1;
+      } else {
+        resting.push_back(each);
+        has_come_back |= is_pulled;
+      }
+    }
+    waiting = std::move(resting);
+    go_back();
+    if (is_back && !has_come_back) break;
+  }
+  return found;
+}
+
+// --- A rigid set: its columns are those of its shifts and turns, along the axes of the world ---
+
+// All others give way as little as they can.
+std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) {
+  constexpr double least_share = 1e-7;  // of all that moves when the set does
+  if (!read_equations()) return {};
+  const int first = body.begin()->column;
+  std::vector<columns> responses;  // when the set is pulled along one of its columns
+  HXL3_dense_matrix own(6, 6);
+  for (int i = 0; i < 6; ++i) {
+    columns& response = responses.emplace_back(units_.size());
+    response[first + i] = 1.0;
+    keep_what_is_free(response);
+    std::copy_n(&response[first], 6, own.row(i));
+  }
+  HXL3_svd shares;
+  if (!HXL3_svd_decompose(own, shares)) return {};
+  std::vector<way> ways;
+  for (int k = 0; k < 6 && shares.values.at(k) > least_share; ++k) {
+    columns step(units_.size());
+    for (int i = 0; i < 6; ++i) add_scaled(step, shares.left.at(k, i), responses[i]);
+    for (std::size_t i = 0; i < step.size(); ++i) step[i] *= units_[i];
+    const double* x = &step[first];
+    const HXL3_small_motion motion{{x[3], x[4], x[5]}, {x[0], x[1], x[2]}};
+    const double size = length(motion);
+    for (double& column : step) column /= size;
+    ways.push_back({1.0 / size * motion, std::move(step)});
+  }
+  return ways;
+}
+
+HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
+  constexpr double straight = 1e-3, rounding = 1e-8;
+  const HXL3_body& body = system_.entry(set).body;
+  const std::vector<way> ways = find_ways(body);
+  const HXL3_motion_space now = space_of(ways);
+  if (now.freedoms() == 6) return {now, now, now};
+  HXL3_motion_space in_space = now, in_set = now;
+  std::vector<HXL3_small_motion> gone;
+  for (const way& tried : ways) {
+    const auto [least, most] = std::ranges::minmax(tried.step);
+    const double part = longest_trial * system_.size() / std::max(-least, most);
+    columns step(units_.size());
+    add_scaled(step, part, tried.step);
+    system_.shorten_to_limit(step);
+    system_.take_step(step.data());
+    if (HXL3_iterate(system_, normal()) == HXL3_iteration_end::solved) {
+      const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
+      const HXL3_vec_3d shift = body.pivot() - body.place().start;
+      gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
+      const HXL3_motion_space there = space_of(find_ways(body));
+      const double bend = rounding + straight * part / radius();
+      const auto keep = [&](HXL3_motion_space& space, const HXL3_motion_space::linear_map& seen) {
+        space = space.common_with(there.seen_by(seen), bend);
+      };
+      keep(in_space, [&](const HXL3_small_motion& m) {
+        return HXL3_small_motion{m.turn, m.shift - cross(m.turn, shift) / radius()};
+      });
+      keep(in_set, [&](const HXL3_small_motion& m) {
+        return HXL3_small_motion{back * m.turn, back * m.shift};
+      });
+    }
+    go_back();
+  }
+  // Where something is stretched, it seems to give way, and then doesn't.
+  const HXL3_motion_space possible(gone, 0.1);
+  return {now, in_space.common_with(possible, 0.1), in_set.common_with(possible, 0.1)};
+}

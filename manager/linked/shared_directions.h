@@ -1,0 +1,72 @@
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "linked/certain_ties.h"
+
+// One on each of several bodies, all parallel wherever these are.
+class HXL3_shared_direction {
+ public:
+  const HXL3_dir_3d* on(int body) const {
+    return body < std::ssize(along_) && along_[body] ? &*along_[body] : nullptr;
+  }
+  // False when it is known there, and another one.
+  bool add(int body, const HXL3_dir_3d& along);
+  bool add(const HXL3_shared_direction& other);
+  int any_body() const {
+    return static_cast<int>(std::ranges::find_if(along_, [](const auto& each) { return each.has_value(); }) -
+                            along_.begin());
+  }
+  int body_count() const { return static_cast<int>(along_.size()); }
+
+ private:
+  std::vector<std::optional<HXL3_dir_3d>> along_;
+};
+
+// Faces and axes that have to be parallel share a direction, and with two of these, bodies share a third one
+// that is square to both.
+class HXL3_shared_directions {
+ public:
+  // False when they can't be as the ties ask, and then nothing can.
+  bool find(const std::vector<HXL3_certain_tie>& ties);
+  // Also when the second one lies like that.
+  bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
+
+  // What else they share may not be known, but that few things are possible. Looks at each of these until one
+  // is accepted.
+  using acceptance = std::function<bool(const HXL3_shared_directions&)>;
+  bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept) const {
+    return any_way(ties, accept, 1);
+  }
+  // Whether these are worth to start a search from. Two angles alone don't tell where a body goes.
+  bool has_ways(const std::vector<HXL3_certain_tie>& ties) const { return find_choice(ties).has_value(); }
+
+  const std::vector<HXL3_shared_direction>& all() const { return all_; }
+
+ private:
+  bool find_across();
+  bool share_across(std::size_t i, std::size_t k);
+  bool share_two(int body1, int body2) const;
+  // The direction as it lies on the body. Null where that isn't known.
+  const HXL3_dir_3d* see(const HXL3_certain_tie::end& end, int body) const;
+
+  // A direction on a body, and one on another that may be parallel to it.
+  struct way {
+    int first;
+    HXL3_dir_3d along;
+    int second;
+    HXL3_dir_3d other_along;
+  };
+  using choice = std::vector<way>;  // of which one has to be
+  std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
+  std::optional<choice> find_between_two(const std::vector<HXL3_certain_tie>& ties) const;
+  std::optional<choice> find_square_ring() const;
+  bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
+               std::size_t ways_before) const;
+
+  std::vector<HXL3_shared_direction> all_;
+  bool has_changed_ = false;
+};

@@ -1,0 +1,196 @@
+#include "linked/stated_constraints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "foundation/globals.h"
+#include "linked/linked_bodies.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/dimensions/copy_d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+constexpr std::uint32_t point_like =
+    HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
+
+// Then the circle's axis runs through the centre.
+bool is_section_of_sphere(const HXL3_d_node& d) {
+  const auto is_sphere = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::sphere; };
+  return d.is_circle_on_plane_or_sphere() && (is_sphere(d.g_node_1()) || is_sphere(d.g_node_2()));
+}
+
+// All constraints together tell that the two are parallel. At their distance they might cross elsewhere.
+bool lie_side_by_side(const HXL3_d_node& d) {
+  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(HXL3_axial_kinds) &&
+         end2.has_type(HXL3_axial_kinds) && end1.is_parallel(end2);
+}
+
+// How far apart the centres are where one lies within the other. None where that has no room.
+std::optional<double> eccentricity(const HXL3_d_node& d) {
+  const bool is_tangent = d.is_dimension(HXL3_TANGENT);
+  const HXL3_dimension_data* data = d.dimension_data();
+  double gap = 0.0;
+  if (!data || (!is_tangent && !(d.is_dimension(HXL3_DISTANCE) && d.stated_value(gap)))) return {};
+  const auto radius_of = [&](const HXL3_g_node* end) {
+    const HXL3_geometry& g = *end->geometry;
+    return is_tangent || data->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
+  };
+  const double room = std::abs(radius_of(d.given_g_node_1()) - radius_of(d.given_g_node_2()));
+  if (room <= HXL3_linear_resolution()) return {};
+  return room - std::abs(gap);
+}
+
+// In the middle, whichever way one left the other would lead it nearer. That holds as long as neither changes
+// its size.
+bool rest_in_middle(const HXL3_d_node& d) {
+  const std::optional<double> apart = eccentricity(d);
+  const auto may_change = [](HXL3_g_node* end) {
+    HXL3_g_node* body = HXL3_free_body_of(*end);
+    return body && HXL3_may_have_any_radius(*body);
+  };
+  HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
+  double now = 0.0;
+  return apart && HXL3_is_zero_length(*apart) && end1->has_type(point_like | HXL3_axial_kinds) &&
+         end2->has_type(point_like | HXL3_axial_kinds) && !may_change(end1) && !may_change(end2) &&
+         HXL3_closest_distance(*end1->geometry, *end2->geometry, now, true, true) && HXL3_is_zero_length(now);
+}
+
+// An angle of 0 or of half a turn that is there: then it takes two freedoms, which its slope doesn't tell.
+bool is_closed(const HXL3_d_node& d) {
+  double angle = 0.0;
+  if (!d.is_dimension(HXL3_ANGLE) || d.variable_link || d.angle_axis() || !d.stated_value(angle))
+    return false;
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  return HXL3_is_zero_angle(std::sin(angle)) && HXL3_directions_parallel(g1, g2) &&
+         (std::cos(angle) > 0.0) == (HXL3_direction_cosine(g1, g2) > 0.0);
+}
+
+}  // namespace
+
+bool HXL3_brings_centres_together(const HXL3_d_node& d) {
+  double value = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value)) return false;
+  if (!HXL3_is_zero_length(value))
+    return (d.given_g_node_1()->has_type(point_like) || d.given_g_node_2()->has_type(point_like)) &&
+           rest_in_middle(d);
+  bool has_point = false;
+  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) {
+    const HXL3_g_node_type kind = end->geometry->centre_kind();
+    if (!d.can_solve_end(*end) || (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line))
+      return false;
+    has_point |= kind == HXL3_g_node_type::point;
+  }
+  return has_point;
+}
+
+bool HXL3_lies_within_other(const HXL3_d_node& d) {
+  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  const std::optional<double> apart = eccentricity(d);
+  return apart && parallel(g1.direction(), g2.direction()) &&
+         HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()), *apart);
+}
+
+HXL3_stated_constraints::~HXL3_stated_constraints() {
+  for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
+  lists_.unknown_g_nodes.destroy_nodes();                           // where held members stay
+  lists_.d_nodes.destroy_nodes();
+}
+
+void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
+  if (d.symmetry_plane()) return state_as_it_is(d);
+  if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
+  if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
+  const bool keeps_axis = lies_flat && rest_in_middle(d);
+  if (keeps_axis || HXL3_brings_centres_together(d)) {
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
+    if (keeps_axis) state_parallel(d, sense);
+    return;
+  }
+  auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
+  copy->variable_link = d.variable_link;
+  copy->lies_flat = lies_flat;
+  enter(*copy, d);
+  if (is_section_of_sphere(d))
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
+  state_directions(d, sense, lies_flat);
+  for (HXL3_d_node* held : d.held_parameters()) {
+    nodes_.push_back(held);
+    originals_[held] = &d;
+  }
+}
+
+void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
+  if (d.symmetry_plane()) return;
+  if (lies_flat || d.implies_parallel() || lie_side_by_side(d))
+    state_parallel(d, sense);
+  else if (d.implies_perpendicular())
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
+}
+
+void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sense) {
+  const HXL3_alignment asked = d.symmetry_sign();
+  enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
+                         asked ? asked : sense),
+        d);
+}
+
+// From now on the equations see to it, and no group.
+void HXL3_stated_constraints::state_equal_parameters(HXL3_d_node& d) {
+  HXL3_p_node* places[2];
+  d.p_nodes(2, places, nullptr);
+  for (const HXL3_p_node* place : places)
+    place->d_node()->dimension_data()->release_parameters_for(*place->g_node().geometry);
+  state_as_it_is(d);
+}
+
+void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
+  for (HXL3_hr_node& entry : body.radius_entries) {
+    HXL3_equal_size* group = entry.r_node.group_of_link();
+    if (!group) {
+      state_as_it_is(entry.r_node);
+    } else if (std::ranges::find(common_radii_, group) == common_radii_.end()) {
+      common_radii_.push_back(group);
+      for (HXL3_hes_node& equal : group->members)
+        if (HXL3_r_node& r = *equal.member.as_r_node(); !r.g_node().is_auxiliary()) state_as_it_is(r);
+    }
+  }
+}
+
+void HXL3_stated_constraints::state_equal_radii(HXL3_d_node& symmetry) {
+  HXL3_g_node &g1 = *symmetry.given_g_node_1(), &g2 = *symmetry.given_g_node_2();
+  if (g1.geometry->has_declared_radius())
+    enter(HXL3_make_d_node(g1, g2, HXL3_EQUAL_RADIUS, lists_.d_nodes), symmetry);
+}
+
+void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
+  for (HXL3_g_node* member : set.own_members()) {
+    if (member->level() != HXL3_level::fixed) continue;
+    auto& place = *new HXL3_g_node(&lists_.unknown_g_nodes, *member->geometry);
+    place.raw_level = HXL3_level::fixed;
+    const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
+    HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
+    enter(stay, stay);
+    state_directions(stay, sense);
+  }
+}
+
+void HXL3_stated_constraints::state_as_it_is(HXL3_v_node& v) {
+  nodes_.push_back(&v);
+  originals_[&v] = &v;
+}
+
+void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {
+  made.set_quiet();
+  nodes_.push_back(&made);
+  originals_[&made] = &original;
+}

@@ -1,0 +1,474 @@
+#include "order/closed_groups.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numeric>
+#include <queue>
+#include <utility>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "numeric/normal_equations.h"
+#include "numeric/row_assembly.h"
+#include "place/least_motion.h"
+#include "place/single_body.h"
+
+namespace {
+
+constexpr int most = HXL3_single_body::most_columns;
+constexpr double least_share = 5e-3;  // what directions only say because they aren't in place yet is less
+
+// What an equation feels of one body.
+using slopes = std::array<double, most>;
+
+double product(const slopes& a, const slopes& b) {
+  return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
+}
+void subtract(slopes& from, double factor, const slopes& taken) {
+  for (int i = 0; i < most; ++i) from[i] -= factor * taken[i];
+}
+
+// Directions at right angles.
+class directions {
+ public:
+  int count() const { return count_; }
+  void take_out_of(slopes& other) const {
+    for (int i = 0; i < count_; ++i) subtract(other, product(other, all_[i]), all_[i]);
+  }
+  // False when it is among them, but for a small share.
+  bool add(slopes next) {
+    take_out_of(next);
+    const double square = product(next, next);
+    if (count_ == most || !(square > least_share)) return false;
+    for (double& each : next) each /= std::sqrt(square);
+    all_[count_++] = next;
+    return true;
+  }
+
+ private:
+  std::array<slopes, most> all_;
+  int count_ = 0;
+};
+
+class group_search {
+ public:
+  group_search(const HXL3_joined_bodies& model, const std::vector<int>& bodies,
+               const std::vector<char>& is_placed, double size)
+      : numbers_(bodies), members_(bodies.size()) {
+    std::vector<int> place(model.count(), none);
+    for (std::size_t i = 0; i < bodies.size(); ++i) place[bodies[i]] = static_cast<int>(i);
+    read_equations(model, place, is_placed, size);
+  }
+
+  std::vector<HXL3_closed_group> find() {
+    take_out_what_is_held();
+    count_freedoms();
+    assign_equations();
+    return order();
+  }
+
+ private:
+  static constexpr int none = -1;
+
+  struct equation {
+    slopes first, second;
+  };
+  // All that is asked between two bodies.
+  struct tie {
+    std::array<int, 2> ends;
+    std::vector<equation> equations;
+    int left = 0;                    // equations that no end has to meet yet
+    std::array<int, 2> met_by = {};  // and how many each of them does
+    int end_of(int body) const { return ends[1] == body; }
+  };
+  struct member {
+    int first_column = 0, column_count = 0;
+    directions held;        // by what has its place, and by what others are held to in turn
+    int held_by_known = 0;  // by the first alone
+    std::vector<int> ties;
+    std::vector<int> after;  // others through which it is held
+    int freedoms = 0;        // that no equation takes yet
+    bool is_full = false;    // and none in reach has one
+  };
+
+  void read_equations(const HXL3_joined_bodies& model, const std::vector<int>& place,
+                      const std::vector<char>& is_placed, double size) {
+    HXL3_equation_system system(size);
+    std::vector<HXL3_v_node*> rows;
+    std::vector<int> member_at;  // of each column
+    for (std::size_t i = 0; i < numbers_.size(); ++i) {
+      HXL3_g_node& body = *model.bodies[numbers_[i]];
+      members_[i].first_column = system.column_count();
+      system.add_unknown(body);
+      members_[i].column_count = system.column_count() - members_[i].first_column;
+      member_at.resize(system.column_count(), static_cast<int>(i));
+      for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
+    }
+    for (const int number : numbers_)
+      for (const auto& [constraint, other, third] : model.joints_of(number)) {
+        const auto is_known = [&](int body) { return body == none || is_placed[body]; };
+        const auto is_told_here = [&](int body) {
+          return is_known(body) || (number < body && place[body] != none);
+        };
+        if (is_told_here(other) && is_told_here(third)) rows.push_back(constraint);
+      }
+    HXL3_add_rows_as_drawn(system, rows);
+    member_at.resize(system.column_count(), none);  // places on curves
+    if (!system.evaluate()) return;
+    if (leans(system)) {
+      HXL3_normal_equations normal(system);
+      HXL3_turn_first(system, normal, clearly);
+    }
+    find_units(system, member_at);
+    for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
+  }
+
+  // Directions that are clearly off would seem to say more than they do.
+  static constexpr double clearly = 0.01;
+  static bool leans(const HXL3_equation_system& system) {
+    return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
+      return each.row->is_angle(each.index) && std::abs(each.residual) > clearly * system.length_per_radian();
+    });
+  }
+
+  // Small bodies turn on a short lever. What a turn does to places counts as much as a shift.
+  void find_units(const HXL3_equation_system& system, const std::vector<int>& member_at) {
+    constexpr double shortest = 1e-4;
+    const std::span<const HXL3_column_kind> kinds = system.column_kinds();
+    std::vector<double> levers(members_.size(), shortest);
+    for (const HXL3_equation_system::equation& each : system.equations())
+      for (std::size_t i = 0; i < each.columns.size(); ++i)
+        if (const int column = each.columns[i], at = member_at[column];
+            at != none && kinds[column] == HXL3_column_kind::turn && !each.row->is_angle(each.index))
+          levers[at] = std::max(levers[at], std::abs(each.derivatives[i]));
+    for (int i = 0; i < system.column_count(); ++i)
+      units_.push_back(member_at[i] != none && kinds[i] == HXL3_column_kind::turn ? 1.0 / levers[member_at[i]]
+                                                                                  : 1.0);
+  }
+
+  void enter(const HXL3_equation_system::equation& each, const std::vector<int>& member_at) {
+    std::array<int, 2> ends{none, none};
+    equation entered{};
+    double square = 0.0;
+    for (std::size_t i = 0; i < each.columns.size(); ++i) {
+      const int column = each.columns[i], at = member_at[column];
+      if (at == none) return;
+      const int end = ends[0] == none || ends[0] == at ? 0 : 1;
+      if (end == 1 && ends[1] != none && ends[1] != at) return;
+      ends[end] = at;
+      const double slope = units_[column] * each.derivatives[i];
+      (end == 0 ? entered.first : entered.second)[column - members_[at].first_column] += slope;
+      square += slope * slope;
+    }
+    if (!(square > least_effect)) return;
+    for (slopes* side : {&entered.first, &entered.second})
+      for (double& slope : *side) slope /= std::sqrt(square);
+    if (ends[1] == none) {
+      members_[ends[0]].held.add(entered.first);
+      return;
+    }
+    if (ends[0] > ends[1]) {
+      std::swap(ends[0], ends[1]);
+      std::swap(entered.first, entered.second);
+    }
+    tie_between(ends).equations.push_back(entered);
+  }
+
+  tie& tie_between(const std::array<int, 2>& ends) {
+    const auto count = [this](int end) { return members_[end].ties.size(); };
+    for (const int i : members_[std::ranges::min(ends, {}, count)].ties)
+      if (ties_[i].ends == ends) return ties_[i];
+    for (const int end : ends) members_[end].ties.push_back(static_cast<int>(ties_.size()));
+    return ties_.emplace_back(tie{ends, {}});
+  }
+
+  // What holds one body in some way holds the next in the same way through it: directions and heights are
+  // passed on, so that a loop doesn't count them once more.
+  void take_out_what_is_held() {
+    for (member& each : members_) each.held_by_known = each.held.count();
+    std::vector<int> changed(members_.size());
+    std::iota(changed.begin(), changed.end(), 0);
+    std::erase_if(changed, [this](int i) { return members_[i].held.count() == 0; });
+    for (std::size_t next = 0; next < changed.size(); ++next) {
+      const int from = changed[next];
+      for (const int i : members_[from].ties) {
+        const tie& through = ties_[i];
+        const int to = through.ends[1 - through.end_of(from)];
+        if (!pass_on(through, from, to)) continue;
+        members_[to].after.push_back(from);
+        changed.push_back(to);
+      }
+    }
+  }
+  bool pass_on(const tie& through, int from, int to) {
+    bool has_more = false;
+    std::vector<std::pair<slopes, slopes>> felt;  // by the first, and what the second feels then
+    for (const equation& each : through.equations) {
+      auto [near, far] = std::pair(each.first, each.second);
+      if (through.end_of(from) == 1) std::swap(near, far);
+      members_[from].held.take_out_of(near);
+      for (const auto& [known, with] : felt) {
+        const double part = product(near, known) / product(known, known);
+        subtract(near, part, known);
+        subtract(far, part, with);
+      }
+      if (product(near, near) > least_share)
+        felt.emplace_back(near, far);
+      else
+        has_more |= members_[to].held.add(far);
+    }
+    return has_more;
+  }
+
+  void count_freedoms() {
+    for (member& each : members_) each.freedoms = each.column_count - each.held.count();
+    for (tie& each : ties_) {
+      std::vector<equation> independent;
+      for (equation next : each.equations) {
+        members_[each.ends[0]].held.take_out_of(next.first);
+        members_[each.ends[1]].held.take_out_of(next.second);
+        for (const equation& known : independent) {
+          const double part = product(next.first, known.first) + product(next.second, known.second);
+          subtract(next.first, part, known.first);
+          subtract(next.second, part, known.second);
+        }
+        const double square = product(next.first, next.first) + product(next.second, next.second);
+        if (!(square > least_share)) continue;
+        for (slopes* side : {&next.first, &next.second})
+          for (double& slope : *side) slope /= std::sqrt(square);
+        independent.push_back(next);
+      }
+      each.left = static_cast<int>(independent.size());
+    }
+  }
+
+  // --- Which body has to meet which equations: a matching, as large as there is ---
+
+  // By the one that is further from what has its place, if it can.
+  void assign_equations() {
+    const std::vector<int> turns = find_turns();
+    let_follow(turns);
+    for (const int body : turns)
+      for (const int number : members_[body].ties)
+        for (tie& each = ties_[number]; each.left > 0 && assign_one(each, each.end_of(body));) --each.left;
+  }
+
+  // What can meet all equations on it, wherever the others go, belongs to no group with them. Then others may
+  // be able to, those furthest from what has its place first.
+  void let_follow(const std::vector<int>& turns) {
+    std::vector<int> asked(members_.size()), turn_of(members_.size());
+    for (const tie& each : ties_)
+      for (const int end : each.ends) asked[end] += each.left;
+    std::priority_queue<std::pair<int, int>> waiting;
+    const auto consider = [&](int body) {
+      if (asked[body] > 0 && asked[body] <= members_[body].freedoms) waiting.emplace(turn_of[body], body);
+    };
+    for (int i = 0; i < std::ssize(turns); ++i) turn_of[turns[i]] = i;
+    for (const int body : turns) consider(body);
+    while (!waiting.empty()) {
+      const int body = waiting.top().second;
+      waiting.pop();
+      if (asked[body] == 0 || !can_meet(body, asked[body])) continue;
+      for (const int number : members_[body].ties) {
+        tie& each = ties_[number];
+        const int end = each.end_of(body), count = std::exchange(each.left, 0);
+        if (count == 0) continue;
+        each.met_by[end] += count;
+        members_[body].freedoms -= count;
+        for (const int joined : each.ends) asked[joined] -= count;
+        consider(each.ends[1 - end]);
+      }
+    }
+  }
+  // Each in a way of its own.
+  bool can_meet(int body, int count) const {
+    directions felt = members_[body].held;
+    const int before = felt.count();
+    for (const int number : members_[body].ties)
+      if (const tie& each = ties_[number]; each.left > 0)
+        for (const equation& next : each.equations) felt.add(each.end_of(body) ? next.second : next.first);
+    return felt.count() - before >= count;
+  }
+
+  // Outwards from what is held most by others, tie by tie.
+  std::vector<int> find_turns() const {
+    const int count = static_cast<int>(members_.size());
+    std::vector<int> turns;
+    std::vector<char> has_turn(count);
+    const auto reach = [&](int body) {
+      if (!std::exchange(has_turn[body], true)) turns.push_back(body);
+    };
+    int most_held = 1;
+    for (const member& each : members_)
+      if (each.after.empty()) most_held = std::max(most_held, each.held.count());
+    for (int i = 0; i < count; ++i)
+      if (members_[i].held.count() == most_held && members_[i].after.empty()) reach(i);
+    std::size_t next = 0;
+    for (int first = 0; first < count; reach(first++))
+      for (; next < turns.size(); ++next)
+        for (const int number : members_[turns[next]].ties)
+          for (const int end : ties_[number].ends) reach(end);
+    return turns;
+  }
+
+  bool assign_one(tie& next, int near_end) {
+    for (const int end : {1 - near_end, near_end})
+      if (members_[next.ends[end]].freedoms > 0) {
+        --members_[next.ends[end]].freedoms;
+        ++next.met_by[end];
+        return true;
+      }
+    return make_room(next);
+  }
+
+  // Along the bodies that could leave an equation to another one.
+  bool make_room(tie& next) {
+    struct way {
+      int body;
+      int by;    // the tie whose equation it would take over
+      int from;  // the way before
+    };
+    std::vector<way> ways;
+    std::vector<int> seen;
+    const auto reach = [&](int body, int by, int from) {
+      if (members_[body].is_full) return;
+      members_[body].is_full = true;  // for now, seen
+      seen.push_back(body);
+      ways.push_back({body, by, from});
+    };
+    for (const int body : next.ends) reach(body, none, none);
+    for (std::size_t i = 0; i < ways.size(); ++i) {
+      const int body = ways[i].body;
+      if (members_[body].freedoms == 0) {
+        for (const int number : members_[body].ties) {
+          const tie& other = ties_[number];
+          const int end = other.end_of(body);
+          if (other.met_by[end] > 0) reach(other.ends[1 - end], number, static_cast<int>(i));
+        }
+        continue;
+      }
+      --members_[body].freedoms;
+      int at = static_cast<int>(i);
+      for (; ways[at].by != none; at = ways[at].from) {
+        tie& moved = ties_[ways[at].by];
+        const int end = moved.end_of(ways[at].body);
+        ++moved.met_by[end];
+        --moved.met_by[1 - end];
+      }
+      ++next.met_by[next.end_of(ways[at].body)];
+      for (const int each : seen) members_[each].is_full = false;
+      return true;
+    }
+    return false;  // and none of these will ever have room
+  }
+
+  // --- A body comes after those with which it has to agree (Tarjan 1972) ---
+
+  std::vector<int> before(int body) const {
+    std::vector<int> others = members_[body].after;
+    for (const int i : members_[body].ties) {
+      const int end = ties_[i].end_of(body);
+      if (ties_[i].met_by[end] > 0) others.push_back(ties_[i].ends[1 - end]);
+    }
+    return others;
+  }
+
+  struct visit {
+    int body;
+    std::vector<int> before;
+    std::size_t next = 0;  // of these
+  };
+
+  std::vector<HXL3_closed_group> order() {
+    const int count = static_cast<int>(members_.size());
+    turns_.assign(count, none);
+    lowest_.resize(count);
+    is_waiting_.resize(count);
+    is_held_.resize(count);
+    std::vector<HXL3_closed_group> groups;
+    for (int first = 0; first < count; ++first) {
+      if (turns_[first] == none) enter(first);
+      while (!visits_.empty()) {
+        visit& now = visits_.back();
+        const int body = now.body;
+        if (now.next < now.before.size()) {
+          const int other = now.before[now.next++];
+          if (turns_[other] == none)
+            enter(other);
+          else if (is_waiting_[other])
+            lowest_[body] = std::min(lowest_[body], turns_[other]);
+          continue;
+        }
+        if (lowest_[body] == turns_[body]) groups.push_back(close(body));
+        visits_.pop_back();
+        if (visits_.empty()) break;
+        int& of_last = lowest_[visits_.back().body];
+        of_last = std::min(of_last, lowest_[body]);
+      }
+    }
+    return groups;
+  }
+  void enter(int body) {
+    turns_[body] = lowest_[body] = turn_count_++;
+    is_waiting_[body] = true;
+    waiting_.push_back(body);
+    visits_.push_back({body, before(body)});
+  }
+  // All that has come after the body agrees with it.
+  HXL3_closed_group close(int body) {
+    const auto first = std::find(waiting_.rbegin(), waiting_.rend(), body).base() - 1;
+    const std::vector<int> found(first, waiting_.end());
+    waiting_.erase(first, waiting_.end());
+    HXL3_closed_group group{{}, true};
+    for (const int each : found) {
+      is_waiting_[each] = false;
+      is_held_[each] = true;  // by the others, if these are
+      group.bodies.push_back(numbers_[each]);
+    }
+    group.is_held = std::ranges::all_of(found, [this](int each) {
+      const auto is_held = [this](int other) { return is_held_[other] != 0; };
+      return members_[each].freedoms == 0 && std::ranges::all_of(before(each), is_held);
+    });
+    group.is_held = group.is_held && is_held_from_outside(found);
+    for (const int each : found) is_held_[each] = group.is_held;
+    return group;
+  }
+  // Where equations of a loop repeat each other, there seem to be enough of them, and yet nothing holds it.
+  bool is_held_from_outside(const std::vector<int>& group) const {
+    constexpr int of_a_body = 6, of_a_point = 3;
+    std::vector<int> sorted = group;
+    std::ranges::sort(sorted);
+    const auto is_outside = [&sorted](int other) { return !std::ranges::binary_search(sorted, other); };
+    int least = of_a_point, taken = 0;
+    for (const int each : group) {
+      const member& m = members_[each];
+      if (m.column_count >= of_a_body) least = of_a_body;
+      taken += std::ranges::any_of(m.after, is_outside) ? m.held.count() : m.held_by_known;
+      for (const int i : m.ties)
+        if (const int end = ties_[i].end_of(each); is_outside(ties_[i].ends[1 - end]))
+          taken += ties_[i].met_by[end];
+    }
+    return taken >= least;
+  }
+
+  static constexpr double least_effect = 1e-8;  // squared: what is nearly parallel holds nothing
+
+  const std::vector<int>& numbers_;
+  std::vector<member> members_;
+  std::vector<tie> ties_;
+  std::vector<double> units_;        // of the columns
+  std::vector<int> turns_, lowest_;  // in which each was reached, and the first one that it leads back to
+  int turn_count_ = 0;
+  std::vector<visit> visits_;
+  std::vector<int> waiting_;
+  std::vector<char> is_waiting_, is_held_;
+};
+
+}  // namespace
+
+std::vector<HXL3_closed_group> HXL3_find_closed_groups(const HXL3_joined_bodies& model,
+                                                       const std::vector<int>& bodies,
+                                                       const std::vector<char>& is_placed, double size) {
+  return group_search(model, bodies, is_placed, size).find();
+}

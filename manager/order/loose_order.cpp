@@ -1,0 +1,231 @@
+#include "order/loose_order.h"
+
+#include <algorithm>
+#include <queue>
+#include <ranges>
+#include <tuple>
+#include <utility>
+
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "order/closed_groups.h"
+#include "place/single_body.h"
+
+namespace {
+
+class loose_order {
+ public:
+  loose_order(const HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
+      : model_(model),
+        is_placed_(is_placed),
+        size_(size),
+        is_gone_(is_placed),
+        ways_(is_placed.size()),
+        ranks_(is_placed.size()),
+        bonds_(is_placed.size()) {}
+
+  // All that hangs together with the body. Empty when something was left out of it.
+  std::vector<HXL3_loose_group> order_from(int first) {
+    std::vector<int> part{first};
+    is_gone_[first] = true;  // for now, seen
+    bool is_whole = true;
+    for (std::size_t next = 0; next < part.size(); ++next) {
+      is_whole &= !model_.is_left_out(part[next]);
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
+        for (const int other : {each.other, each.third})
+          if (other != none && !std::exchange(is_gone_[other], true)) part.push_back(other);
+    }
+    if (!is_whole) return {};
+    for (const int i : part) is_gone_[i] = false;
+
+    find_ways(part);
+    find_ranks(part);
+    std::priority_queue<std::tuple<bool, int, int, int, int>> ready;
+    int round = 0;  // less for each that has to go before
+    const auto consider = [&](int i) {
+      if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
+    };
+    for (const int i : part) consider(i);
+    std::vector<HXL3_loose_group> order;
+    while (!ready.empty()) {
+      const int i = std::get<4>(ready.top());
+      round = std::get<2>(ready.top()) - 1;
+      ready.pop();
+      if (std::exchange(is_gone_[i], true)) continue;
+      order.push_back({{i}, true});
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        for (const int other : {each.other, each.third})
+          if (other != none) consider(other);
+    }
+    std::vector<int> rest;
+    for (const int i : part)
+      if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
+    if (!rest.empty()) {
+      std::vector<HXL3_closed_group> groups = HXL3_find_closed_groups(model_, rest, is_placed_, size_);
+      for (HXL3_closed_group& each : groups | std::views::reverse) {
+        order.push_back({std::move(each.bodies)});
+      }
+    }
+    std::ranges::reverse(order);
+    return order;
+  }
+  bool is_seen(int body) const { return is_gone_[body]; }
+
+ private:
+  static constexpr int none = HXL3_joined_bodies::none;
+
+  // The bodies without a place that a joint leads to. All that has its place is one neighbour. A mirror
+  // between one of each kind leads to both: what else joins the two bodies may ask for another place then.
+  using neighbour = std::pair<int, int>;
+  static constexpr neighbour held{none, none};
+  static constexpr int beside_held = none - 1;
+
+  // The constraints to one neighbour, and the freedoms that they take once somebody has asked.
+  struct tie {
+    neighbour other;
+    std::vector<HXL3_d_node*> constraints;
+    int taken = none;
+  };
+  struct bonds {
+    int taken_by_itself = 0;
+    std::vector<tie> ties;
+    bool are_known = false;
+  };
+
+  neighbour neighbour_at(const HXL3_joined_bodies::joint& at) const {
+    const auto without_place = [this](int body) { return body == none || is_placed_[body] ? none : body; };
+    const neighbour found = std::minmax({without_place(at.other), without_place(at.third)});
+    if (found == held || found.first != none) return found;
+    const HXL3_g_node* mirror = at.constraint->symmetry_plane();
+    const auto has_place = [&](const HXL3_g_node* end) { return without_place(end->tag) == none; };
+    const bool leads_to_held = mirror && (has_place(mirror) || has_place(at.constraint->given_g_node_1()) ||
+                                          has_place(at.constraint->given_g_node_2()));
+    return {leads_to_held ? beside_held : none, found.second};
+  }
+  bool is_there(const neighbour& at) const {
+    const auto is_there = [this](int body) { return body < 0 || !is_gone_[body]; };
+    return is_there(at.first) && is_there(at.second);
+  }
+
+  // How many joints each is away from what has its place.
+  void find_ways(const std::vector<int>& part) {
+    std::vector<int> reached;
+    const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
+      return neighbour_at(each) == held;
+    };
+    for (const int i : part) {
+      const bool is_near = std::ranges::any_of(model_.joints_of(i), touches_placed);
+      ways_[i] = is_near ? 0 : none;
+      if (is_near) reached.push_back(i);
+    }
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
+        for (const int other : {each.other, each.third})
+          if (other != none && !is_placed_[other] && ways_[other] == none) {
+            ways_[other] = ways_[reached[next]] + 1;
+            reached.push_back(other);
+          }
+  }
+
+  // By where they are, whichever was made first.
+  void find_ranks(const std::vector<int>& part) {
+    std::vector<std::tuple<double, double, double, int, int>> sorted;
+    sorted.reserve(part.size());
+    for (const int i : part) {
+      const HXL3_set_g_node* set = model_.bodies[i]->as_set_g_node();
+      const HXL3_vec_3d at = set ? set->centroid() : model_.bodies[i]->geometry->position();
+      sorted.emplace_back(at.x, at.y, at.z, model_.bodies[i]->number, i);
+    }
+    std::ranges::sort(sorted);
+    for (int i = 0; i < std::ssize(sorted); ++i) ranks_[std::get<4>(sorted[i])] = i;
+  }
+
+  // What several neighbours ask must not depend on each other: else they would have to agree. Most bodies
+  // with many neighbours are told by these asking for more than there is.
+  bool can_follow(int body) {
+    bonds& known = bonds_[body];
+    if (!std::exchange(known.are_known, true)) find_bonds(body);
+    const HXL3_g_node& g = *model_.bodies[body];
+    const int most = g.type == HXL3_g_node_type::point ? 3 : HXL3_single_body::most_columns;
+    int apart = known.taken_by_itself;
+    for (std::size_t i = 0; i < known.ties.size();) {
+      tie& at = known.ties[i];
+      if (!is_there(at.other)) {
+        std::swap(at, known.ties.back());
+        known.ties.pop_back();
+        continue;
+      }
+      if (at.taken == none) at.taken = taken_by(body, at.constraints);
+      apart += at.taken - known.taken_by_itself;
+      if (i++ > 0 && apart > most) return false;
+    }
+    return known.ties.size() < 2 || apart == taken_by(body, constraints_of(body));
+  }
+
+  // It can follow without growing.
+  bool keeps_radius(int body) const {
+    HXL3_g_node& g = *model_.bodies[body];
+    return !HXL3_may_have_any_radius(g) || !HXL3_single_body(g, constraints_of(body), size_).has_to_grow();
+  }
+
+  void find_bonds(int body) {
+    bonds& found = bonds_[body];
+    const auto joints = model_.joints_of(body);
+    std::vector<std::pair<neighbour, HXL3_d_node*>> sorted;
+    for (const HXL3_joined_bodies::joint& each : joints)
+      sorted.emplace_back(neighbour_at(each), each.constraint);
+    std::ranges::stable_sort(sorted, {}, &std::pair<neighbour, HXL3_d_node*>::first);
+    // A mirror has to find its own place for each pair.
+    const auto stands_alone = [&](const auto& each) {
+      const HXL3_g_node* mirror = each.second->symmetry_plane();
+      const int first = each.second->given_g_node_1()->tag, second = each.second->given_g_node_2()->tag;
+      return each.first != held && mirror && mirror->tag == body && first != second && first != body &&
+             second != body;
+    };
+    if (sorted.empty() ||
+        (sorted.front().first == sorted.back().first && std::ranges::none_of(sorted, stands_alone)))
+      return;
+    found.taken_by_itself = taken_by(body, {});
+    for (const auto& each : sorted) {
+      if (found.ties.empty() || found.ties.back().other != each.first || stands_alone(each))
+        found.ties.push_back({each.first, {}});
+      found.ties.back().constraints.push_back(each.second);
+    }
+  }
+
+  std::vector<HXL3_d_node*> constraints_of(int body) const {
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
+      if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
+    return constraints;
+  }
+  int taken_by(int body, const std::vector<HXL3_d_node*>& constraints) const {
+    HXL3_g_node& g = *model_.bodies[body];
+    if (constraints.empty() && g.radius_entries.is_empty()) return 0;
+    if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
+    return HXL3_single_body(g, constraints, size_).freedoms_taken();
+  }
+
+  const HXL3_joined_bodies& model_;
+  const std::vector<char>& is_placed_;
+  const double size_;
+  std::vector<char> is_gone_;
+  std::vector<int> ways_;
+  std::vector<int> ranks_;  // of those that are as far away
+  std::vector<bonds> bonds_;
+};
+
+}  // namespace
+
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+                                                                   const std::vector<char>& is_placed,
+                                                                   double size) {
+  std::vector<std::vector<HXL3_loose_group>> parts;
+  loose_order search(model, is_placed, size);
+  for (int i = 0; i < model.count(); ++i)
+    if (!search.is_seen(i))
+      if (std::vector<HXL3_loose_group> order = search.order_from(i); !order.empty())
+        parts.push_back(std::move(order));
+  return parts;
+}

@@ -1,0 +1,291 @@
+#include "order/outward_order.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "linked/linked_nodes.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+
+// What is known of the order once it is found, and how it gives way while the graph changes.
+
+namespace {
+
+constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph places
+
+}  // namespace
+
+// The resolution numbers what is held like all others.
+void HXL3_outward_order::number_steps(std::size_t from) {
+  for (std::size_t i = from; i < steps_.size(); ++i)
+    if (steps_[i].body) steps_[i].body->rank = first_rank - static_cast<std::int32_t>(i);
+}
+
+int HXL3_outward_order::step_of(const HXL3_g_node& body) const {
+  const int found = first_rank - body.rank;
+  const bool is_placed = found >= 0 && found < std::ssize(steps_) && steps_[found].body == &body;
+  return is_placed ? found : none;
+}
+
+int HXL3_outward_order::group_of(const HXL3_g_node& body) const {
+  const int found = step_of(body);
+  return found == none ? none : found - steps_[found].number_in_group;
+}
+
+std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first) const {
+  const auto from = std::span(steps_).subspan(first);
+  const auto next = std::ranges::find(from.begin() + 1, from.end(), 0, &step::number_in_group);
+  return from.first(next - from.begin());
+}
+
+std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
+  const int found = group_of(body);
+  return found == none ? std::span<HXL3_d_node* const>() : held_by(steps_[found]);
+}
+
+const HXL3_tied_numbers* HXL3_outward_order::numbers_of(const step& first) const {
+  const auto found = numbers_.find(static_cast<int>(&first - steps_.data()));
+  return found == numbers_.end() ? nullptr : &found->second;
+}
+
+HXL3_linked_bodies HXL3_outward_order::linked_in(std::span<const step> part) const {
+  HXL3_linked_bodies linked;
+  linked.bodies.reserve(part.size());
+  for (const step& each : part) add_to(linked, each);
+  return linked;
+}
+
+void HXL3_outward_order::add_to(HXL3_linked_bodies& linked, const step& placed) const {
+  linked.bodies.push_back(placed.body);
+  const std::span<HXL3_d_node* const> held = held_by(placed);
+  linked.constraints.insert(linked.constraints.end(), held.begin(), held.end());
+  if (const HXL3_tied_numbers* with = numbers_of(placed)) {
+    linked.numbers.insert(linked.numbers.end(), with->numbers.begin(), with->numbers.end());
+    linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
+  }
+}
+
+bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
+  const int found = step_of(body);
+  return found != none && !steps_[found].is_loose;
+}
+
+bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
+  const HXL3_g_node* body = node.as_any_g_node();
+  return body ? holds(*body) : node.as_variable_g_node()->is_told;
+}
+
+bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
+  if (is_complete_) return true;
+  const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };
+  const auto holds_placed = [this](HXL3_d_node& d) {
+    return std::ranges::any_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
+      return std::ranges::count(held_by(*body), &d) > 0;
+    });
+  };
+  // The set of a member that has moved may stay, though others hang on that member.
+  const auto leads_to_others = [this](HXL3_basic_g_node* node) {
+    const HXL3_g_node* body = HXL3_free_body_of(*node);
+    const int found = body ? step_of(*body) : none;
+    return found == none || steps_[found].holds_others;
+  };
+  return changes.are_known() && std::ranges::none_of(changes.geometry(), leads_to_others) &&
+         std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
+           if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
+           return v->as_d_node() && holds_placed(*v->as_d_node());
+         });
+}
+
+// Asked of the steps: the graph may have moved the constraints to copies.
+bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
+  return std::ranges::any_of(moved.bodies, [this](const HXL3_g_node* body) {
+    const int found = step_of(*body);
+    return found == none || steps_[found].holds_others;
+  });
+}
+
+std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_node& body) const {
+  if (!is_complete_ || step_of(body) == none) return {};
+  HXL3_linked_nodes found;
+  std::vector<int> waiting{group_of(body)};
+  std::unordered_set<int> reached(waiting.begin(), waiting.end());
+  const auto reach_all_at = [&](HXL3_d_node& d, auto leads) {
+    for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
+      if (const int at = group_of(*other);
+          at != none && steps_[at].is_loose && leads(steps_[at]) && reached.insert(at).second)
+        waiting.push_back(at);
+  };
+  const auto is_leader = [](const step& each) { return !each.follows; };
+  while (!waiting.empty()) {
+    const int first = waiting.back();
+    waiting.pop_back();
+    if (const HXL3_tied_numbers* with = numbers_of(steps_[first])) {
+      found.nodes.insert(found.nodes.end(), with->numbers.begin(), with->numbers.end());
+      found.constraints.insert(found.constraints.end(), with->equations.begin(), with->equations.end());
+    }
+    for (HXL3_d_node* d : held_by(steps_[first])) {
+      found.constraints.push_back(d);
+      reach_all_at(*d, [](const step&) { return true; });
+    }
+    for (const step& each : group_at(first)) {
+      found.nodes.push_back(each.body);
+      for (HXL3_hr_node& entry : each.body->radius_entries) found.constraints.push_back(&entry.r_node);
+      if (each.follows || !each.is_loose) continue;
+      const auto reach_leaders = [&](HXL3_d_node& d) { reach_all_at(d, is_leader); };
+      HXL3_for_each_in_body(*each.body,
+                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_leaders); });
+    }
+  }
+  return found;
+}
+
+bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
+  number_steps();
+  const auto is_placed = [this](HXL3_g_node* end) { return step_of(*end->set_or_self()) != none; };
+  return std::ranges::any_of(others.constraints, [&](const HXL3_d_node* d) {
+    return is_placed(d->given_g_node_1()) || is_placed(d->given_g_node_2());
+  });
+}
+
+void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
+  std::erase_if(nodes_, [&gone](HXL3_basic_g_node* node) { return node == &gone; });
+  std::erase(open_, &gone);
+  if (const int found = step_of(gone); found != none) steps_[found].body = nullptr;
+}
+
+void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
+  std::vector<int> waiting;
+  for (HXL3_g_node* body : bodies)
+    if (const int found = group_of(*body); found != none)
+      waiting.push_back(found);
+    else
+      open_.push_back(body);
+  while (!waiting.empty()) {
+    const int first = waiting.back();
+    waiting.pop_back();
+    if (!steps_[first].body) continue;
+    const auto reach_dependent = [&](HXL3_d_node& d) {
+      for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
+        if (const int found = group_of(*other); found != none && (found > first || steps_[found].is_loose))
+          waiting.push_back(found);
+    };
+    const std::span<const step> group = group_at(first);
+    for (const step& each : group) {
+      open_.push_back(each.body);
+      HXL3_for_each_in_body(*each.body,
+                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_dependent); });
+    }
+    for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
+    numbers_.erase(first);
+    ended_ += group.size();
+  }
+}
+
+void HXL3_outward_order::open_around(HXL3_d_node& d) {
+  std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
+  const auto is_held = [this](const HXL3_g_node* body) { return holds(*body); };
+  if (!std::ranges::all_of(bodies, is_held))
+    std::erase_if(bodies, is_held);
+  else if (!bodies.empty())
+    bodies = {
+        *std::ranges::max_element(bodies, {}, [this](const HXL3_g_node* body) { return group_of(*body); })};
+  open(bodies);
+}
+
+std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {
+  std::vector<HXL3_g_node*> bodies = open_;
+  std::erase_if(bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; });
+  std::ranges::sort(bodies, {}, &HXL3_g_node::number);
+  bodies.erase(std::ranges::unique(bodies).begin(), bodies.end());
+  return bodies;
+}
+
+void HXL3_outward_order::forget() {
+  put_back(HXL3_current_graph());
+  steps_.clear();
+  lost_ = {};
+  constraints_.clear();
+  numbers_.clear();
+  nodes_.clear();
+  open_.clear();
+  ended_ = 0;
+  is_complete_ = false;
+  is_given_up_ = false;
+}
+
+void HXL3_outward_order::settle() {
+  for (const step& each : steps_)
+    if (each.body) settle(each, !each.is_loose);
+}
+
+void HXL3_outward_order::settle(const HXL3_g_node& body) {
+  if (const int found = step_of(body); found != none) settle(steps_[found], !steps_[found].is_loose);
+}
+
+// Whether the others can move will be asked.
+void HXL3_outward_order::settle(const step& placed, bool is_held) {
+  HXL3_for_each_in_body(*placed.body, [is_held](HXL3_g_node& node) {
+    node.solve_state = is_held ? HXL3_solve_state::held : HXL3_solve_state::placed;
+    node.under_status.current = HXL3_G_UNKNOWN;
+  });
+}
+
+void HXL3_outward_order::let_go(const std::function<bool(const HXL3_g_node&)>& was_fixed) {
+  const auto is_loose = [&](const HXL3_g_node* body) {
+    return was_fixed(*body) || body->solve_state != HXL3_solve_state::held;
+  };
+  for (int first = 0; first < std::ssize(steps_);) {
+    const std::span<const step> group = group_at(first);
+    const auto hangs_on_loose = [&](HXL3_d_node* d) {
+      const std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(*d);
+      return std::ranges::any_of(bodies, [&](const HXL3_g_node* body) {
+        return std::ranges::count(group, body, &step::body) == 0 && is_loose(body);
+      });
+    };
+    if (std::ranges::any_of(held_by(group.front()), hangs_on_loose))
+      for (const step& each : group) settle(each, false);
+    first += static_cast<int>(group.size());
+  }
+}
+
+void HXL3_outward_order::take_out() {
+  is_taken_out_ = true;
+  held_places_.clear();
+  for (HXL3_basic_g_node* node : nodes_) {
+    const HXL3_g_node* body = HXL3_free_body_of(*node);
+    const int found = body ? step_of(*body) : none;
+    if (found == none) continue;  // it has changed its body since
+    if (steps_[found].holds_others) {
+      HXL3_geometry* g = node->as_any_g_node()->geometry.get();
+      held_places_.push_back({g, g->current_change()});
+    } else {
+      node->move_to_list(&nodes_out_);
+    }
+  }
+  for (const step& each : steps_) {
+    if (!each.body) continue;
+    each.body->toggle_fixed();
+    for (HXL3_d_node* d : held_by(each)) {
+      d->set_aside();  // also known geometry doesn't see it
+      d->move_to_list(&constraints_out_);
+    }
+    for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.move_to_list(&radii_out_);
+  }
+}
+
+void HXL3_outward_order::hold_places() const {
+  if (!is_taken_out_) return;
+  for (const auto& [geometry, change] : held_places_) geometry->set_change(change);
+}
+
+void HXL3_outward_order::put_back(HXL3_node_lists& lists) {
+  if (!std::exchange(is_taken_out_, false)) return;
+  for (const step& each : steps_)
+    if (each.body) each.body->release_fixed();
+  number_steps();
+  for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
+  nodes_out_.move_all_to(lists.resolved_g_nodes);
+  constraints_out_.move_all_to(lists.d_nodes);
+  radii_out_.move_all_to(lists.r_nodes);
+}

@@ -1,0 +1,169 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/undoable_transform.h"
+#include "judge/contradictions.h"
+#include "linked/linked_bodies.h"
+#include "nodes/node_lists.h"
+#include "nodes/solve_state.h"
+#include "order/told_numbers.h"
+#include "place/place_body.h"
+
+struct HXL3_model_part;
+
+// The order of placing that begins at known geometry and goes outwards: next comes a body that those before
+// it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
+// be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
+// these come the bodies that can still move (loose_order.h).
+//
+// A body that would have to go further than to the nearest place is left to the graph, with all that depends
+// on it. There the bodies that have found their places count as fixed. If they leave no
+// place for the others, the graph gets all that hangs together with these: it can choose between places, and
+// tells what contradicts itself.
+class HXL3_outward_order {
+ public:
+  using question = std::function<bool()>;
+  // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
+  // meaning then.
+  // Numbers that equations tell have their values. The others are found with what they drive, or else by the
+  // graph.
+  // What finds no place nearby may have none at all. In a small model that is asked once, before more is
+  // tried for it. If so, all ends there.
+  void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
+             bool finds_numbers = false, const question& is_impossible = {});
+  // Places those again that are no longer held where they are, and answers them with all constraints on them.
+  // None when one can't be placed. Whatever may move is prepared for it before.
+  using preparation = std::function<void(HXL3_basic_g_node&)>;
+  std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
+  bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
+  bool carries_others(const HXL3_linked_bodies& moved) const;
+  bool holds(const HXL3_g_node& body) const;  // to one place, by itself
+  bool knows(HXL3_basic_g_node& node) const;  // also numbers that equations tell
+  bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
+  // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
+  // goes. None for what isn't in the order.
+  std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;
+  void leave_out(const HXL3_g_node& gone);  // a node without constraints, before it ends
+  void forget();
+
+  // --- While the graph changes ---
+
+  // The bodies have no places any more, nor has what they hold or can move with.
+  void open(std::span<HXL3_g_node* const> bodies);
+  void open_around(HXL3_d_node& d);  // whoever keeps it, or may now be held by it
+  std::vector<HXL3_g_node*> open_bodies() const;
+  bool has_changed_much() const { return ended_ > 1000; }  // then it takes less time to find it anew
+  bool place_open(const HXL3_model_part& part);  // beside the others. False when something finds no place
+
+  bool is_known() const { return !steps_.empty(); }
+  bool is_complete() const { return is_complete_; }  // nothing free was left out
+  // What had to go far from where it was drawn, and so went through the graph, is near to its place by now.
+  bool may_take_all_now() const { return may_take_all_now_; }
+  void settle();  // what is held has its place, also after the graph was solved beside it
+  void settle(const HXL3_g_node& body);
+  // What such have held can move with them, once they are no longer fixed.
+  void let_go(const std::function<bool(const HXL3_g_node&)>& was_fixed);
+  std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
+
+  const HXL3_lost_bodies& lost() const { return lost_; }  // the first ones; empty when there were none
+
+  // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
+  void take_out();
+  void put_back(HXL3_node_lists& lists);
+  bool is_taken_out() const { return is_taken_out_; }
+  void hold_places() const;                          // of what is seen, in the present phase
+  bool is_beside(const HXL3_linked_bodies& others);  // some of what has been placed
+
+ private:
+  class search;
+  class follower;
+  // Those of a group stand one behind the other, and the first has all constraints that hold them. Where a
+  // body is open by now, none is left.
+  struct step {
+    HXL3_g_node* body;
+    std::uint32_t first, last;  // of the constraints
+    int number_in_group;
+    bool is_loose = false;
+    bool follows = false;       // those before it, wherever they go
+    bool holds_others = false;  // that weren't placed
+  };
+  struct held_place {
+    HXL3_geometry* geometry;
+    HXL3_geometry_change change;
+  };
+  std::span<HXL3_d_node* const> held_by(const step& placed) const {
+    return std::span(constraints_).subspan(placed.first, placed.last - placed.first);
+  }
+
+  // --- What is known of it (outward_order.cpp) ---
+
+  static constexpr int none = -1;
+  int step_of(const HXL3_g_node& body) const;
+  int group_of(const HXL3_g_node& body) const;  // its first step
+  std::span<const step> group_at(int first) const;
+  const HXL3_tied_numbers* numbers_of(const step& first) const;
+  HXL3_linked_bodies linked_in(std::span<const step> part) const;
+  void add_to(HXL3_linked_bodies& linked, const step& placed) const;
+  void number_steps(std::size_t from = 0);
+  void settle(const step& placed, bool is_held);
+
+  // --- How it is found (outward_search.cpp) ---
+
+  bool place_loose(std::span<const step> part);
+  bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
+  bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
+  bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
+  bool is_in_vain();
+  HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
+  void note(HXL3_lost_bodies lost) {
+    if (lost_.bodies.empty()) lost_ = std::move(lost);
+  }
+
+  // --- How a group finds its place (outward_placing.cpp) ---
+
+  HXL3_placed place(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
+  HXL3_placed place_after_change(std::span<const step> group);
+  bool place_loose_group(std::span<const step> group, bool is_among_many);
+  std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
+                                                          const preparation& prepare);
+  HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
+  static bool turns_over(const HXL3_transform_3d& motion);
+  static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
+  void take_along(std::span<const step> group) const;
+  bool may_be_nearer(const HXL3_linked_bodies& linked) const;
+  void bring_nearer(const HXL3_linked_bodies& linked) const;
+  std::vector<HXL3_g_node*> bring_nearer_around(const HXL3_linked_bodies& led,
+                                                const preparation& prepare) const;
+  static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
+  static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
+
+  std::vector<step> steps_;
+  std::vector<HXL3_d_node*> constraints_;
+  std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
+  std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
+  std::vector<held_place> held_places_;
+  HXL3_lost_bodies lost_;
+  std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
+  std::size_t ended_ = 0;           // steps without a body
+  bool is_complete_ = false;
+  bool may_take_all_now_ = false;
+  bool is_taken_out_ = false;
+  question is_impossible_;    // until it has been asked
+  bool is_given_up_ = false;  // since it is
+  double size_ = 0.0;         // of the model
+
+  HXL3_g_node_list nodes_out_;
+  HXL3_typed_list<HXL3_d_node> constraints_out_;
+  HXL3_typed_list<HXL3_r_node> radii_out_;
+};

@@ -1,0 +1,500 @@
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+#include "judge/held_points.h"
+#include "linked/common_motion.h"
+#include "linked/joined_bodies.h"
+#include "linked/kept_places.h"
+#include "linked/linked_nodes.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/closed_groups.h"
+#include "order/loose_order.h"
+#include "order/outward_order.h"
+#include "place/joint_search.h"
+#include "place/place_group.h"
+#include "place/shift_across.h"
+#include "place/shift_onto_planes.h"
+
+// How the order is found, from known geometry outwards, and then among what can still move.
+
+namespace {
+
+bool is_point(const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::point; }
+
+// So many that hold each other by points that it isn't proven whether they contradict themselves.
+bool are_in_frame(const HXL3_lost_bodies& lost) {
+  const auto& [nodes, constraints] = lost.around;
+  if (constraints.size() <= HXL3_impossible_few::most) return false;
+  constexpr int as_one = 6;
+  int left = -as_one;
+  for (HXL3_basic_g_node* node : nodes) left += node->as_any_g_node()->geometry->n_dof();
+  for (HXL3_v_node* v : constraints) {
+    if (!HXL3_is_about_points(v)) return false;
+    left -= HXL3_joined_bodies::freedoms_taken(*v->as_d_node());
+  }
+  return left <= 0;
+}
+
+bool has_free_mirror(const HXL3_linked_bodies& linked) {
+  return std::ranges::any_of(linked.constraints,
+                             [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); });
+}
+
+}  // namespace
+
+// What is known of the model while the order is found.
+class HXL3_outward_order::search {
+ public:
+  search(HXL3_outward_order& order, HXL3_joined_bodies model,
+         const std::unordered_set<HXL3_g_node*>& unsettled = {})
+      : order_(order),
+        first_step_(order.steps_.size()),
+        model_(std::move(model)),
+        is_placed_(model_.bodies.size()),
+        is_queued_(is_placed_),
+        was_loose_(is_placed_),
+        pairings_left_(is_placed_) {
+    needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
+    if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
+    missing_.reserve(model_.bodies.size());
+    ready_.reserve(model_.bodies.size());
+    order_.steps_.reserve(model_.bodies.size());
+    order_.constraints_.reserve(3 * model_.bodies.size());
+    for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
+    for (int i = 0; i < model_.count(); ++i)
+      for (const joint& each : model_.joints_of(i))
+        if (each.other == none) relieve(i, *each.constraint);
+  }
+
+  void place_held() {
+    // So many freedoms are found sooner than how their bodies hold each other; more only if they seem to.
+    constexpr int few = 200, few_if_held = 400;
+    go_outwards();
+    if (is_over()) return;
+    std::vector<char> is_seen = find_loose_ends();
+    for (int i = 0; i < model_.count(); ++i) {
+      if (is_seen[i] || !is_open(i)) continue;
+      const std::vector<int> part = part_with(i, is_seen);
+      if (part.size() == 1 || !can_be_held(part) || moves_as_one(part)) continue;
+      const int freedoms = count_freedoms(part);
+      const bool is_tried = freedoms <= few || (freedoms <= few_if_held && has_enough_equations(part));
+      const HXL3_placed found = is_tried ? place_together(part) : HXL3_placed::loose;
+      if (found == HXL3_placed::there) {
+        go_outwards();
+        continue;
+      }
+      for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_)) {
+        if (!each.is_held || !std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); }))
+          continue;
+        if (is_tried && each.bodies.size() == part.size())
+          give_up(part, found);
+        else
+          try_next(each.bodies);
+        go_outwards();
+      }
+    }
+  }
+
+  void place_loose() {
+    if (is_over()) return;
+    for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
+      const std::size_t before = order_.steps_.size();
+      for (const HXL3_loose_group& group : part) {
+        enter(group.bodies);
+        order_.steps_.back().follows = group.follows;
+      }
+      const auto placed = std::span(order_.steps_).subspan(before);
+      for (step& each : placed) each.is_loose = true;
+      if (!order_.place_loose(placed)) {
+        take_back(before);
+        continue;
+      }
+      HXL3_come_back(order_.linked_in(placed));
+      for (const step& each : placed) order_.settle(each, false);
+    }
+  }
+
+  bool leaves_to_graph(const HXL3_g_node* body) const { return model_.needs_graph(body->tag); }
+  bool leaves_any_to_graph() const {
+    return std::ranges::any_of(model_.bodies,
+                               [this](const HXL3_g_node* body) { return leaves_to_graph(body); });
+  }
+  int body_count() const { return model_.count(); }
+  bool needs_graph() const { return needs_graph_; }
+  bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
+  bool is_over() const { return is_complete() || order_.is_given_up_; }
+  bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
+  bool holds_others(const HXL3_g_node& body) const {
+    return !std::ranges::all_of(model_.joints_of(body.tag),
+                                [this](const joint& each) { return is_known(each); });
+  }
+
+ private:
+  static constexpr int none = HXL3_joined_bodies::none;
+  using joint = HXL3_joined_bodies::joint;
+
+  bool is_without_place(int body) const { return body != none && !is_placed_[body]; }
+  bool is_known(const joint& each) const {
+    return !is_without_place(each.other) && !is_without_place(each.third);
+  }
+  // The only one that it waits for; none when there are two, or when all have their places.
+  int awaited_by(const joint& each) const {
+    const bool waits_for_other = is_without_place(each.other);
+    if (waits_for_other == is_without_place(each.third)) return none;
+    return waits_for_other ? each.other : each.third;
+  }
+
+  // What has fewer equations than freedoms belongs to no closed group, nor does what needs it for one.
+  std::vector<char> find_loose_ends() const {
+    std::vector<char> is_loose(is_placed_);
+    std::vector<int> left(missing_), waiting;
+    for (int i = 0; i < model_.count(); ++i) {
+      if (!is_open(i)) continue;
+      for (const joint& each : model_.joints_of(i))
+        if (!is_known(each) && may_be_placed(each.other) && may_be_placed(each.third))
+          left[i] -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
+      if (left[i] > 0) waiting.push_back(i);
+    }
+    for (std::size_t next = 0; next < waiting.size(); ++next) {
+      if (std::exchange(is_loose[waiting[next]], true)) continue;
+      const auto relieve = [&](int other, int third, const HXL3_d_node& by) {
+        if (other == none || !is_open(other) || is_loose[other] || (third != none && is_loose[third])) return;
+        if ((left[other] += HXL3_joined_bodies::freedoms_taken(by)) > 0) waiting.push_back(other);
+      };
+      for (const auto& [constraint, other, third] : model_.joints_of(waiting[next])) {
+        relieve(other, third, *constraint);
+        relieve(third, other, *constraint);
+      }
+    }
+    return is_loose;
+  }
+
+  // All that hangs together with a body by others without a place.
+  std::vector<int> part_with(int body, std::vector<char>& is_seen) const {
+    std::vector<int> part{body};
+    is_seen[body] = true;
+    for (std::size_t next = 0; next < part.size(); ++next)
+      for (const joint& each : model_.joints_of(part[next]))
+        for (const int other : {each.other, each.third})
+          if (other != none && is_open(other) && !std::exchange(is_seen[other], true)) part.push_back(other);
+    return part;
+  }
+
+  int count_freedoms(const std::vector<int>& part) const {
+    int count = 0;
+    for (const int body : part) count += model_.bodies[body]->geometry->n_dof();
+    return count;
+  }
+
+  bool has_enough_equations(const std::vector<int>& part) const {
+    int open = 0;
+    for (const int body : part) {
+      const auto comes_later = [&](int other) { return !is_without_place(other) || other > body; };
+      open += missing_[body];
+      for (const joint& each : model_.joints_of(body))
+        if (!is_known(each) && comes_later(each.other) && comes_later(each.third))
+          open -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
+    }
+    return open <= 0;
+  }
+
+  // Whatever hangs together has as many freedoms as one of its bodies, and known geometry has to take them.
+  bool can_be_held(const std::vector<int>& part) const {
+    int least = std::numeric_limits<int>::max(), taken = 0;
+    for (const int body : part) {
+      const HXL3_geometry& g = *model_.bodies[body]->geometry;
+      least = std::min(least, g.n_dof() - g.has_radius());
+      taken += g.n_dof() - missing_[body];
+    }
+    return taken >= least;
+  }
+
+  // However often known geometry holds it in the same way. Its equations repeat each other then, and hardly
+  // tell any more in large parts.
+  bool moves_as_one(const std::vector<int>& part) const {
+    std::unordered_set<const HXL3_g_node*> known;
+    for (const int body : part)
+      for (const joint& each : model_.joints_of(body))
+        if (is_known(each)) {
+          for (HXL3_g_node* end : HXL3_ends_of(*each.constraint))
+            if (end && model_.bodies[body] != HXL3_free_body_of(*end)) known.insert(end);
+          if (const HXL3_g_node* axis = each.constraint->angle_axis()) known.insert(axis);
+        }
+    const HXL3_common_motion motion(known, order_.size_);
+    return !motion.is_none() &&
+           std::ranges::all_of(part, [&](int body) { return motion.moves(*model_.bodies[body]); });
+  }
+
+  bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
+  bool may_be_placed(int body) const { return !is_without_place(body) || is_open(body); }
+
+  void relieve(int body, const HXL3_d_node& by) {
+    missing_[body] -= HXL3_joined_bodies::freedoms_taken(by);
+    if (missing_[body] > 0 || std::exchange(is_queued_[body], true)) return;
+    (was_loose_[body] ? later_ : ready_).push_back(body);
+  }
+
+  void go_outwards() {
+    do {
+      for (; next_ < ready_.size() || !later_.empty(); ++next_) {
+        if (next_ == ready_.size()) ready_.insert(ready_.end(), later_.begin(), later_.end()), later_.clear();
+        const int number = ready_[next_];
+        is_queued_[number] = false;
+        if (is_open(number)) try_next({&number, 1});
+      }
+    } while (place_pair());
+  }
+
+  // Two that are almost held hold each other, such as the bars of a triangle. Most closed groups are that
+  // small.
+  bool place_pair() {
+    while (!almost_held_.empty()) {
+      const int body = almost_held_.back();
+      almost_held_.pop_back();
+      for (const joint& each : model_.joints_of(body)) {
+        if (!is_open(body) || pairings_left_[body] == 0) break;
+        const int other = awaited_by(each);
+        if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
+        const int pair[] = {body, other};
+        if (place_together(pair) == HXL3_placed::there) return true;
+        for (const int tried : pair) --pairings_left_[tried];
+      }
+    }
+    return false;
+  }
+
+  void try_next(std::span<const int> group) {
+    if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
+  }
+  // With all that hangs together with them by points, and has its place.
+  bool place_frame_with(std::span<const int> group) {
+    std::vector<int> reached(group.begin(), group.end());
+    std::vector<char> is_reached(is_placed_.size());
+    for (const int body : group) is_reached[body] = true;
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for (const joint& each : model_.joints_of(reached[next])) {
+        if (each.other == none || !is_placed_[each.other]) continue;
+        if (!HXL3_is_about_points(each.constraint)) return false;
+        if (!std::exchange(is_reached[each.other], true)) reached.push_back(each.other);
+      }
+    HXL3_linked_bodies frame;
+    for (const step& each : std::span(order_.steps_).subspan(first_step_))
+      if (is_reached[each.body->tag]) order_.add_to(frame, each);
+    return order_.place_all_from_start(frame, true);
+  }
+  // When they don't all hold each other, they haven't gone anywhere.
+  HXL3_placed place_together(std::span<const int> group) {
+    if (order_.is_given_up_) return HXL3_placed::loose;
+    const std::span<const step> entered = enter(group);
+    const HXL3_placed found = order_.place(entered, false);
+    found == HXL3_placed::there ? hold(entered, group) : take_back(order_.steps_.size() - group.size());
+    return found;
+  }
+  // What is loose waits until more of its neighbours are known.
+  void give_up(std::span<const int> group, HXL3_placed found) {
+    if (found == HXL3_placed::lost) {
+      const std::span<const step> entered = enter(group);
+      HXL3_lost_bodies lost = order_.find_lost(entered);
+      if (are_in_frame(lost) && HXL3_find_pulling_distances(lost.around).empty() && place_frame_with(group))
+        return hold(entered, group);
+      order_.note(std::move(lost));
+      take_back(order_.steps_.size() - group.size());
+    }
+    for (const int number : group) {
+      if (group.size() == 1 && found == HXL3_placed::loose) {
+        almost_held_.push_back(number);
+        pairings_left_[number] = most_pairings;
+      }
+      was_loose_[number] = true;
+      if (found == HXL3_placed::lost) model_.leave_out(number);
+    }
+  }
+  void hold(std::span<const step> placed, std::span<const int> group) {
+    for (const step& each : placed) order_.settle(each, true);
+    for (const int number : group)
+      for (const joint& each : model_.joints_of(number))
+        if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
+  }
+
+  std::span<const step> enter(std::span<const int> group) {
+    std::vector<HXL3_d_node*>& constraints = order_.constraints_;
+    const auto first = static_cast<std::uint32_t>(constraints.size());
+    for (const int number : group) {
+      for (const joint& each : model_.joints_of(number))
+        if (is_known(each)) constraints.push_back(each.constraint);
+      is_placed_[number] = true;
+    }
+    const auto last = static_cast<std::uint32_t>(constraints.size());
+    for (int i = 0; i < std::ssize(group); ++i)
+      order_.steps_.emplace_back(model_.bodies[group[i]], i == 0 ? first : last, last, i);
+    return std::span(order_.steps_).last(group.size());
+  }
+  void take_back(std::size_t count) {
+    for (std::vector<step>& steps = order_.steps_; steps.size() > count; steps.pop_back()) {
+      is_placed_[steps.back().body->tag] = false;
+      order_.constraints_.resize(steps.back().first);
+    }
+  }
+
+  HXL3_outward_order& order_;
+  const std::size_t first_step_;  // of those that are found
+  HXL3_joined_bodies model_;
+  bool needs_graph_ = false;  // from wherever it starts; it serves points as well
+  std::vector<char> is_placed_, is_queued_, was_loose_;
+  std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
+  std::vector<int> ready_;
+  std::vector<int> later_;  // to be tried again when nothing else is ready, since it may be held by many
+  std::size_t next_ = 0;    // of those that are ready
+  static constexpr char most_pairings = 3;  // a plate may have thousands of neighbours
+  std::vector<int> almost_held_;            // that known geometry seemed to hold, and doesn't
+  std::vector<char> pairings_left_;         // of these; 0 for others
+};
+
+void HXL3_outward_order::place(const HXL3_node_lists& lists,
+                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers,
+                               const question& is_impossible) {
+  constexpr int few = 100;  // bodies: among more, most haven't their places yet
+  forget();
+  size_ = HXL3_current_graph().bounding_box.largest_extent();
+  search found(*this, {lists, finds_numbers}, unsettled);
+  if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
+  if (found.body_count() < few) is_impossible_ = is_impossible;
+  found.place_held();
+  number_steps();
+  found.place_loose();
+  is_impossible_ = {};
+  if (is_given_up_) return;
+  // Whether others are solved, too, only the graph knows.
+  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
+                           !(finds_numbers && place_with_numbers(lists, found));
+  is_complete_ = found.is_complete() && !has_numbers;
+  // Otherwise once is enough to find out.
+  if (unsettled.empty())
+    may_take_all_now_ = (!may_take_all_now_ || found.body_count() < few) && !is_complete_ &&
+                        !found.needs_graph() && !has_numbers;
+  if (steps_.empty() || is_complete_) return;
+  for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (found.is_placed(node)) nodes_.push_back(&node);
+}
+
+bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
+  if (has_changed_much()) return false;
+  const std::size_t first = steps_.size();
+  search found(*this, HXL3_joined_bodies(part));
+  found.place_held();
+  number_steps(first);
+  found.place_loose();
+  open_.clear();
+  return found.is_complete();
+}
+
+bool HXL3_outward_order::place_loose(std::span<const step> part) {
+  number_steps(&part.front() - steps_.data());
+  std::vector<const step*> all;
+  for (const step& each : part) all.push_back(&each);
+  const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
+  if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
+    return !leads_mirror_far(linked_in(part));
+  if (is_given_up_) return false;
+  for (std::size_t i = 0; i < part.size();) {
+    const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
+    if (!place_loose_group(group, part.size() > 1)) {
+      if (is_in_vain()) return false;
+      HXL3_lost_bodies lost = find_lost(group);
+      constexpr std::size_t many = 300;
+      const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
+      if (group.size() < part.size()) {
+        const HXL3_linked_bodies linked = linked_in(part);
+        if (place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))
+          return true;
+      }
+      note(std::move(lost));
+      return false;
+    }
+    i += group.size();
+  }
+  const HXL3_linked_bodies linked = linked_in(part);
+  if (leads_mirror_far(linked)) return false;
+  bring_nearer(linked);
+  return true;
+}
+
+// What hangs together by numbers that only geometry can tell. False when some are left.
+bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const search& found) {
+  const auto is_known = [this](HXL3_basic_g_node& node) {
+    const HXL3_g_node* body = node.as_any_g_node();
+    return body ? step_of(*body) != none : node.as_variable_g_node()->is_told;
+  };
+  const auto needs_graph = [&found](const HXL3_g_node* body) { return found.leaves_to_graph(body); };
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
+    const HXL3_linked_bodies part = linked.with_numbers();
+    if (part.numbers.empty()) continue;
+    if (std::ranges::any_of(part.bodies, needs_graph) ||
+        HXL3_place_group(part, size_, true) != HXL3_placed::there)
+      return false;
+    for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
+    const std::size_t first = steps_.size();
+    const auto first_constraint = static_cast<std::uint32_t>(constraints_.size());
+    constraints_.insert(constraints_.end(), part.constraints.begin(), part.constraints.end());
+    const auto last = static_cast<std::uint32_t>(constraints_.size());
+    for (int i = 0; i < std::ssize(part.bodies); ++i) {
+      steps_.push_back({part.bodies[i], i == 0 ? first_constraint : last, last, i, true});
+      settle(steps_.back(), false);
+    }
+    if (!part.bodies.empty()) numbers_[static_cast<int>(first)] = {part.numbers, part.equations};
+    number_steps(first);
+  }
+  return true;
+}
+
+bool HXL3_outward_order::is_in_vain() {
+  if (const question ask = std::exchange(is_impossible_, {})) is_given_up_ = ask();
+  return is_given_up_;
+}
+
+// What those before have done to one of them may add up until it finds no place any more. Together they
+// needn't go there. Mostly what doesn't just lie on planes is left to the graph, which finds how the least
+// moves.
+bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here) {
+  constexpr std::size_t most_bodies = 10000;
+  const HXL3_kept_places reached(linked);
+  reached.undo_step();
+  if (are_placed_here && linked.bodies.size() <= most_bodies
+          ? HXL3_place_group(linked, size_, true) == HXL3_placed::there
+          : HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked))
+    return true;
+  reached.put_back();
+  return false;
+}
+
+// Whether it then stands between or across what it mirrors is for the graph to choose.
+bool HXL3_outward_order::leads_mirror_far(const HXL3_linked_bodies& linked) const {
+  constexpr double far = 0.02;
+  return has_free_mirror(linked) && linked.greatest_motion(size_) > far * size_;
+}
+
+HXL3_lost_bodies HXL3_outward_order::find_lost(std::span<const step> group) const {
+  HXL3_lost_bodies lost;
+  if (!lost_.bodies.empty()) return lost;
+  for (const step& each : group) lost.bodies.push_back(each.body);
+  std::unordered_set<const HXL3_basic_g_node*> reached(lost.bodies.begin(), lost.bodies.end());
+  HXL3_linked_nodes& around = lost.around;
+  for (int first = static_cast<int>(steps_.size()) - 1; first >= 0; --first) {
+    if (steps_[first].number_in_group != 0) continue;
+    const std::span<const step> holding = group_at(first);
+    if (std::ranges::none_of(holding, [&reached](const step& each) { return reached.contains(each.body); }))
+      continue;
+    for (const step& each : holding) around.nodes.push_back(each.body);
+    for (HXL3_d_node* d : held_by(steps_[first])) {
+      around.constraints.push_back(d);
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) reached.insert(body);
+    }
+    for (const step& each : holding)
+      for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
+  }
+  return lost;
+}

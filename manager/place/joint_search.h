@@ -1,0 +1,27 @@
+#pragma once
+
+#include "linked/linked_bodies.h"
+
+// The first descents seldom miss a place, but that there is none takes many more.
+enum class HXL3_look { first, all };
+
+// Searches places for the bodies from where they started: first for all at once, then for one after the
+// other. False when it has found none; then all are where they were before.
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
+// The same for a few, first from where they are.
+bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
+
+// The same where they only have to go into line, which is soon tried for many. Some may be turned over for
+// that.
+bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked);
+
+// Of a few constraints that are all like that, it is certain that they have no place where it finds none.
+bool HXL3_has_no_wrong_side(const HXL3_d_node& d);
+
+// Placed one after the other, a body may have to go far for a small difference between two others, where all
+// would fit close to their places. Then they are placed like that, and it answers true.
+bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);
+
+// What nothing holds, such as a part along its pin, may have flown off. True when it has now found a place
+// nearer to where it was.
+bool HXL3_come_back(const HXL3_linked_bodies& linked);

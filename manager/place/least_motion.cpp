@@ -1,0 +1,426 @@
+#include "place/least_motion.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <initializer_list>
+#include <limits>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+
+namespace {
+
+using kind = HXL3_column_kind;
+using equation = HXL3_equation_system::equation;
+
+constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
+constexpr int most_steps = 20;
+constexpr double damping = 1e-9;
+
+// By how much one is off at most.
+double error_of_directions(const HXL3_equation_system& system) {
+  double most = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
+  return most / system.length_per_radian();
+}
+void leave_out_places(const HXL3_equation_system& system) {
+  for (const HXL3_equation_system::equation& each : system.equations())
+    if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
+}
+
+// At first everything is held but what the constraints pull at that don't hold. Where others pull against
+// that, more is let go.
+class least_motion {
+ public:
+  least_motion(HXL3_equation_system& system, HXL3_normal_equations& normal)
+      : system_(system),
+        normal_(normal),
+        can_turn_(std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end()),
+        body_of_(system.column_count()),
+        step_(system.column_count()),
+        gradient_(system.column_count()),
+        asked_(system.equations().size()),
+        rest_(asked_),
+        chosen_(asked_.size()) {
+    // Points have nothing that might turn instead.
+    steps_left_ = can_turn_ ? 50 : 8;
+    const std::span<const int> firsts = system.column_blocks();
+    for (std::size_t i = 0; i < firsts.size(); ++i)
+      std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
+    ties_.resize(firsts.size());
+    std::vector<const equation*> counted(firsts.size());
+    for (const equation& each : system.equations())
+      for (const int column : each.columns)
+        if (std::exchange(counted[body_of_[column]], &each) != &each) ++ties_[body_of_[column]];
+  }
+
+  HXL3_iteration_end run(std::initializer_list<kind> kinds) {
+    if (!system_.evaluate()) return HXL3_iteration_end::undefined;
+    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
+    system_.save(start_);
+    give_weights();
+    read_asked();
+    turn_first();
+    // Where several constraints ask for something, what has to be lowered needn't go aside as well.
+    const auto is_unmet = [](double each) { return std::abs(each) > HXL3_linear_resolution(); };
+    goes_straight_ = std::ranges::count_if(asked_, is_unmet) > 1;
+    if (choice straight = choose(kind::shift, false); goes_straight_ && try_with(kind::shift, straight, true))
+      return HXL3_iteration_end::solved;
+    goes_straight_ = false;
+    for (const kind last_kind : kinds)
+      if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
+          move_by(last_kind))
+        return HXL3_iteration_end::solved;
+    if (nearest_ > farthest_ || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
+    system_.restore(found_);
+    return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
+  }
+
+  bool go_straight() {
+    system_.save(start_);
+    steps_left_ = most_steps;
+    if (go_to(0.0) == way::there) return true;
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
+
+  bool go_bit_by_bit() {
+    system_.save(start_);
+    read_asked();
+    steps_left_ = 5 * most_steps;
+    if (descend(kind::size, false)) return true;
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
+
+ private:
+  static constexpr int none = -1;
+  static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
+  static constexpr double most_left = 0.1;          // of the squares, after a step
+  static constexpr double least_effect = 1e-3;
+
+  // What is let go, and what it leaves of the residuals.
+  struct choice {
+    std::vector<char> held;
+    std::vector<double> rest;
+    bool has_failed = false;
+  };
+
+  void read_asked() {
+    for (std::size_t i = 0; i < asked_.size(); ++i) {
+      asked_[i] = system_.equations()[i].residual;
+      farthest_ = std::max(farthest_, far * std::abs(asked_[i]));
+      close_by_ = std::max(close_by_, close * std::abs(asked_[i]));
+    }
+  }
+
+  // Where a direction is asked for that isn't there yet, shifts don't lead there.
+  void turn_first() {
+    bool is_turned = true;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const equation& each = system_.equations()[i];
+      rest_[i] = each.row->is_angle(each.index) ? each.residual : 0.0;
+      const HXL3_d_node* d = each.row->constraint().as_d_node();
+      is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
+    }
+    if (is_turned) return;
+    hold_all();
+    let_go(kind::turn, false);
+    HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+    read_asked();
+    system_.save(start_);
+  }
+
+  choice choose(kind last_kind, bool of_others) {
+    hold_all();
+    rest_ = asked_;
+    let_go(last_kind, of_others);
+    return {normal_.held(), rest_};
+  }
+
+  // With as few bodies as possible. False when no way is short; then the nearest one is known.
+  bool move_by(kind last_kind) {
+    std::array<choice, 2> choices{choose(last_kind, false), choose(last_kind, true)};
+    const std::size_t count = choices[0].held == choices[1].held ? 1 : 2;
+    for (const bool may_grow : {false, true})
+      for (choice& each : std::span(choices).first(count))
+        if (try_with(last_kind, each, may_grow)) return true;
+    return false;
+  }
+
+  bool try_with(kind last_kind, choice& free, bool may_grow) {
+    constexpr double clearly_nearer = 0.9, worth_a_turn = 0.5;
+    normal_.held() = free.held;
+    rest_ = free.rest;
+    if (free.has_failed && !let_go(last_kind, false)) return false;
+    if (descend(last_kind, may_grow) || (may_grow && last_kind == kind::shift && can_turn_ && shift_far())) {
+      const double gone = way_gone();
+      if (gone <= close_by_) return true;
+      if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {
+        nearest_ = gone, found_by_ = last_kind;
+        system_.save(found_);
+      }
+    }
+    free = {free.held, rest_, true};
+    system_.restore(start_);
+    system_.evaluate();
+    return false;
+  }
+
+  // However the way there bends, that is better than to turn.
+  bool shift_far() {
+    system_.restore(start_);
+    return HXL3_descend_with_held(system_, normal_) == HXL3_iteration_end::solved;
+  }
+
+  void give_weights() {
+    constexpr double weights[] = {1.0, 1e3, 1e5, 1.0};
+    std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
+                           [&](kind each) { return weights[static_cast<int>(each)]; });
+  }
+  void hold_all() {
+    std::ranges::transform(system_.column_kinds(), normal_.held().begin(),
+                           [](kind each) { return each != kind::place; });
+  }
+
+  // With what is free. What is asked for changes from what holds at the start to what shall hold: at once or,
+  // where that leads astray, bit by bit.
+  bool descend(kind last_kind, bool may_grow) {
+    constexpr double least_part = 0.01;
+    double done = 0.0, part = 1.0;
+    while (done < 1.0) {
+      system_.save(now_);
+      const double next = std::min(1.0, done + part);
+      const way found = go_to(1.0 - next);
+      if (found == way::there) {
+        done = next;
+        part *= 2.0;
+        continue;
+      }
+      if (part *= 0.25; found == way::astray && part >= least_part) {
+        system_.restore(now_);
+      } else {
+        if (!may_grow || !let_go(last_kind, false)) return false;
+        system_.restore(start_);
+        done = 0.0, part = 1.0;
+      }
+      if (!system_.evaluate()) return false;
+    }
+    return true;
+  }
+
+  // To where that share of the first residuals is left, by Newton's method. It is blocked where the step
+  // can't make up for what is asked.
+  enum class way { there, blocked, astray };
+  way go_to(double share) {
+    constexpr double almost = 1e-2;  // on the way
+    const double nothing = 1e-3 * HXL3_linear_resolution();
+    double first = 0.0, last = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < most_steps && steps_left_-- > 0; ++i) {
+      normal_.read(system_);
+      normal_.solve(damping, step_);
+      if (share > 0.0) {
+        std::ranges::fill(gradient_, 0.0);
+        for (std::size_t k = 0; k < asked_.size(); ++k)
+          system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * asked_[k]);
+        normal_.solve_again(gradient_, step_);
+      }
+      const double length = std::sqrt(HXL3_dot(step_.data(), step_.data(), system_.column_count()));
+      if (i == 0) first = length;
+      const double error = share > 0.0 ? 2.0 : HXL3_greatest_error(system_);
+      if (share > 0.0 ? length <= almost * first
+                      : error <= 1.0 && (length <= nothing || length > shrinking * last))
+        return way::there;
+      if (error > 1.0 && find_rest(share) > most_left) return way::blocked;
+      if (!(length <= shrinking * last)) return way::astray;
+      system_.take_step(step_.data());
+      if (!system_.evaluate()) return way::astray;
+      last = length;
+    }
+    return way::astray;
+  }
+
+  // What the step will leave of the squares, as far as the equations are linear.
+  double find_rest(double share) {
+    double before = 0.0, after = 0.0;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const equation& each = system_.equations()[i];
+      const double missed = each.residual - share * asked_[i];
+      rest_[i] = missed + each.change_by(step_);
+      before += missed * missed;
+      after += rest_[i] * rest_[i];
+    }
+    return after / before;
+  }
+
+  // Of each equation that isn't met, one body. False when all of them are free.
+  bool let_go(kind last_kind, bool of_others) {
+    constexpr double clearly = 0.3, hardly = 1e-3;
+    double greatest = 0.0, greatest_held = 0.0;
+    for (std::size_t i = 0; i < rest_.size(); ++i) {
+      const double rest = std::abs(rest_[i]);
+      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind, of_others);
+      greatest = std::max(greatest, rest);
+      if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
+    }
+    if (greatest_held <= hardly * greatest) return false;
+    for (std::size_t i = 0; i < rest_.size(); ++i)
+      if (chosen_[i] != none && std::abs(rest_[i]) > clearly * greatest_held)
+        let_go(chosen_[i], system_.equations()[i], last_kind);
+    return true;
+  }
+
+  // That with the fewest ties, or the other one. What alone can meet the equation is free in any case.
+  int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
+    const kind first_kind = first_kind_of(pulling);
+    int chosen = none;
+    for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
+      const int body = body_of_[pulling.columns[i]];
+      if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
+        continue;
+      if (chosen == none || moves_before(body, chosen) != of_others) chosen = body;
+    }
+    return chosen;
+  }
+  void let_go(int chosen, const equation& pulling, kind last_kind) {
+    const kind first_kind = first_kind_of(pulling);
+    if (goes_straight_) {
+      for (std::size_t i = 0; i < pulling.columns.size(); ++i)
+        if (const int column = pulling.columns[i];
+            body_of_[column] == chosen && pulls(pulling, i) && may_go(column, first_kind, last_kind))
+          normal_.held()[column] = false;
+      return;
+    }
+    for (int column = 0; column < system_.column_count(); ++column)
+      if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
+  }
+  // Of two with as many, the one further along the axes, whichever was made first.
+  bool moves_before(int body, int other) const {
+    if (ties_[body] != ties_[other]) return ties_[body] < ties_[other];
+    if (std::max(body, other) >= std::ssize(start_.movers)) return body > other;  // places on curves
+    const HXL3_vec_3d apart = start_.movers[body].body.start - start_.movers[other].body.start;
+    for (const double part : {apart.x, apart.y, apart.z})
+      if (!HXL3_is_zero_length(part)) return part > 0.0;
+    return body > other;
+  }
+  static bool pulls(const equation& pulling, std::size_t i) {
+    return std::abs(pulling.derivatives[i]) > least_effect;
+  }
+  kind first_kind_of(const equation& pulling) const {
+    kind first = kind::place;
+    for (std::size_t i = 0; i < pulling.columns.size(); ++i)
+      if (pulls(pulling, i)) first = std::min(first, system_.column_kinds()[pulling.columns[i]]);
+    return first;
+  }
+  bool may_go(int column, kind first_kind, kind last_kind) const {
+    const kind own = system_.column_kinds()[column];
+    return normal_.held()[column] && (own == first_kind || own <= last_kind);
+  }
+
+  double way_gone() {
+    system_.save(now_);
+    double longest = 0.0;
+    for (const HXL3_group_places::mover& each : now_.movers)
+      longest = std::max(longest, each.body.way(system_.length_per_radian()));
+    return longest;
+  }
+
+  HXL3_equation_system& system_;
+  HXL3_normal_equations& normal_;
+  const bool can_turn_;
+  std::vector<int> body_of_;  // of each column
+  std::vector<int> ties_;     // of each body
+  std::vector<double> step_, gradient_;
+  std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
+  std::vector<int> chosen_;           // that of each equation
+  HXL3_group_places start_, now_;
+  double farthest_ = 0.0, close_by_ = 0.0;
+  HXL3_group_places found_;  // so far the nearest place
+  kind found_by_ = kind::shift;
+  double nearest_ = std::numeric_limits<double>::infinity();
+  bool goes_straight_ = false;  // bodies are only let go along what pulls at them
+  int steps_left_;              // what takes more isn't a small change
+};
+
+HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                       std::initializer_list<kind> kinds) {
+  HXL3_group_places start;
+  system.save(start);
+  const HXL3_iteration_end end = least_motion(system, normal).run(kinds);
+  std::ranges::fill(normal.weights(), 1.0);
+  if (end != HXL3_iteration_end::solved || HXL3_keep_radii(system, normal)) return end;
+  system.restore(start);
+  return HXL3_iteration_end::stuck;
+}
+
+}  // namespace
+
+bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return least_motion(system, normal).go_straight();
+}
+
+bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return least_motion(system, normal).go_bit_by_bit();
+}
+
+void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
+  if (error_of_directions(system) <= nearly) return;
+  std::ranges::transform(
+      system.column_kinds(), normal.held(), normal.held().begin(),
+      [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
+  std::vector<double> step(system.column_count());
+  double last = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps && error_of_directions(system) > nearly; ++i) {
+    leave_out_places(system);
+    normal.read(system);
+    normal.solve(damping, step);
+    const double way = std::sqrt(HXL3_dot(step.data(), step.data(), system.column_count()));
+    const bool leads_there = way <= shrinking * last;
+    if (leads_there) system.take_step(step.data());
+    if (!system.evaluate() || !leads_there) return;
+    last = way;
+  }
+}
+
+HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::shift, kind::turn, kind::size});
+}
+HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::shift});
+}
+
+bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr double hardly_any = 0.05;
+  HXL3_group_places found;
+  system.save(found);
+  HXL3_group_places kept = found;
+  std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
+  bool has_vanished = false;
+  for (HXL3_group_places::mover& each : kept.movers) {
+    HXL3_g_node* g = each.node->as_any_g_node();
+    if (!g || !HXL3_may_have_any_radius(*g)) continue;
+    const double before = each.start_number - g->geometry->growth_since_start();
+    if (HXL3_is_zero_length(each.number - before)) continue;
+    has_vanished |= each.number < hardly_any * before;
+    each.number = before;
+    HXL3_solved_number& radius = system.entry(*each.node).number;
+    changed.emplace_back(&radius, radius.range);
+    radius.range = {before, before, false};
+  }
+  if (changed.empty()) return true;
+  system.restore(kept);
+  const bool is_solved = HXL3_descend(system, normal) == HXL3_iteration_end::solved;
+  for (const auto& [radius, range] : changed) radius->range = range;
+  if (is_solved) return true;
+  system.restore(found);
+  system.evaluate();
+  return !has_vanished;
+}

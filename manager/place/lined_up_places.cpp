@@ -1,0 +1,196 @@
+#include "place/lined_up_places.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "linked/certain_ties.h"
+#include "linked/line_up.h"
+#include "linked/linked_bodies.h"
+#include "linked/shared_directions.h"
+#include "nodes/dimensions/d_node.h"
+
+namespace {
+
+using tie = HXL3_certain_tie;
+using line_places = std::vector<HXL3_line_up::wish>;
+
+// A body on its way into line.
+class moved_body {
+ public:
+  void start_from(const HXL3_vec_3d& origin) { origin_ = origin; }
+  void hold() { told_ = 3; }
+
+  const HXL3_vec_3d& origin() const { return origin_; }
+  int told_count() const { return told_; }
+  bool is_turned() const { return told_ > 1; }
+  HXL3_dir_3d now(const HXL3_dir_3d& drawn) const { return HXL3_rotate_direction(turn_, drawn); }
+  HXL3_vec_3d place_of(const HXL3_vec_3d& drawn) const { return origin_ + shift_ + turn_ * drawn; }
+
+  void look(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to) {
+    const auto beside = [this](const HXL3_dir_3d& each) { return unit(each - dot(each, axis_) * axis_); };
+    if (told_ == 0) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
+    if (told_ == 1) turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &axis_) * turn_;
+    if (told_++ == 0) axis_ = to;
+  }
+  void go(const HXL3_vec_3d& way) { shift_ = shift_ + way; }
+  HXL3_transform_3d motion() const {
+    HXL3_transform_3d motion{turn_, {}};
+    motion.place_point(origin_, origin_ + shift_);
+    return motion;
+  }
+
+ private:
+  HXL3_vec_3d origin_, shift_;
+  HXL3_rotation turn_;
+  HXL3_dir_3d axis_;  // the first direction that was told
+  int told_ = 0;      // so many are
+};
+
+// In the order of the ties: what is known comes first, and stays.
+std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
+  std::vector<moved_body> bodies(count);
+  for (const tie& each : ties)
+    for (const tie::end& end : each.ends) bodies[end.on].start_from(end.from);
+  bodies.front().hold();
+  return bodies;
+}
+
+// One shared direction after the other. Where that leaves no place along the next one, other places are tried
+// along those before.
+class line_up_search {
+ public:
+  line_up_search(const std::vector<tie>& ties, const std::vector<HXL3_shared_direction>& directions)
+      : ties_(ties), directions_(directions) {}
+
+  bool can_be() const {
+    return std::ranges::all_of(directions_,
+                               [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
+  }
+  bool run(std::vector<moved_body>& bodies) {
+    constexpr int few = 10;
+    heeds_points_ = true;
+    tries_left_ = few + 3000 / static_cast<int>(ties_.size());
+    if (place(bodies, 0)) return true;
+    heeds_points_ = false;
+    tries_left_ = few;
+    return place(bodies, 0);
+  }
+
+ private:
+  bool place(std::vector<moved_body>& bodies, std::size_t next) {
+    if (next == directions_.size()) return true;
+    const HXL3_shared_direction& shared = directions_[next];
+    int first = -1;  // that of which most is told
+    for (int body = 0; body < shared.body_count(); ++body)
+      if (shared.on(body) && (first < 0 || bodies[body].told_count() > bodies[first].told_count()))
+        first = body;
+    const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
+    std::vector<tie> left;  // of the ties, where points have told something before
+    if (heeds_points_ && !leave_rest(left, bodies, shared, along)) return false;
+    line_places here(shared.body_count(), {1.0, 0.0, true});
+    for (int body = 0; body < shared.body_count(); ++body)
+      if (shared.on(body))
+        here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
+                      dot(bodies[body].origin(), along), bodies[body].is_turned()};
+    const std::vector<moved_body> before = bodies_on(shared, bodies);
+    return HXL3_line_up(left.empty() ? ties_ : left, shared).find_near(here, [&](const line_places& found) {
+      if (tries_left_ <= 0) return false;
+      for (int body = 1; body < shared.body_count(); ++body) {
+        if (!shared.on(body)) continue;
+        bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
+        bodies[body].go((found[body].at - here[body].at) * along);
+      }
+      if (place(bodies, next + 1)) return true;
+      --tries_left_;
+      auto next_before = before.begin();
+      for (int body = 0; body < shared.body_count(); ++body)
+        if (shared.on(body)) bodies[body] = *next_before++;
+      return false;
+    });
+  }
+  static std::vector<moved_body> bodies_on(const HXL3_shared_direction& shared,
+                                           const std::vector<moved_body>& bodies) {
+    std::vector<moved_body> found;
+    for (int body = 0; body < shared.body_count(); ++body)
+      if (shared.on(body)) found.push_back(bodies[body]);
+    return found;
+  }
+
+  // Of distances between points that can only move along the direction any more. False when these are too far
+  // apart already.
+  bool leave_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
+                  const HXL3_shared_direction& shared, const HXL3_dir_3d& along) const {
+    const auto is_held = [&](const tie::end& end) { return shared.on(end.on) && bodies[end.on].is_turned(); };
+    const auto at = [&bodies](const tie::end& end) { return bodies[end.on].place_of(end.at); };
+    for (std::size_t i = 0; i < ties_.size(); ++i) {
+      const auto& ends = ties_[i].ends;
+      const std::optional<double>& gap = ties_[i].gap;
+      if (!gap || !ties_[i].is_all(tie::shape::point) || !is_held(ends[0]) || !is_held(ends[1])) continue;
+      const double across = length(cross(at(ends[0]) - at(ends[1]), along));
+      if (across > *gap + HXL3_near_length(across)) return false;
+      if (left.empty()) left = ties_;
+      left[i].gap = std::sqrt(std::max(0.0, *gap * *gap - across * across));
+      for (tie::end& end : left[i].ends) {
+        end.is = tie::shape::plane;
+        end.along = *shared.on(end.on);
+      }
+    }
+    return true;
+  }
+
+  const std::vector<tie>& ties_;
+  const std::vector<HXL3_shared_direction>& directions_;
+  bool heeds_points_ = true;
+  int tries_left_ = 0;
+};
+
+// All that may have to go into line.
+class lined_up_bodies {
+ public:
+  explicit lined_up_bodies(const HXL3_linked_bodies& linked)
+      : linked_(linked),
+        ties_(HXL3_find_certain_ties(linked)),
+        drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
+    if (ties_.size() <= few) HXL3_add_joined(ties_);
+    can_be_ = directions_.find(ties_);
+  }
+
+  HXL3_line_up_end go() const {
+    if (!can_be_) return HXL3_line_up_end::impossible;
+    if (directions_.all().empty()) return HXL3_line_up_end::unknown;
+    if (!line_up_search(ties_, directions_.all()).can_be()) return HXL3_line_up_end::impossible;
+    return go(directions_);
+  }
+  bool go_otherwise(const std::function<bool()>& accept) const {
+    return can_be_ && ties_.size() <= few && directions_.has_ways(ties_) &&
+           directions_.any_way(
+               ties_, [&](const auto& each) { return go(each) != HXL3_line_up_end::unknown && accept(); });
+  }
+
+ private:
+  HXL3_line_up_end go(const HXL3_shared_directions& directions) const {
+    std::vector<moved_body> bodies = drawn_;
+    line_up_search search(ties_, directions.all());
+    if (!search.run(bodies)) return HXL3_line_up_end::unknown;
+    for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
+      linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
+    return HXL3_line_up_end::lined_up;
+  }
+
+  static constexpr std::size_t few = 60;
+  const HXL3_linked_bodies& linked_;
+  std::vector<tie> ties_;
+  const std::vector<moved_body> drawn_;
+  HXL3_shared_directions directions_;
+  bool can_be_ = true;
+};
+
+}  // namespace
+
+HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked) { return lined_up_bodies(linked).go(); }
+
+bool HXL3_go_into_other_lines(const HXL3_linked_bodies& linked, const std::function<bool()>& accept) {
+  return lined_up_bodies(linked).go_otherwise(accept);
+}

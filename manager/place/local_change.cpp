@@ -1,0 +1,105 @@
+#include "place/local_change.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/row_assembly.h"
+#include "place/least_motion.h"
+#include "place/shift_across.h"
+
+namespace {
+
+// The bodies around some constraints, the nearest first, with all constraints on them.
+class neighbourhood {
+ public:
+  neighbourhood(std::span<HXL3_d_node* const> around, const std::function<bool(HXL3_g_node&)>& may_move,
+                std::size_t most_bodies)
+      : may_move_(may_move), most_bodies_(most_bodies) {
+    for (HXL3_d_node* d : around) enter(*d);
+    for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next)
+      HXL3_for_each_in_body(*bodies[next], [this](const HXL3_g_node& g) { enter_all_on(g); });
+  }
+
+  std::vector<HXL3_g_node*> bodies;
+  std::vector<HXL3_d_node*> constraints;
+
+  // Where so much hangs on a body, few can't make up for what it does.
+  bool is_crowded() const {
+    constexpr std::size_t most_constraints = 10;  // for each body
+    return constraints.size() > most_constraints * most_bodies_;
+  }
+
+ private:
+  void enter_all_on(const HXL3_g_node& g) {
+    HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { enter(d); });
+  }
+  void enter(HXL3_d_node& d) {
+    if (d.between_known || !seen_.insert(&d).second) return;
+    constraints.push_back(&d);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
+      if (bodies.size() < most_bodies_ && may_move_(*body) && seen_.insert(body).second)
+        bodies.push_back(body);
+  }
+
+  const std::function<bool(HXL3_g_node&)>& may_move_;
+  const std::size_t most_bodies_;
+  std::unordered_set<const void*> seen_;
+};
+
+using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
+
+std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, iteration move) {
+  std::vector<HXL3_geometry_change> before;
+  {
+    HXL3_equation_system system(size);
+    std::vector<HXL3_v_node*> rows(around.constraints.begin(), around.constraints.end());
+    for (HXL3_g_node* body : around.bodies) {
+      system.add_unknown(*body);
+      for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+      before.push_back(body->geometry->current_change());
+    }
+    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_normal_equations normal(system);
+    if (move(system, normal) != HXL3_iteration_end::solved) return {};
+    system.commit();
+  }
+  HXL3_let_members_follow(around.bodies);
+  if (!std::ranges::all_of(around.constraints, &HXL3_d_node::is_met_as_given)) {
+    for (std::size_t i = 0; i < before.size(); ++i) around.bodies[i]->geometry->set_change(before[i]);
+    HXL3_let_members_follow(around.bodies);
+    return {};
+  }
+  for (HXL3_d_node* d : around.constraints) d->remember_met(true);
+  bool has_turned = false;
+  for (std::size_t i = 0; i < before.size(); ++i) has_turned |= HXL3_has_turned(*around.bodies[i], before[i]);
+  if (has_turned) HXL3_shift_across({around.bodies, around.constraints}, before, true);
+  std::vector<HXL3_g_node*> moved;
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    const HXL3_geometry& g = *around.bodies[i]->geometry;
+    if (!g.current_transform().equals(before[i].motion) || g.current_value() != before[i].value)
+      moved.push_back(around.bodies[i]);
+  }
+  return moved;
+}
+
+}  // namespace
+
+std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size,
+    const std::function<bool()>& is_in_vain) {
+  constexpr std::size_t few = 4, most = 12;
+  const neighbourhood closest(unmet, may_move, few);
+  if (closest.is_crowded()) return {};
+  const bool are_all = closest.bodies.size() < few;
+  auto moved = correct(closest, size, are_all ? HXL3_move_least : HXL3_shift_least);
+  if (moved || is_in_vain() || are_all) return moved;
+  const neighbourhood around(unmet, may_move, most);
+  if (around.is_crowded()) return {};
+  // What hangs on more than these would rather be taken along than make one of them turn.
+  return correct(around, size, around.bodies.size() < most ? HXL3_move_least : HXL3_shift_least);
+}

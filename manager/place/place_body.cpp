@@ -1,0 +1,117 @@
+#include "place/place_body.h"
+
+#include <algorithm>
+
+#include "foundation/bounding_box.h"
+#include "linked/linked_bodies.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "place/direct_placement.h"
+#include "place/open_sides.h"
+#include "place/place_group.h"
+#include "place/shift_across.h"
+#include "place/single_body.h"
+
+namespace {
+
+HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                        bool may_be_loose) {
+  HXL3_single_body alone(body, constraints, size);
+  return may_be_loose ? alone.place_loose() : alone.place();
+}
+
+// Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
+// place has one as long as the way to those that hold it, if not only planes do: these have their point
+// anywhere.
+double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  HXL3_bounding_box own, near, all;
+  for (const HXL3_d_node* d : constraints)
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      const bool is_own = end->set_or_self() == &body;
+      end->geometry->bounding_box(all);
+      if (is_own || !end->geometry->is_plane()) end->geometry->bounding_box(near);
+      if (is_own) end->geometry->bounding_box(own);
+    }
+  const auto is_wide = [](const HXL3_bounding_box& box) {
+    return box.largest_extent() > HXL3_linear_resolution();
+  };
+  return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
+}
+
+// Between axes that cross, a distance says something else than between parallel ones.
+bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  int taken = 0;
+  bool leans = false;
+  for (const HXL3_d_node* d : constraints) {
+    taken += d->dof();
+    leans |= d->is_angle_like() && !d->is_met_as_given();
+  }
+  return leans && taken >= body.geometry->n_dof();
+}
+
+// Axes that are led side by side aren't held there by that.
+bool comes_side_by_side(const HXL3_d_node* d) {
+  const HXL3_geometry &g1 = *d->given_g_node_1()->geometry, &g2 = *d->given_g_node_2()->geometry;
+  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) && g1.has_axis() &&
+         g2.has_axis() && !HXL3_directions_parallel(g1, g2) && d->implies_parallel();
+}
+
+}  // namespace
+
+bool HXL3_asks_for_more(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  if (d.variable_link || d.dimension_data()->surface_orientation()) return true;
+  switch (d.dimension_type()) {
+    case HXL3_PARALLEL:
+    case HXL3_CONCENTRIC: return false;
+    case HXL3_COINCIDENT: return d.is_radius_coincidence() || d.is_curved_coincidence();
+    case HXL3_DISTANCE: {
+      const bool are_planes = g1.is_plane() && g2.is_plane();
+      const bool has_sides = d.dimension_data()->half_space(g1) || d.dimension_data()->half_space(g2);
+      return g1.has_radius() || g2.has_radius() ||
+             (g1.is_surface() && g2.is_surface() && (!are_planes || has_sides));
+    }
+    default: return true;
+  }
+}
+
+namespace {
+
+HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  HXL3_assume_open_sides(constraints);
+  const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
+  const std::optional<HXL3_placed> direct =
+      may_be_loose || is_led ? std::nullopt : HXL3_place_directly(body, constraints);
+  if (direct) return *direct;
+  const double size = size_of(body, constraints);
+  HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
+  if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
+    found = HXL3_place_group({{&body}, {constraints.begin(), constraints.end()}}, size, false);
+  }
+  if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
+  if (found != HXL3_placed::there) return found;
+  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
+  // Sides and senses may be asked that it doesn't have here.
+  for (HXL3_d_node* d : constraints) {
+    if (!d->is_met_as_given()) return HXL3_placed::lost;
+    d->remember_met(true);
+  }
+  return HXL3_placed::there;
+}
+
+}  // namespace
+
+// What had to turn, or found no place, may only have been drawn on the wrong side of a plane.
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose,
+                            const std::function<bool()>& is_in_vain) {
+  const HXL3_geometry_change before = body.geometry->current_change();
+  const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
+  if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
+    return found;
+  if (found == HXL3_placed::lost && is_in_vain && is_in_vain()) return found;
+  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},
+                           found == HXL3_placed::there)
+             ? HXL3_placed::there
+             : found;
+}

@@ -1,0 +1,210 @@
+#include "place/place_group.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "numeric/iteration.h"
+#include "numeric/rank.h"
+#include "numeric/row_assembly.h"
+#include "place/least_motion.h"
+#include "place/shift_onto_planes.h"
+
+namespace {
+
+// What has directions to agree about is turned first, and shifted then: else it would go far along what these
+// hold hardly or not at all.
+class group_placement {
+ public:
+  group_placement(const HXL3_linked_bodies& linked, double size)
+      : bodies_(linked.bodies), numbers_(linked.numbers), system_(size) {
+    std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
+    rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
+    for (HXL3_g_node* body : bodies_) {
+      system_.add_unknown(*body);
+      for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+      const bool is_radius_open = HXL3_may_have_any_radius(*body);
+      for (const HXL3_column_kind kind : system_.column_kinds().subspan(kinds_.size()))
+        kinds_.push_back(kind == HXL3_column_kind::size && !is_radius_open ? HXL3_column_kind::shift : kind);
+    }
+    for (HXL3_variable_g_node* number : numbers_) system_.add_unknown(*number);
+    kinds_.resize(system_.column_count(), HXL3_column_kind::shift);  // it changes as bodies do
+    HXL3_add_rows_as_drawn(system_, rows);
+  }
+
+  HXL3_placed lead() {
+    if (system_.column_count() > static_cast<int>(kinds_.size()) || !system_.evaluate())
+      return HXL3_placed::lost;
+    HXL3_normal_equations normal(system_);
+    if (!HXL3_go_bit_by_bit(system_, normal)) return HXL3_placed::lost;
+    system_.commit();
+    return HXL3_placed::there;
+  }
+  HXL3_placed place(bool may_be_loose) {
+    const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
+    if (has_places || !system_.evaluate()) return HXL3_placed::lost;  // places on curves are solved for, too
+    if (may_be_loose && HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      error_ = std::max(error_, std::abs(each.residual));
+    HXL3_normal_equations normal(system_);
+    // What others hold is found at once, unless it leans much.
+    HXL3_turn_first(system_, normal, may_be_loose ? 1e-3 * HXL3_angular_resolution() : 0.1);
+    const HXL3_placed found = may_be_loose ? place_loose(normal) : place_held(normal);
+    if (found == HXL3_placed::there) system_.commit();
+    return found;
+  }
+
+ private:
+  // What others hold has one place near by, whatever moves first. The step that tells whether they do mostly
+  // is the last one.
+  HXL3_placed place_held(HXL3_normal_equations& normal) {
+    constexpr double almost = 3e3, exact = 0.1, nothing = 1e-3;                           // in resolutions
+    const double is_short = 3e-2 * std::sqrt(HXL3_linear_resolution() * system_.size());  // leaves nothing
+    const bool is_there = bodies_.size() == 1 && shift(normal);
+    bool are_held = false;
+    std::vector<double> step(kinds_.size());
+    for (const double greatest_error : {almost, exact}) {
+      if (!is_there &&
+          (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near()))
+        return HXL3_placed::lost;
+      if (are_held && HXL3_greatest_error(system_) <= nothing) return HXL3_placed::there;
+      std::ranges::fill(normal.held(), false);
+      if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+      are_held = true;
+      normal.solve_again(normal.gradient(), step);
+      if (is_there || greatest_error == exact) break;
+      system_.take_step(step.data());
+      if (length_of(step) <= is_short || (system_.evaluate() && HXL3_greatest_error(system_) <= nothing))
+        return HXL3_placed::there;
+    }
+    sharpen(step);
+    return HXL3_placed::there;
+  }
+
+  HXL3_placed place_loose(HXL3_normal_equations& normal) {
+    HXL3_group_places start;
+    system_.save(start);
+    const bool has_numbers = !numbers_.empty();
+    if (has_numbers && bodies_.size() <= some &&
+        HXL3_move_least(system_, normal) == HXL3_iteration_end::solved)
+      return HXL3_placed::there;
+    if (!shift(normal)) {
+      std::ranges::transform(kinds_, normal.weights().begin(),
+                             [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
+      if (!balance(normal) || !is_near()) return HXL3_placed::lost;
+      turn_back(normal, start);
+    }
+    std::ranges::fill(normal.held(), false);
+    std::vector<double> step(kinds_.size());
+    normal.read(system_);
+    normal.solve(damping, step);
+    sharpen(step);
+    return HXL3_placed::there;
+  }
+
+  // False when the equations then pull against each other.
+  bool balance(HXL3_normal_equations& normal) {
+    constexpr std::size_t many = 300;  // whose turns would take longer than the graph
+    constexpr double almost = 1e3;     // in resolutions; what contradicts itself ends further off
+    const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
+    if (can_turn && bodies_.size() > many) return false;
+    if (!can_turn && bodies_.size() > some) {
+      const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
+      if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
+        return end == HXL3_iteration_end::solved;
+    }
+    return HXL3_balance(system_, normal) == HXL3_iteration_end::solved;
+  }
+
+  // False when turns are needed; then it hasn't gone anywhere.
+  bool shift(HXL3_normal_equations& normal) {
+    hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
+    return HXL3_go_straight(system_, normal);
+  }
+
+  // From where it has led, shifts alone may do what they couldn't from the start.
+  void turn_back(HXL3_normal_equations& normal, const HXL3_group_places& start) {
+    HXL3_group_places found;
+    system_.save(found);
+    HXL3_group_places straight = found;
+    for (std::size_t i = 0; i < straight.movers.size(); ++i)
+      straight.movers[i].body.turn = start.movers[i].body.turn;
+    system_.restore(straight);
+    if (system_.evaluate() && shift(normal) && is_near()) return;
+    system_.restore(found);
+    system_.evaluate();
+  }
+
+  // What lies together then does so but for rounding, and nobody takes the rest for a distance.
+  void sharpen(std::span<const double> step) {
+    if (length_of(step) <= 100.0 * HXL3_linear_resolution()) system_.take_step(step.data());
+  }
+  static double length_of(std::span<const double> step) {
+    return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
+  }
+
+  void hold_all_but(HXL3_normal_equations& normal, auto moves) {
+    std::ranges::transform(kinds_, normal.held().begin(),
+                           [&](HXL3_column_kind kind) { return !moves(kind); });
+  }
+
+  // For what was to be corrected.
+  bool is_near() {
+    constexpr double far = 30.0;
+    return std::ranges::all_of(bodies_, [this](HXL3_g_node* body) {
+      return system_.entry(*body).body.place().way(system_.length_per_radian()) <= far * error_;
+    });
+  }
+
+  static constexpr std::size_t some = 60;  // of more bodies, each step is dear
+  static constexpr double damping = 1e-9;
+  static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
+
+  const std::span<HXL3_g_node* const> bodies_;
+  const std::span<HXL3_variable_g_node* const> numbers_;
+  HXL3_equation_system system_;
+  std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
+  double error_ = 0.0;                   // at the start
+};
+
+HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
+  const auto& [bodies, constraints, numbers, equations, radii] = linked;
+  std::vector<HXL3_geometry_change> before;
+  for (const HXL3_g_node* body : bodies) before.push_back(body->geometry->current_change());
+  std::vector<double> numbers_before;
+  for (const HXL3_variable_g_node* number : numbers) numbers_before.push_back(number->value());
+  group_placement placement(linked, size);
+  const HXL3_placed found = how(placement);
+  if (found != HXL3_placed::there) return found;
+  HXL3_let_members_follow(bodies);
+  const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
+  const auto is_possible = [](const HXL3_variable_g_node* number) {
+    return !number->is_length() || number->value() >= 0.0;
+  };
+  if (std::ranges::all_of(constraints, is_met) &&
+      std::ranges::all_of(equations, &HXL3_e_node::is_satisfied) &&
+      std::ranges::all_of(numbers, is_possible)) {
+    for (HXL3_d_node* d : constraints) d->remember_met(true);
+    return HXL3_placed::there;
+  }
+  for (std::size_t i = 0; i < bodies.size(); ++i) bodies[i]->geometry->set_change(before[i]);
+  for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i]->set_value(numbers_before[i]);
+  HXL3_let_members_follow(bodies);
+  return HXL3_placed::lost;
+}
+
+}  // namespace
+
+HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+    return HXL3_placed::there;
+  return place(linked, size, [&](group_placement& p) { return p.place(may_be_loose); });
+}
+HXL3_placed HXL3_lead_group(const HXL3_linked_bodies& linked, double size) {
+  return place(linked, size, [&](group_placement& p) { return p.lead(); });
+}

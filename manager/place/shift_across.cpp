@@ -1,0 +1,221 @@
+#include "place/shift_across.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "foundation/dense_kernels.h"
+#include "linked/kept_places.h"
+#include "linked/kept_sides.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "numeric/iteration.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+using numbers = std::vector<double>;  // three for each body
+
+double product(const numbers& a, const numbers& b) {
+  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
+}
+numbers sum(numbers a, double factor, const numbers& b) {
+  HXL3_add_scaled(a.data(), factor, b.data(), static_cast<int>(a.size()));
+  return a;
+}
+
+class shifts_across {
+ public:
+  shifts_across(const HXL3_linked_bodies& linked, double farthest)
+      : linked_(linked), size_(linked.size()), farthest_(farthest), start_(linked) {
+    for (HXL3_g_node* body : linked.bodies) number_of_.emplace(body, number_of_.size());
+    for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
+  }
+
+  bool run() {
+    if (!std::ranges::all_of(linked_.constraints, [this](HXL3_d_node* d) { return read(*d); }) ||
+        heights_.empty())
+      return false;
+    put_in_order();
+    choose(0, numbers(3 * linked_.bodies.size()));
+    std::ranges::sort(found_, {}, [](const numbers& shift) { return product(shift, shift); });
+    if (std::ranges::any_of(found_, [this](const numbers& shift) { return leads_there(shift); })) {
+      for (HXL3_d_node* d : linked_.constraints) d->remember_met(true);
+      return true;
+    }
+    start_.put_back();
+    sides_.restore();
+    return false;
+  }
+
+ private:
+  // Of something over a plane: how shifts change it, and what it may be, on either side.
+  struct height {
+    double now;
+    std::vector<double> asked;
+    numbers slope;
+    numbers upright = {};  // to the slopes before it; none where it follows from these
+  };
+
+  // False when shifts can't meet it. What is no height is only looked at in the end.
+  bool read(HXL3_d_node& d) {
+    if (d.is_purely_angular()) return d.is_met_as_given();
+    HXL3_g_node *plane = d.given_g_node_1(), *other = d.given_g_node_2();
+    if (!plane->geometry->is_plane()) std::swap(plane, other);
+    const std::optional<double> asked = plane->geometry->is_plane() ? height_asked(d, *other) : std::nullopt;
+    if (!asked) return has_others_ = true;
+    const HXL3_dir_3d normal = plane->geometry->direction();
+    if (other->geometry->is_plane() && !parallel(normal, other->geometry->direction())) return false;
+    height& added = heights_.emplace_back(
+        height{dot(other->geometry->position() - plane->geometry->position(), normal), {}, no_shift()});
+    const auto had_one_place = [](const HXL3_g_node* body) {
+      return body->status.previous == HXL3_G_WELL_DEFINED;
+    };
+    const bool has_held =
+        d.reported.previous == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place);
+    const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
+    const double drawn = d.side_ahead_of(*plane);
+    for (const double way : {1.0, -1.0})
+      if (side ? (way > 0.0) == (side == HXL3_HALF_SPACE_POSITIVE) : !has_held || way == drawn)
+        added.asked.push_back(way * *asked);
+    add_slope(added, *other, normal);
+    add_slope(added, *plane, -normal);
+    return true;
+  }
+  static std::optional<double> height_asked(const HXL3_d_node& d, const HXL3_g_node& other) {
+    using enum HXL3_g_node_type;
+    constexpr std::uint32_t known =
+        HXL3_axial_kinds | HXL3_kind_bit(point) | HXL3_kind_bit(plane) | HXL3_kind_bit(sphere);
+    const HXL3_geometry& g = *other.geometry;
+    double value = 0.0;
+    if (!other.has_type(known) || (d.variable_link && !d.variable_node()->is_told)) return {};
+    if (d.is_dimension(HXL3_TANGENT)) return g.radius_or_none();
+    if (d.is_dimension(HXL3_COINCIDENT) && !g.has_radius()) return 0.0;
+    if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value)) return {};
+    const bool is_to_centre = !g.has_radius() || d.dimension_data()->help_status(g) == HXL3_DIM_TO_CENTRE;
+    return is_to_centre ? value : value + g.radius();
+  }
+  numbers no_shift() const { return numbers(3 * linked_.bodies.size()); }
+  void add_slope(height& of, HXL3_g_node& end, const HXL3_vec_3d& way) const {
+    const auto body = number_of_.find(HXL3_free_body_of(end));
+    if (body == number_of_.end()) return;
+    double* slope = &of.slope[3 * body->second];
+    slope[0] += way.x, slope[1] += way.y, slope[2] += way.z;
+  }
+
+  // What follows from others comes right behind them, and what has no choice before what has one.
+  void put_in_order() {
+    constexpr double least = 1e-12;
+    const auto follows = [](const height& each) { return product(each.upright, each.upright) < least; };
+    std::vector<height> ordered;
+    for (height& each : heights_) each.upright = each.slope;
+    std::ranges::stable_sort(heights_, {}, [](const height& each) { return each.asked.size(); });
+    while (!heights_.empty()) {
+      auto next = std::ranges::find_if(heights_, follows);
+      const bool is_free = next == heights_.end();
+      if (is_free) next = heights_.begin();
+      height& added = ordered.emplace_back(std::move(*next));
+      heights_.erase(next);
+      if (!is_free) added.upright.clear();
+      for (height& each : heights_)
+        if (is_free)
+          each.upright = sum(std::move(each.upright),
+                             -product(each.upright, added.upright) / product(added.upright, added.upright),
+                             added.upright);
+    }
+    heights_ = std::move(ordered);
+  }
+
+  // The nearer side first.
+  void choose(std::size_t next, const numbers& shift) {
+    constexpr std::size_t most = 64;
+    const double near = 1e-6 * size_;
+    if (found_.size() == most || choices_left_-- <= 0) return;
+    if (next == heights_.size()) {
+      if (product(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
+      return;
+    }
+    const height& here = heights_[next];
+    const double now = here.now + product(here.slope, shift);
+    std::vector<double> ways;
+    for (const double asked : here.asked) ways.push_back(asked - now);
+    std::ranges::sort(ways, {}, [](double way) { return std::abs(way); });
+    for (const double way : ways)
+      if (!here.upright.empty())
+        choose(next + 1, sum(shift, way / product(here.slope, here.upright), here.upright));
+      else if (std::abs(way) <= near)
+        return choose(next + 1, shift);
+  }
+
+  bool leads_there(const numbers& shift) {
+    start_.put_back();
+    for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
+      linked_.bodies[i]->geometry->apply_current(
+          HXL3_transform_3d::translation_by({shift[3 * i], shift[3 * i + 1], shift[3 * i + 2]}));
+    HXL3_let_members_follow(linked_.bodies);
+    for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
+    return linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold());
+  }
+  bool descend() {
+    HXL3_equation_system system(size_);
+    for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
+    const std::vector<HXL3_v_node*> rows(linked_.constraints.begin(), linked_.constraints.end());
+    HXL3_add_rows_as_drawn(system, rows);
+    if (!system.evaluate()) return false;
+    HXL3_normal_equations normal(system);
+    std::ranges::transform(system.column_kinds(), normal.held().begin(),
+                           [](HXL3_column_kind kind) { return kind != HXL3_column_kind::shift; });
+    if (HXL3_descend_with_held(system, normal) != HXL3_iteration_end::solved) return false;
+    system.commit();
+    HXL3_let_members_follow(linked_.bodies);
+    return true;
+  }
+
+  const HXL3_linked_bodies& linked_;
+  const double size_, farthest_;
+  const HXL3_kept_places start_;
+  HXL3_kept_sides sides_;
+  std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
+  std::vector<height> heights_;
+  bool has_others_ = false;
+  std::vector<numbers> found_;
+  int choices_left_ = 200, descents_left_ = 4;
+};
+
+bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
+bool is_new(const HXL3_d_node* d) { return d->reported.previous == HXL3_D_UNKNOWN; }
+
+}  // namespace
+
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
+  constexpr std::size_t many = 20;
+  constexpr double much_farther = 4.0;
+  return linked.constraints.size() <= many && std::ranges::any_of(linked.constraints, is_new) &&
+         std::ranges::any_of(linked.bodies, can_turn) && shifts_across(linked, much_farther * gone).run();
+}
+
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,
+                       bool are_placed) {
+  const HXL3_kept_places reached(linked);
+  const double size = linked.size();
+  double gone = are_placed ? 0.0 : std::numeric_limits<double>::infinity();
+  for (std::size_t i = 0; i < before.size(); ++i) {
+    HXL3_g_node& body = *linked.bodies[i];
+    const HXL3_transform_3d motion = body.geometry->current_transform() * before[i].motion.inverse();
+    gone = std::max(gone, HXL3_way_by(motion, body, size));
+    body.geometry->set_change(before[i]);
+  }
+  HXL3_let_members_follow(linked.bodies);
+  return HXL3_shift_across(linked, gone) || (reached.put_back(), false);
+}
+
+bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before) {
+  constexpr double clearly = 0.01;
+  if (!can_turn(&body)) return false;
+  const HXL3_transform_3d motion = body.geometry->current_transform() * before.motion.inverse();
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
+  return turn.sine > clearly || turn.cosine < 0.0;
+}

@@ -1,0 +1,401 @@
+// What symmetries say about the rest of a model.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "graph/preproc/prepared_application.h"
+#include "graph/preproc/symmetry/mirror_images.h"
+#include "nodes/star_nodes.h"
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+class symmetries : public testing::Test, protected prepared_application {
+ protected:
+  // As far as `preprocess` comes before it first looks at the symmetries, or also what it does the second
+  // time.
+  void look_at_symmetries(bool with_angles) {
+    HXL3_preproc& preproc = prepare();
+    preproc.add_implied_except_same_centre();
+    classify();
+    preproc.occ_symmetry_bonds(false);
+    if (with_angles) preproc.occ_symmetry_bonds(true);
+  }
+  bool are_in_one_place(geometry* a, geometry* b) {
+    return HXL3_g_node::same_centre(*app.node(a), *app.node(b));
+  }
+  bool are_mirror_images(geometry* a, geometry* b) {
+    HXL3_mirror_images images;
+    for (HXL3_basic_g_node& node : HXL3_current_graph().unknown_g_nodes)
+      if (node.is_symmetry_star()) images.add(*node.as_any_g_node()->as_symmetry_star());
+    const HXL3_g_node* image = images.image_of(*app.node(a), *app.node(mirror));
+    return image && HXL3_are_in_one_place(*image, *app.node(b));
+  }
+  bool are_parallel(geometry* a, geometry* b) { return app.node(a)->is_parallel(*app.node(b)); }
+  bool are_perpendicular(geometry* a, geometry* b) { return app.node(a)->is_perpendicular(*app.node(b)); }
+
+  geometry* mirror = app.plane({}, {1, 0, 0});
+};
+
+TEST_F(symmetries, of_one_element_have_one_image) {
+  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0}), *c = app.point({-2, 1.1, 0});
+  app.symmetric(a, b, mirror);
+  app.symmetric(c, a, mirror);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_in_one_place(b, c));
+  EXPECT_FALSE(are_in_one_place(a, b));
+}
+
+TEST_F(symmetries, of_one_pair_have_one_mirror_unless_lines_cross_between_two) {
+  auto *other = app.plane({0.1, 0, 0}, {1, 0, 0}), *across = app.plane({}, {0, 1, 0});
+  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0});
+  auto *rising = app.line({}, {1, 1, 0}), *falling = app.line({}, {-1, 1, 0});
+  auto *wheel = app.circle({}, {1, 1, 0}, 1), *its_image = app.circle({}, {-1, 1, 0}, 1);
+  for (geometry* plane : {mirror, other}) app.symmetric(a, b, plane);
+  for (geometry* plane : {mirror, across}) {
+    app.symmetric(rising, falling, plane);
+    app.symmetric(wheel, its_image, plane);
+  }
+  look_at_symmetries(true);
+  EXPECT_TRUE(are_in_one_place(mirror, other));
+  EXPECT_FALSE(are_in_one_place(mirror, across));
+}
+
+TEST_F(symmetries, make_one_of_what_lies_in_the_mirror) {
+  auto *a = app.point({0, 1, 0}), *b = app.point({0.1, 1, 0});
+  auto *line = app.line({0, 3, 0}, {0, 0, 1}), *its_image = app.line({0.1, 3, 0}, {0, 0, 1});
+  app.coincident(a, mirror);
+  app.coincident(line, mirror);
+  app.symmetric(b, a, mirror);
+  app.symmetric(line, its_image, mirror);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_in_one_place(a, b));
+  EXPECT_TRUE(are_in_one_place(line, its_image));
+}
+
+// Two crossing lines could be each other's images; two that are held apart can't cross in the mirror.
+TEST_F(symmetries, keep_lines_that_are_apart_along_the_mirror) {
+  auto *a = app.line({2, 0, 0}, {0, 1, 0.1}), *b = app.line({-2, 0, 0}, {0, 1, 0.1});
+  app.symmetric(a, b, mirror);
+  look_at_symmetries(false);
+  EXPECT_FALSE(are_parallel(a, b));
+  app.distance(a, b, 4);
+  look_at_symmetries(false);
+  EXPECT_TRUE(are_parallel(a, b));
+  EXPECT_TRUE(are_perpendicular(a, mirror));
+}
+
+// A plane is parallel to its image in two ways. Only the second look goes by how it lies now.
+TEST_F(symmetries, tell_how_parallel_images_lie) {
+  auto *beside = app.plane({3, 0, 0}, {1, 0.1, 0}), *its_image = app.plane({-3, 0, 0}, {1, 0.1, 0});
+  auto *upright = app.plane({}, {0.1, 1, 0}), *itself = app.plane({}, {0.1, 1, 0});
+  for (const auto& [a, b] : {std::pair(beside, its_image), std::pair(upright, itself)}) {
+    app.parallel(a, b);
+    app.symmetric(a, b, mirror);
+  }
+  look_at_symmetries(false);
+  EXPECT_FALSE(are_parallel(beside, mirror));
+  look_at_symmetries(true);
+  EXPECT_TRUE(are_parallel(beside, mirror));
+  EXPECT_FALSE(are_in_one_place(beside, its_image));
+  EXPECT_TRUE(are_perpendicular(upright, mirror));
+  EXPECT_TRUE(are_in_one_place(upright, itself));
+}
+
+// Each of these has one place among the others, or one of two, and so has its image.
+TEST_F(symmetries, follow_where_constraints_leave_one_place) {
+  const auto image_of = [this](const geometry* g) {
+    const vec at{-g->at.x, g->at.y, g->at.z}, along{-g->along.x, g->along.y, g->along.z};
+    switch (g->type) {
+      case HXL3_POINT: return app.point(at);
+      case HXL3_LINE: return app.line(at, -along);  // it may look either way
+      case HXL3_PLANE: return app.plane(at, along);
+      case HXL3_SPHERE: return app.sphere(at, g->radius);
+      default: return app.cylinder(at, along, g->radius);
+    }
+  };
+  const vec x{1, 0, 0}, y{0, 1, 0};
+  const struct {
+    const char* what;
+    geometry* held;
+    std::vector<geometry*> by;
+    double image_is_off = 0;  // along the y axis
+    bool has_image = true;
+  } cases[] = {
+      {"a point on two lines",
+       app.point({5, 0, 0}),
+       {app.line({5, 0, 0}, y), app.line({5, 0, 0}, {1, 0, 1})}},
+      {"a point on a line alone", app.point({5, 0, 0}), {app.line({5, 0, 0}, y)}, 0, false},
+      {"a point in three planes",
+       app.point({5, 0, 0}),
+       {app.plane({5, 0, 0}, x), app.plane({5, 0, 0}, {1, 1, 0}), app.plane({5, 0, 0}, {1, 0, 1})}},
+      {"a point where a line enters a sphere",
+       app.point({5, -2, 0}),
+       {app.line({5, 0, 0}, y), app.sphere({5, 0, 1}, 2)}},
+      {"a point where it leaves the sphere, but for the image",
+       app.point({5, 2, 0}),
+       {app.line({5, 0, 0}, y), app.sphere({5, 0, 1}, 2)},
+       -4,
+       false},
+      {"a line through two points",
+       app.line({5, 0, 0}, {1, 2, 0}),
+       {app.point({5, 0, 0}), app.point({6, 2, 0})}},
+      {"a line in two planes",
+       app.line({5, 0, 0}, y),
+       {app.plane({5, 0, 0}, x), app.plane({5, 0, 0}, {1, 0, 1})}},
+      {"a plane through three points",
+       app.plane({5, 0, 0}, {1, 1, 1}),
+       {app.point({5, 0, 0}), app.point({4, 1, 0}), app.point({4, 0, 1})}},
+      {"a plane through a line and a point",
+       app.plane({5, 0, 0}, {1, 0, 1}),
+       {app.line({5, 0, 0}, y), app.point({4, 0, 1})}},
+  };
+  std::vector<geometry*> images;
+  for (const auto& each : cases) {
+    geometry* image = images.emplace_back(image_of(each.held));
+    image->at.y += each.image_is_off;
+    for (geometry* by : each.by) {
+      geometry* its_image = image_of(by);
+      app.symmetric(by, its_image, mirror);
+      app.coincident(each.held, by);
+      app.coincident(image, its_image);
+    }
+  }
+  look_at_symmetries(false);
+  for (std::size_t i = 0; i < images.size(); ++i)
+    EXPECT_EQ(are_mirror_images(cases[i].held, images[i]), cases[i].has_image) << cases[i].what;
+}
+
+// Where a point and its image lie on lines that are images too, one of them is placed by its line.
+TEST_F(symmetries, need_mirrored_constraints_once) {
+  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0});
+  auto *on = app.line({5, 0, 0}, {0, 1, 0}), *its_image = app.line({-5, 0, 0}, {0, 1, 0});
+  app.symmetric(p, q, mirror);
+  app.symmetric(on, its_image, mirror);
+  auto *first = app.coincident(p, on), *second = app.coincident(q, its_image);
+  look_at_symmetries(true);
+  EXPECT_NE(app.node(first)->ends_not_open(), app.node(second)->ends_not_open());
+}
+
+TEST_F(symmetries, that_say_how_their_images_look_are_kept_among_those_that_repeat_each_other) {
+  auto *a = app.line({2, 0, 0}, {0, 1, 0}), *b = app.line({3, 0, 0}, {0, 1, 0});
+  auto *its_image = app.line({-2, 0, 0}, {0, 1, 0}), *image_of_b = app.line({-3, 0, 0}, {0, 1, 1});
+  app.parallel(a, b);
+  app.parallel(its_image, image_of_b);
+  auto* any = app.symmetric(a, its_image, mirror);
+  auto* asked = app.symmetric(b, image_of_b, mirror)->aligned();
+  look_at_symmetries(true);
+  const auto sees_to_directions = [this](in_memory::dimension* d) {
+    return app.node(d)->symmetry_star()->has_pair_rotation();
+  };
+  EXPECT_TRUE(sees_to_directions(asked));
+  EXPECT_FALSE(sees_to_directions(any));
+}
+
+TEST_F(symmetries, leave_nothing_behind) {
+  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0}), *in_mirror = app.point({0, 1, 0});
+  const auto add_pair = [&](geometry* a, geometry* b) {
+    app.coincident(p, a);
+    app.coincident(q, b);
+    app.symmetric(a, b, mirror);
+  };
+  add_pair(app.line({5, 0, 0}, {0, 1, 0}), app.line({-5, 0, 0}, {0, 1, 0}));
+  add_pair(app.line({5, 0, 0}, {0, 0, 1}), app.line({-5, 0, 0}, {0, 0, 1}));
+  app.coincident(in_mirror, mirror);
+  app.symmetric(in_mirror, app.point({0, 1, 0}), mirror);
+  const auto count_all = [&] {
+    const HXL3_node_lists& lists = prepare().node_lists;
+    return std::pair(lists.unknown_g_nodes.count(), lists.d_nodes.count());
+  };
+  const auto before = count_all();
+  look_at_symmetries(true);
+  EXPECT_EQ(count_all(), before);
+}
+
+// A body that turns about a fixed point, and another that must be its mirror image.
+TEST_F(symmetries, between_bodies_may_be_more_than_enough) {
+  app.fixed(mirror);
+  const auto turned = motion::rotation({-4, 0, 0}, {1, 2, 3}, 0.2);
+  for (bool has_fixed_image : {true, false}) {
+    SCOPED_TRACE(has_fixed_image);
+    auto *body = app.set({}), *its_image = app.set({});
+    const auto add = [&](geometry* a, geometry* b) {
+      b->at = turned(b->at);
+      b->along = turned.turn(b->along);
+      app.move_to_set(a, body);
+      app.move_to_set(b, its_image);
+      if (!a->is_fixed || has_fixed_image) app.symmetric(a, b, mirror);
+    };
+    add(app.fixed(app.point({4, 4, 4})), app.point({-4, 4, 4}));
+    add(app.sphere({5, 1, 2}, 1), app.sphere({-5, 1, 2}, 1));
+    add(app.line({3, -4, 1}, {0, 3, 4}), app.line({-3, -4, 1}, {0, 3, 4}));
+    add(app.plane({7, 2, -3}, {1, 2, 2}), app.plane({-7, 2, -3}, {-1, 2, 2}));
+    add(app.cylinder({2, 2, 2}, {1, 0, 0}, 2), app.cylinder({-2, 2, 2}, {1, 0, 0}, 2));
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// No point has two images. What has nothing to do with the contradiction is solved all the same.
+TEST_F(symmetries, that_contradict_are_reported_alone) {
+  app.fixed(mirror);
+  auto *a = app.point({2, 1, 0}), *b = app.fixed(app.point({-2, 1, 0})),
+       *c = app.fixed(app.point({-2, 3, 0}));
+  auto *line = app.line({5, 0, 0.1}, {0, 1, 0}), *its_image = app.fixed(app.line({-5, 0, 0}, {0, 1, 1}));
+  auto *first = app.symmetric(a, b, mirror), *second = app.symmetric(a, c, mirror);
+  auto* other = app.symmetric(line, its_image, mirror);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(other));
+  EXPECT_EQ(app.status(other), HXL3_D_SOLVED);
+  for (auto* each : {first, second}) EXPECT_TRUE(app.satisfied(each) || app.status(each) != HXL3_D_SOLVED);
+  EXPECT_FALSE(app.status(first) == HXL3_D_SOLVED && app.status(second) == HXL3_D_SOLVED);
+}
+
+TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
+  for (double turn : {0.3, 1.0, 1.5}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, {0, 0, 1})), *ceiling = app.fixed(app.plane({0, 0, 4}, {0, 0, 1}));
+    auto* mirror = app.plane({1, 1, 1}, {std::sin(turn), 0, std::cos(turn)});
+    app.symmetric(floor, ceiling, mirror);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turn;
+    EXPECT_NEAR(mirror->at.z, 2, 1e-9);
+  }
+}
+
+TEST(symmetry, stands_a_free_mirror_between_circles_on_one_axis_however_it_starts) {
+  for (double turn : {0.3, 1.0, 1.5}) {
+    application app;
+    auto *rim = app.circle({0, 0, 2}, {0, 0, 1}, 1), *its_image = app.circle({0, 0, -2}, {0, 0, 1}, 1);
+    app.concentric(rim, its_image);
+    app.symmetric(rim, its_image, app.plane({1, 1, 0.3}, {std::sin(turn), 0, std::cos(turn)}));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turn;
+    EXPECT_GT(length(rim->at - its_image->at), 1) << turn;
+  }
+}
+
+TEST(symmetry, finds_the_middle_plane_of_axes_that_are_a_distance_apart) {
+  for (const HXL3_g_type kind : {HXL3_LINE, HXL3_CYLINDER, HXL3_CIRCLE}) {
+    application app;
+    const auto shaft = [&](const vec& at, const vec& along) {
+      if (kind == HXL3_LINE) return app.line(at, along);
+      return kind == HXL3_CYLINDER ? app.cylinder(at, along, 1) : app.circle(at, along, 1);
+    };
+    auto *first = app.fixed(shaft({}, {0, 0, 1})), *second = shaft({4.1, 0.1, 0.1}, {0.02, 0, 1});
+    app.symmetric(first, second, app.plane({1.9, 0.1, 0.3}, {1, 0.05, -0.03}));
+    app.distance(first, second, 4);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(second->at - vec{4, 0, 0}), 0.2);
+  }
+}
+
+TEST(symmetry, leaves_a_free_mirror_and_one_of_two_bodies_where_they_are) {
+  application app;
+  auto *left = app.set({}), *right = app.set({}), *mirror = app.plane({}, {1, 0, 0});
+  app.set({mirror, app.plane({}, {0, 1, 0})});
+  std::vector<in_memory::geometry*> corners;
+  for (const vec& at : {vec{2, 0, 0}, vec{3, 1, 0}, vec{2, 1, 1}, vec{4, 0, 2}}) {
+    corners.push_back(app.point(at));
+    auto* image = app.point({0.03 - at.x, at.y, at.z + 0.02});
+    app.move_to_set(corners.back(), left);
+    app.move_to_set(image, right);
+    app.symmetric(corners.back(), image, mirror);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(length(mirror->at), 0);
+  auto* reach = app.distance(corners[0], app.fixed(app.point({2, 0, -1})), 1.2);
+  app.re_evaluate();
+  reach->value = 1.3;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+TEST(symmetry, lets_pipes_cross_where_they_touch) {
+  application app;
+  auto *pipe = app.fixed(app.cylinder({}, {1, 1, 0}, 1)), *other = app.cylinder({0, 0, 0.1}, {1, -1, 0.1}, 1);
+  app.symmetric(pipe, other, app.fixed(app.plane({}, {0, 1, 0})));
+  app.tangent(pipe, other);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Their walls are apart, but their axes cross in the mirror.
+TEST(symmetry, finds_the_mirror_between_crossing_cylinders) {
+  application app;
+  auto *duct = app.fixed(app.cylinder({}, {1, 0, 2}, 1)),
+       *its_image = app.fixed(app.cylinder({}, {-1, 0, 2}, 1));
+  auto* found = app.symmetric(duct, its_image, app.plane({0.1, 0, 0}, {1, 0.1, 0}));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+}
+
+TEST(symmetry, holds_between_crossing_cylinders_on_bodies_that_hold_each_other) {
+  application app;
+  auto *duct = app.cylinder({}, {1, 0, 2}, 1), *its_image = app.cylinder({}, {-1, 0, 2}, 1);
+  auto *pin = app.cylinder({0, 3, 0}, {0, 1, 2}, 2), *hole = app.cylinder({0, 3, 0}, {0, 1, 2}, 2);
+  auto *tip = app.point({5, 0, 0}), *notch = app.point({5, 0, 0});
+  app.set({duct, pin, tip});
+  app.set({its_image, hole, notch});
+  app.concentric(pin, hole);
+  app.coincident(tip, notch);
+  auto* found = app.symmetric(duct, its_image, app.fixed(app.plane({}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+}
+
+TEST(symmetry, places_images_of_tori_cones_and_ellipses) {
+  application app;
+  auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+  const vec at{4, 1, 0}, off{-4.1, 1.2, 0.1}, along = unit(vec{1, 2, 3}), tilted = unit(vec{-1, 2.1, 2.9});
+  for (const auto& [original, image] : {std::pair(app.torus(at, along, 3, 1), app.torus(off, tilted, 3, 1)),
+                                        std::pair(app.cone(at, along, 1, 0.5), app.cone(off, tilted, 1, 0.5)),
+                                        std::pair(app.ellipse(at, along, across(along), 3, 2),
+                                                  app.ellipse(off, tilted, across(tilted), 3, 2))}) {
+    auto* found = app.symmetric(app.fixed(original), image, mirror);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+  }
+}
+
+// A line has two images that contradict each other, so one of them isn't where the graph has them both.
+TEST(symmetry, that_fails_doesnt_leave_constraints_solved_that_are_violated) {
+  application app;
+  auto* mirror = app.plane({10, 2, -2}, {1, 0, 1});
+  auto *original = app.line({2, 8, 12}, {1, 1, 0}), *image = app.line({-6, 5, 5}, {0, 0, -1}),
+       *other = app.line({-6, 5, 5}, {0, -1, 2});
+  auto *a = app.point({-9, 8, 4}), *b = app.point({-13, -3, 2});
+  app.angle(image, original, 1);
+  app.angle(other, original, 2);
+  const auto asked = {app.symmetric(image, original, mirror), app.symmetric(original, other, mirror),
+                      app.distance(a, image, 4), app.distance(b, other, 11), app.distance(a, b, 11)};
+  app.evaluate();
+  for (auto* each : asked) EXPECT_TRUE(app.satisfied(each) || app.status(each) != HXL3_D_SOLVED);
+}
+
+// One of them takes over what touches the other, and its rim still counts.
+TEST(symmetry, lets_circles_be_touched_that_are_their_own_images) {
+  for (double off : {-0.01, 0.0, 0.01})
+    for (bool are_coincident : {true, false}) {
+      application app;
+      auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+      auto *ring = app.circle({0, 1, 0}, {0, 1, 0}, 1), *image = app.circle({off, 1, 0}, {0, 1, 0}, 1),
+           *upright = app.circle({1.01, 0, 0}, {1, 0, 0}, 1);
+      are_coincident ? app.coincident(ring, image) : app.concentric(ring, image);
+      app.symmetric(ring, image, mirror);
+      app.parallel(mirror, upright);
+      auto* found = app.tangent(ring, upright);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,202 @@
+#include <gtest/gtest.h>
+
+#include "graph/resolve/grown_model.h"
+
+namespace {
+
+using geometry = in_memory::geometry;
+
+TEST(closed_form, places_a_point_where_three_distances_meet) {
+  application app;
+  auto* p = app.point({3, 3, 3});
+  for (const vec& corner : {vec{0, 0, 0}, vec{4, 0, 0}, vec{0, 4, 0}})
+    app.distance(p, app.fixed(app.point(corner)), 5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
+  EXPECT_GT(p->at.z, 0);
+}
+
+TEST(closed_form, returns_to_where_a_model_was_measured) {
+  for (unsigned seed = 0; seed < 200; ++seed) {
+    SCOPED_TRACE(seed);
+    grown_model model(seed);
+    model.grow(10);
+    model.draw();
+    model.disturb(1e-6);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied());
+    EXPECT_EQ(model.count_away(), 0);
+  }
+}
+
+TEST(closed_form, places_mirror_images_by_what_is_said_of_either) {
+  for (unsigned seed = 0; seed < 200; ++seed) {
+    SCOPED_TRACE(seed);
+    grown_model model(seed);
+    model.grow(5);
+    model.draw_with_images();
+    model.disturb(1e-4);
+    model.app.evaluate();
+    EXPECT_TRUE(model.app.satisfied());
+  }
+}
+
+// What it should be placed from keeps its own place, and what hangs on it is placed from where it stands.
+TEST(closed_form, leaves_only_the_impossible_where_it_was) {
+  application app;
+  const auto corner = [&](const vec& at) { return app.fixed(app.point(at)); };
+  auto *o = corner({0, 0, 0}), *x = corner({4, 0, 0}), *y = corner({0, 4, 0});
+  const auto held = [&](const vec& start, std::initializer_list<std::pair<in_memory::geometry*, double>> by) {
+    auto* p = app.point(start);
+    std::vector<in_memory::dimension*> distances;
+    for (const auto& [from, value] : by) distances.push_back(app.distance(p, from, value));
+    return std::pair(p, distances);
+  };
+  const auto [before, to_before] = held({3, 3, 3}, {{o, 5}, {x, 5}, {y, 5}});
+  const auto [loose, to_loose] = held({2, 2, 2}, {{before, 2}});
+  const auto [impossible, to_impossible] = held({5, 5, 5}, {{before, 1}, {x, 1}, {y, 9}});
+  const auto [beside, to_beside] = held({1, 1, 1}, {{before, 4}, {x, 4}, {y, 4}});
+  const auto [behind, to_behind] = held({6, 6, 7}, {{impossible, 5}, {x, 4}, {y, 4}});
+
+  for (int i = 0; i < 2; ++i) {
+    app.evaluate();
+    EXPECT_EQ(impossible->at, (vec{5, 5, 5}));
+    EXPECT_EQ(app.status(impossible), HXL3_G_NOT_CONSISTENT_DIMENSIONS);
+    // No two of them can hold together. One that holds `before` to its place has a part in that.
+    for (auto* d : to_impossible) EXPECT_EQ(app.status(d), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+    for (auto* p : {before, beside}) EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
+    for (auto* p : {loose, behind})
+      EXPECT_EQ(app.status(p), HXL3_G_UNDER_DEFINED);  // `impossible` isn't held
+    for (const auto& constraints : {to_before, to_loose, to_beside, to_behind})
+      for (auto* d : constraints) {
+        EXPECT_TRUE(app.satisfied(d));
+        EXPECT_EQ(app.status(d) == HXL3_D_SOLVED, d != to_before[2]);
+      }
+  }
+}
+
+TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
+  const vec normal = unit({1, 1, 1}), axis = unit({1, 1, 0.1});
+  for (const char* kind : {"line", "cylinder", "cylinder of a given radius"}) {
+    SCOPED_TRACE(kind);
+    application app;
+    const bool is_line = std::string(kind) == "line";
+    auto* held = is_line ? app.line({-2, 1, 4}, axis) : app.cylinder({-2, 1, 4}, axis, 1);
+    if (std::string(kind).ends_with("radius")) app.radius(held, 1);
+    for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
+      app.angle(held, app.fixed(app.plane(at, normal)), 0.6);
+    app.distance(held, app.fixed(app.point({4, 1, 1})), 5)->to_centre();
+    for (int i = 0; i < 2; ++i) {  // also where it is in place already
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ(app.status(held), HXL3_G_UNDER_DEFINED);
+    }
+  }
+}
+
+TEST(closed_form, places_a_boundary_beside_more_angles_than_it_takes) {
+  application app;
+  auto* post = app.cylinder({-2, 1, 4}, {1, 1, 0.1}, 1);
+  for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
+    app.angle(post, app.fixed(app.plane(at, unit({1, 1, 1}))), 0.6);
+  app.distance(post, app.fixed(app.point({4, 1, 1})), 3)->to_boundary();
+  for (int i = 0; i < 2; ++i) {
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+// None of them has enough constraints of its own.
+TEST(closed_form, places_relatives_that_share_their_constraints) {
+  struct known {
+    geometry *x_axis, *y_axis, *ground, *near, *far, *above;
+  };
+  const struct {
+    const char* name;
+    void (*draw)(application& app, const known& to);
+  } cases[] = {
+      {"parallel lines",
+       [](application& app, const known& to) {
+         geometry *a = app.line({1, 2, 3}, {1, 2, 2}), *b = app.line({3, -2, 1}, {1, 2, 2});
+         app.parallel(a, b);
+         app.angle(a, to.x_axis, 1.2);
+         app.angle(b, to.y_axis, 0.9);
+         for (geometry* line : {a, b}) app.distance(line, to.near, 3), app.distance(line, to.far, 3);
+       }},
+      {"points in one place",
+       [](application& app, const known& to) {
+         geometry *a = app.point({1, 2, 3}), *b = app.point({1, 2, 3}), *c = app.point({1, 2, 3});
+         app.coincident(a, b), app.coincident(a, c);
+         app.distance(a, to.near, 4), app.distance(b, to.far, 5), app.distance(c, to.above, 3);
+       }},
+      {"lines in one place",
+       [](application& app, const known& to) {
+         geometry *a = app.line({1, 2, 3}, {1, 2, 2}), *b = app.line({1, 2, 3}, {1, 2, 2});
+         app.coincident(a, b);
+         app.angle(a, to.x_axis, 1), app.distance(a, to.near, 3);
+         app.angle(b, to.y_axis, 1), app.distance(b, to.far, 3);
+       }},
+      {"a line and its mirror image",
+       [](application& app, const known& to) {
+         geometry *a = app.line({1, 2, 3}, {1, 2, 2}), *b = app.line({1, 2, -3}, {1, 2, -2});
+         app.symmetric(a, b, to.ground);
+         app.angle(a, to.x_axis, 1.2), app.angle(b, to.y_axis, 1);
+         app.distance(a, to.near, 3), app.distance(a, to.far, 3);
+       }},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    application app;
+    const known to{app.fixed(app.line({}, {1, 0, 0})),  app.fixed(app.line({}, {0, 1, 0})),
+                   app.fixed(app.plane({}, {0, 0, 1})), app.fixed(app.point({})),
+                   app.fixed(app.point({5, 1, 0})),     app.fixed(app.point({0, 4, 1}))};
+    each.draw(app, to);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+// Once the directions are split off, the faces are looked at anew.
+TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
+  application app;
+  auto* mirror = app.fixed(app.plane({5, -9, -10}, {0, 0, 1}));
+  auto *body = app.set({}), *image = app.set({});
+  const auto add_pair = [&](geometry* member, geometry* its_image) {
+    app.move_to_set(app.fixed(member), body);
+    app.move_to_set(its_image, image);
+    return app.symmetric(member, its_image, mirror);
+  };
+  auto* centres = add_pair(app.sphere({4, -9, -9}, 2), app.sphere({3, -11, -9}, 2));
+  add_pair(app.plane({-2, 3, -3}, {2, 2, 1}), app.plane({-4, 1, -16}, {-3, -2, 3}));
+  add_pair(app.plane({7, -2, 3}, {-4, 3, 1}), app.plane({3, -7, -23}, {-4, 4, -1}));
+  app.evaluate();
+  EXPECT_EQ(app.status(centres) == HXL3_D_SOLVED, bool(app.satisfied(centres)));
+}
+
+// Where it does so isn't said.
+TEST(closed_form, has_planes_touch_round_surfaces_next_to_where_they_are) {
+  for (const vec& place :
+       {vec{2.5, 0, 0}, vec{0, -2.5, 0}, vec{-1.5, 0, 0}, vec{0, 1.5, 0}, vec{2, 0, 0.5}}) {
+    application app;
+    const vec start = place + vec{0.02, 0.03, 0.01}, normal = place.z == 0 ? unit(place) : vec{0.1, 0, 1};
+    auto* ring = app.fixed(app.torus({0, 0, 0}, {0, 0, 1}, 2, 0.5));
+    auto* plane = app.plane(start, unit(normal + vec{0, 0, 0.1}));
+    app.tangent(plane, ring);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(plane->at - start), 0.1);
+  }
+}
+
+TEST(closed_form, knows_that_a_point_can_move_along_two_distances) {
+  application app;
+  auto* point = app.point({0.1, 1.2, 0.3});  // the nearest place isn't along the line
+  app.distance(point, app.fixed(app.line({0, 0, 0}, {0, 0, 1})), 1);
+  app.distance(point, app.fixed(app.point({2, 0, 0})), 1.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
+}
+
+}  // namespace
