@@ -46,8 +46,9 @@
 // What they throw passes through solve() to the host, and the package is left as it was, except for what has
 // moved.
 
-#include "platform/api.h"
-#include "platform/errors.h"
+// Beside this file, whatever else is in the host's include path.
+#include "../platform/api.h"
+#include "../platform/errors.h"
 
 class eng_a;
 class eng_e;
@@ -1115,7 +1116,9 @@ extern HXL3_API char* PQV_MIGRATION_OFF;  // PQV_MIGRATION_OFF: the back-end onl
 extern HXL3_API int USE_CYL_AND_SPH_OF_HXL;
 extern HXL3_API eng_s* SET_A_LOGGER;  // its evaluations are timed, and its motions recorded
 extern HXL3_API const char* QIRA;
+#ifndef PI  // a macro of many hosts
 extern HXL3_API double PI;
+#endif
 
 // --- Vectors: three doubles. A line or plane is a point and a direction ---
 

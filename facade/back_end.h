@@ -7,8 +7,8 @@
 // results by the static functions below, and does what manager/interface/hxl3.h, which stands in the sources
 // of HXL3, says of the function of the same name.
 
-#include "manager/interface/enumerations.h"
-#include "platform/api.h"
+#include "../manager/interface/enumerations.h"
+#include "../platform/api.h"
 
 // Handles of the solver that answers.
 class d_node;

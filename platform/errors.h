@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/api.h"
+#include "api.h"
 
 // What the library throws, and what a host's own errors may derive from.
 class HXL3_API ZYRError {

@@ -13,6 +13,7 @@
 #include "engine/mathematics/vectors.h"
 #include "engine/package/conversions.h"
 #include "engine/package/package.h"
+#include "engine/package/solve.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 
@@ -146,6 +147,8 @@ void eng_n::equivaut(ZYR_type_elem, double*, ZYR_type_cst& type, ZYR_type_elem& 
 
 eng_s* eng_n::getinv(eng_s* owner) {
   if (owner == nullptr) return as_element->owner;
+  refuse_while_at_work(as_element->owner);
+  if (owner != this && is_package(owner)) refuse_while_at_work(owner);
   set_owner(this, owner != this && is_package(owner) ? owner : nullptr);
   return nullptr;
 }
@@ -359,6 +362,8 @@ void eng_n::maj_and_apply(double (*matrix)[4]) {
     REFENGINE->trace_matrice(TRANSFORMATION_UNIQUE ? 0 : 16, *matrix,
                              "suite appel HXL3D : transformation du noeud ", this, getAPP());
   }
+  std::optional<scoped_value<bool>> at_work;
+  if (as_element->owner != nullptr) at_work.emplace(as_element->owner->as_package->is_at_work, true);
   move_with_object(this, matrix);
 }
 

@@ -80,8 +80,14 @@ static bool is_in(eng_n* element, const eng_n* other) {
                                                  [other](eng_s* above) { return is_in(above, other); });
 }
 
+void refuse_while_at_work(eng_s* package) {
+  for (; package != nullptr; package = package->as_element->owner)
+    if (package->as_package->is_at_work) throw ZYRInputError();
+}
+
 void eng_s::defgeom(int mode, eng_n* element, int position) {
   if (element == nullptr) return;
+  refuse_while_at_work(this);
   if (mode != 0) {
     if (is_in(this, element)) throw ZYRInputError();
     list(this, element, position);
@@ -163,6 +169,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
   if (constraint == nullptr) return;
   const bool is_in = constraint->inpaq() == this;
   if (mode == 1) {
+    refuse_while_at_work(this);
     if (!is_in) {
       constraint->inpaq(this);
       as_package->constraints.push_back(constraint);
@@ -180,7 +187,6 @@ void eng_s::addcst(eng_c* constraint, int mode) {
 // In a sequential package a constraint is active only in its step.
 void eng_s::activecst(eng_c* constraint, int mode, int step) {
   if (constraint == nullptr || constraint->inpaq() != this || as_package->kind != M3D) return;
-  if (mode == 1 && as_package->is_at_work) throw ZYRInputError();
   if (!as_package->solver) {
     if (mode != 1) return;
     as_package->solver = std::make_unique<package_solver>(*this);

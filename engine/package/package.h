@@ -16,7 +16,7 @@ struct eng_s::package_data {
   std::vector<eng_n*> owned;  // elements that have it as their owner, listed or not
 
   std::unique_ptr<package_solver> solver;  // from the first constraint on
-  bool is_at_work = false;                 // the solver, which may have called the host
+  bool is_at_work = false;                 // it is solved or moved, and the host may have been called
   bool is_being_solved = false;            // those below it are done
   int version = -1;                        // see set_version
   bool is_up_to_date = true;
@@ -39,6 +39,8 @@ std::vector<eng_d*> dimensions_of(eng_s* package);
 std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that don't hold
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves);  // all that isn't a package itself
 
+// For what would change it: that isn't for functions of the host which are called meanwhile.
+void refuse_while_at_work(eng_s* package);
 void set_owner(eng_n* element, eng_s* owner);             // null: none
 void list(eng_s* package, eng_n* element, int position);  // in its table, from 1; else at the end
 eng_s* package_of(const std::vector<eng_n*>& elements);   // a new one for the host; null without elements

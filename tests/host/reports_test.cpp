@@ -134,7 +134,7 @@ TEST(errors_of_the_host, leave_no_converted_distance_behind) {
   }
 }
 
-TEST(errors_of_the_host, are_to_solve_again_what_is_being_solved) {
+TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
   host cad;
   object *const floor = cad.point(cad.body(), {}), *const lamp = cad.point(cad.body(), {3, 0, 1});
   cad.fix(floor->owner);
@@ -142,12 +142,17 @@ TEST(errors_of_the_host, are_to_solve_again_what_is_being_solved) {
   int n_moves = 0;
   cad.when_moved = [&](object*) {
     int stop;
-    for (const object* each : {cad.assembly(), lamp->owner})
+    eng_pt further(nullptr, nullptr);
+    for (const object* each : {cad.assembly(), lamp->owner}) {
       EXPECT_THROW(each->package()->solve(stop), ZYRInputError);
+      EXPECT_THROW(each->package()->defgeom(1, &further, 0), ZYRInputError);
+    }
     ++n_moves;
   };
   EXPECT_TRUE(cad.solve());
-  EXPECT_EQ(n_moves, 1);
+  cad.drag({lamp->owner}, motion::rotation({}, {0, 0, 1}, 0.1));
+  cad.end_drag();
+  EXPECT_EQ(n_moves, 2);
 }
 
 }  // namespace
