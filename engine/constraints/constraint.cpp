@@ -64,7 +64,18 @@ static eng_c::constraint_data* new_data(void* app, int host_code) {
   return new eng_c::constraint_data{.type = type_of(host_code), .id = NNF == nullptr ? 0 : ++NUMERO_COURANT};
 }
 
-eng_c::eng_c(void* app, int host_code) : eng_e(app), as_constraint(new_data(app, host_code)) {}
+void note_change(eng_c* constraint) {
+  static int n_changes = 0;
+  constraint->as_constraint->last_change = ++n_changes;
+}
+int last_change(eng_c* constraint) {
+  eng_d* const original = constraint->get_duplique();
+  return original == nullptr ? constraint->as_constraint->last_change : last_change(original);
+}
+
+eng_c::eng_c(void* app, int host_code) : eng_e(app), as_constraint(new_data(app, host_code)) {
+  note_change(this);
+}
 eng_c::~eng_c() {
   host::free_constraint(getAPP());
   delete as_constraint;

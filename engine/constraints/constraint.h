@@ -18,13 +18,19 @@ struct eng_c::constraint_data {
   int id = 0;
   eng_n* fixed = nullptr;      // by a fix constraint
   bool has_specified = false;  // that alone has made it stay
+  int last_change = 0;         // of what is asked for: the greatest came last
 
   // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
   // it is active only during its step.
   bool has_entered = false;
   bool is_active = false;
   d_node* node = nullptr;
+  std::optional<ZYR_dim_status> left_out = {};  // since it contradicts others: what became of it
 };
+
+// Who asks for something else, and when somebody last did: a later change has a greater number.
+void note_change(eng_c* constraint);
+int last_change(eng_c* constraint);
 
 // The value of a dimension before it is measured, which a conversion may have rounded.
 inline constexpr double not_measured = -1;

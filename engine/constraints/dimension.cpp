@@ -151,6 +151,7 @@ double value_between_axes(eng_d& dimension) {
 
 double eng_d::value() { return as_dimension->value; }
 void eng_d::value(double value) {
+  if (value != as_dimension->value) note_change(this);
   as_dimension->value = value;
   as_dimension->is_specified = true;
   for (eng_d* stand_in : as_dimension->stand_ins)

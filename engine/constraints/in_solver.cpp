@@ -87,13 +87,12 @@ void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
 
 ZYR_dim_status eng_d::get_status() {
   package_solver* const solver = solver_of(this);
+  if (as_constraint->left_out) return *as_constraint->left_out;
   if (solver == nullptr || as_constraint->node == nullptr) return ZYR_NOTHING_TO_REPORT;
   switch ((*solver)->status(as_constraint->node)) {
     case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;
     case HXL3_D_NOT_CONSISTENT: return ZYR_NOT_CONSISTENT;
     case HXL3_D_NOT_CHANGED: return ZYR_NOT_CHANGED;
-    // What a solve has released comes back after it.
-    case HXL3_D_UNKNOWN: return is_ignored() != 0 ? ZYR_OVER_DEFINED : ZYR_NOTHING_TO_REPORT;
     default: return ZYR_NOTHING_TO_REPORT;
   }
 }

@@ -93,7 +93,9 @@ namespace {
 void record(eng_d* dimension, std::optional<int>& answer, int value) {
   const bool is_changed = answer && *answer != value;
   answer = value;
-  if (is_changed && dimension->inpaq() != nullptr) dimension->inpaq()->setuptodate(0);
+  if (!is_changed) return;
+  note_change(dimension);
+  if (dimension->inpaq() != nullptr) dimension->inpaq()->setuptodate(0);
 }
 
 }  // namespace

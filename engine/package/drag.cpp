@@ -179,14 +179,8 @@ void look_for_clashes_at_start(eng_s* package) {
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
   for (eng_s* each = package; each != nullptr; each = each->getinv(nullptr)) each->setuptodate(0);
-  int gives_up = 1;
   if (!package->as_package->is_in_drag) {
     package->restore();  // all steps find the same constraints
-    // Distances from planes keep their side in all steps.
-    int n = 0;
-    ZYR_dim_status* statuses = nullptr;
-    eng_c** constraints = nullptr;
-    package->modification(gives_up, n, statuses, constraints);
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;
   }
@@ -208,5 +202,5 @@ bool drag_step(eng_s* package) {
     fichier_trace_hxl(package->as_package->solver->get(), '2');
   }
   MODE_DRAG = DRAG_ENDED;
-  return gives_up != 0;
+  return true;
 }

@@ -178,6 +178,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
     if (isuptodate() != 0 && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
   } else if (is_in) {
+    forget_contradictions_of(constraint);
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);
@@ -238,6 +239,7 @@ void eng_s::set_sequential(int steps) {
     as_package->n_steps = steps;
     return;
   }
+  take_up_all(this);
   as_package->n_steps = std::max(1, nelem());
   for (eng_c* each : as_package->constraints) activecst(each, -1, 0);
   for (int i = 0; i < nelem(); ++i) as_package->elements[i]->set_order(i + 1, 0);
@@ -397,6 +399,8 @@ void eng_s::switch_fix_in_HXL() {
 // Single elements go to the solver as they are, so nothing takes their place.
 void eng_s::intercaler_paqtmp(eng_stmp*, g_node*) {}
 void eng_s::elimine_paqtmp(eng_stmp*, int) {}
+// The contradictions of a package say what was changed to save its solve.
+void eng_s::defcriteria(int, int, criteria**) {}
 
 // --- Its own solver ---
 
@@ -435,19 +439,6 @@ void eng_s::get_its_egrms(int& n, eng_n**& elements, g_node**& nodes) {
 void eng_s::check(int mode) {
   if (mode == 1) DSP_COURANT = as_package->solver ? as_package->solver->get() : nullptr;
   if (mode == -1) DSP_COURANT = nullptr;
-}
-
-// --- Modification records ---
-
-void eng_s::defcriteria(int mode, int n, criteria** records) {
-  for (int i = 0; i < n && records != nullptr; ++i) {
-    if (mode == 1) {
-      as_package->records.emplace_back(records[i]);
-    } else if (std::erase_if(as_package->records,
-                             [&](const auto& each) { return each.get() == records[i]; }) != 0) {
-      records[i] = nullptr;
-    }
-  }
 }
 
 // --- Kept for the host ---

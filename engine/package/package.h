@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "engine/host.h"
+#include "engine/package/contradictions.h"
 #include "engine/package/package_solver.h"
-#include "engine/package/records.h"
 
 class tried_motions;
 
@@ -22,11 +22,10 @@ struct eng_s::package_data {
   bool is_up_to_date = true;
   int n_steps = 0;  // of a sequential package
 
-  std::vector<std::unique_ptr<criteria>> records;  // what was changed to save the present solve
-  tried_motions* tried = nullptr;                  // in the present solve
-  std::vector<eng_c*> contradicting;               // each other, until some were released
-  int n_drag_steps = 0;                            // solves of the present drag
-  bool is_in_drag = false;                         // its solver has been told what stays
+  std::vector<contradiction> contradictions;  // that are known
+  tried_motions* tried = nullptr;             // in the present evaluation
+  int n_drag_steps = 0;                       // solves of the present drag
+  bool is_in_drag = false;                    // its solver has been told what stays
 
   int largest_number = 0;   // of the elements below
   eng_pl* plane = nullptr;  // kept for the host

@@ -75,7 +75,8 @@ void add_absolute(eng_s* package, eng_n* element, bool is_absolute, std::vector<
 bool is_to_stay(eng_s* package, eng_n* element) {
   if (element == PAQUET_A_FIXER) return true;
   return element->is_specified_fixed() != 0 &&
-         (element->rivet() == nullptr || element->rivet()->inpaq() == package);
+         (element->rivet() == nullptr ||
+          (element->rivet()->inpaq() == package && !element->rivet()->as_constraint->left_out));
 }
 
 // --- Reports: each object of the host once, with the status of its first constraint ---
@@ -93,15 +94,17 @@ struct report {
   }
 };
 
-// What was released so that the rest holds, and what contradicted it.
+// What was released so that the rest holds, and what contradicted it, as far as the host has put that into
+// the package itself.
 bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   if (failing.empty()) return false;
   report released;
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
-  for (eng_c* each : package->as_package->contradicting) {
-    if (contains(constraints_of(package), each)) n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
-  }
+  for (const contradiction& known : package->as_package->contradictions)
+    for (eng_c* each : known.found.constraints)
+      if (each->get_duplique() == nullptr && told_as(each) == each)
+        n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
   if (NEW_DIAG != nullptr) {
     for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
   }
@@ -111,6 +114,10 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 
 bool report_failed(eng_s* package) {
   finding found = analyse(package);  // which may relax the package, and move something
+  for (const contradiction& known : package->as_package->contradictions) {
+    std::ranges::copy(known.found.constraints, std::back_inserter(found.constraints));
+    std::ranges::copy(known.found.statuses, std::back_inserter(found.statuses));
+  }
   for (eng_c*& each : found.constraints) each = told_as(each);
   package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;

@@ -62,12 +62,8 @@ bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
 // Tells the solver what stays where it is: what the host wants to, and these.
 void hold_what_stays(eng_s* package, std::vector<eng_n*> held);
 
-// The constraints that the last evaluation has left unsatisfied, with a status for each. An alternative
-// back-end may repeat it in relaxation mode, and move something.
-struct finding {
-  std::vector<eng_c*> constraints;
-  std::vector<ZYR_dim_status> statuses;
-};
+// What the last evaluation has left unsatisfied. An alternative back-end may repeat it in relaxation mode,
+// and move something.
 finding analyse(eng_s* package);
 
 // --- Drags ---

@@ -1,0 +1,183 @@
+#include "engine/package/contradictions.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <tuple>
+#include <utility>
+
+#include "engine/constraints/check.h"
+#include "engine/constraints/constraint.h"
+#include "engine/constraints/group.h"
+#include "engine/constraints/measure.h"
+#include "engine/host/engine_values.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/package/solve.h"
+#include "engine/root.h"
+
+namespace {
+
+bool is_fix(eng_c* constraint) { return constraint->non_de_type_fixe() == 0; }
+
+// --- Who is to blame ---
+
+// A group goes as a whole.
+std::vector<eng_c*> all_of(eng_c* constraint) {
+  eng_md* const group = constraint->defined_with();
+  if (group == nullptr) return {constraint};
+  return {group->list().begin(), group->list().end()};
+}
+int priority_of(eng_c* constraint) {
+  eng_md* const group = constraint->defined_with();
+  return group == nullptr ? constraint->get_priority() : group->get_priority();
+}
+bool fails(eng_c* constraint) {
+  return std::ranges::any_of(all_of(constraint),
+                             [](eng_c* each) { return !is_fix(each) && !holds(static_cast<eng_d*>(each)); });
+}
+
+// --- What it depends on ---
+
+void add_state(eng_s* package, eng_d& dimension, std::vector<double>& state) {
+  const dimension_check found = check(dimension);
+  state.insert(state.end(), {found.asked, double(found.fault), double(dimension.get_cb_info()),
+                             double(dimension.get_priority())});
+  for (eng_n* end : {dimension.as_dimension->first, dimension.as_dimension->second}) {
+    eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
+    state.push_back(package->as_package->solver->holds(body == nullptr ? end : body));
+  }
+}
+// How its ends lie to each other.
+void add_places(eng_d& dimension, std::vector<double>& state) {
+  const measurement now = measure(dimension);
+  const HXL3_vec_3d way = now.second.point - now.first.point;
+  const double size = tolerances().size;  // for directions
+  state.insert(state.end(), {length(way), dot(way, now.first.direction), dot(way, now.second.direction),
+                             size * dot(now.first.direction, now.second.direction)});
+}
+
+std::vector<double> state_of(eng_s* package, const contradiction& known) {
+  std::vector<double> state;
+  for (eng_c* each : known.found.constraints)
+    if (!is_fix(each)) add_state(package, *static_cast<eng_d*>(each), state);
+  for (eng_c* each : known.left_out) {
+    if (!is_fix(each)) add_places(*static_cast<eng_d*>(each), state);
+  }
+  return state;
+}
+
+bool has_changed(eng_s* package, const contradiction& known) {
+  const auto is_missing = [&known](eng_c* each) {
+    return each->as_constraint->left_out && !contains(known.left_out, each);
+  };
+  return known.has_lost_one || std::ranges::any_of(known.found.constraints, is_missing) ||
+         std::ranges::none_of(known.left_out, fails) ||
+         !std::ranges::equal(state_of(package, known), known.state,
+                             [](double a, double b) { return std::abs(a - b) <= tolerances().linear; });
+}
+
+void take_up(eng_s* package, eng_c* constraint) {
+  constraint->as_constraint->left_out.reset();
+  constraint->logaction("has been re-added");
+  package->as_package->solver->activate(*constraint);
+}
+
+}  // namespace
+
+bool leave_out_least_important(eng_s* package, const finding& found) {
+  const bool may_free = MODE_SOLVE >= 2;  // what is fixed
+  std::vector<eng_c*> candidates;
+  for (eng_c* each : found.constraints)
+    if (priority_of(each) > 0 && (may_free || !is_fix(each))) candidates.push_back(each);
+  if (candidates.empty()) return false;
+
+  std::vector<eng_c*> failing;
+  std::ranges::copy_if(candidates, std::back_inserter(failing), fails);
+  if (package->as_package->tried != nullptr) package->as_package->tried->take_back();
+  // What held before isn't wrong; and of what didn't, the solver knows what is enough to leave out.
+  const auto rank = [&failing](eng_c* each) {
+    return std::tuple(priority_of(each), fails(each), contains(failing, each));
+  };
+  eng_c* const first = *std::ranges::max_element(
+      candidates, {}, [&](eng_c* each) { return std::tuple_cat(rank(each), std::tuple(last_change(each))); });
+  contradiction known{found, {}, {}};
+  for (eng_c* each : candidates) {
+    const bool goes = each == first || (rank(each) == rank(first) && contains(failing, each));
+    if (!goes || contains(known.left_out, each)) continue;
+    for (eng_c* member : all_of(each)) known.left_out.push_back(member);
+  }
+  for (eng_c* each : known.left_out) {
+    each->as_constraint->left_out = ZYR_OVER_DEFINED;
+    each->logaction("has been released");
+    package->as_package->solver->deactivate(*each);
+  }
+  package->as_package->contradictions.push_back(std::move(known));
+  return true;
+}
+
+present_solve::~present_solve() {
+  if (!has_ended_) take_up_all(package_);
+}
+
+bool present_solve::take_up_changed() {
+  auto& all = package_->as_package->contradictions;
+  bool result = false;
+  for (std::size_t i = 0; i < all.size();) {
+    contradiction& known = all[i];
+    if (known.state.empty()) known.state = state_of(package_, known);
+    const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
+    if (std::ranges::any_of(known.left_out, was_taken_up) || !has_changed(package_, known)) {
+      ++i;
+      continue;
+    }
+    const std::vector<eng_c*> left_out = std::move(known.left_out);
+    all.erase(all.begin() + static_cast<std::ptrdiff_t>(i));
+    for (eng_c* each : left_out) {
+      take_up(package_, each);
+      taken_up_.push_back(each);
+    }
+    result = true;
+  }
+  return result;
+}
+
+void present_solve::end(bool has_failed) {
+  has_ended_ = true;
+  auto& all = package_->as_package->contradictions;
+  for (contradiction& known : all) {
+    // What a fix constraint has let go is held where it is now.
+    for (eng_c* each : known.left_out)
+      if (is_fix(each)) take_up(package_, each);
+    std::erase_if(known.left_out, is_fix);
+    known.state = state_of(package_, known);
+    for (eng_c* each : known.left_out) {
+      for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
+        has_failed ? marked->unset_ignored() : marked->set_ignored();
+      const auto place = std::ranges::find(known.found.constraints, each) - known.found.constraints.begin();
+      const bool is_told = has_failed && place < std::ssize(known.found.constraints);
+      each->as_constraint->left_out =
+          is_told ? known.found.statuses[static_cast<std::size_t>(place)] : ZYR_OVER_DEFINED;
+    }
+  }
+  std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });
+}
+
+void take_up_all(eng_s* package) {
+  for (const contradiction& known : std::exchange(package->as_package->contradictions, {}))
+    for (eng_c* each : known.left_out) take_up(package, each);
+}
+
+void forget_contradictions_of(eng_c* constraint) {
+  auto& all = constraint->inpaq()->as_package->contradictions;
+  for (contradiction& known : all) {
+    auto& [constraints, statuses] = known.found;
+    const auto found = std::ranges::find(constraints, constraint);
+    known.has_lost_one |= remove_last(known.left_out, constraint) || found != constraints.end();
+    if (found == constraints.end()) continue;
+    statuses.erase(statuses.begin() + (found - constraints.begin()));
+    constraints.erase(found);
+  }
+  constraint->as_constraint->left_out.reset();
+  std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+// Constraints that can't hold together, as far as solves have found out.
+//
+// Some of them are left out of the solver, so that it solves the rest. They stay out until something of the
+// contradiction changes: so what is wrong is searched for once.
+
+#include <vector>
+
+#include "engine/host.h"
+
+// The constraints that an evaluation has left unsatisfied, with a status for each.
+struct finding {
+  std::vector<eng_c*> constraints;
+  std::vector<ZYR_dim_status> statuses;
+};
+
+struct contradiction {
+  finding found;                 // all that take part
+  std::vector<eng_c*> left_out;  // of these
+  std::vector<double> state;     // of both, once the rest has its place
+  bool has_lost_one = false;     // which has left the package
+};
+
+// Leaves out what matters least of what was found, and answers whether something may go. What the solver has
+// moved for its sake goes back first.
+bool leave_out_least_important(eng_s* package, const finding& found);
+
+// For the time of a solve. When an error of the host ends it, all is as it was.
+class present_solve {
+ public:
+  explicit present_solve(eng_s* package) : package_(package) {}
+  ~present_solve();
+  present_solve(const present_solve&) = delete;
+  present_solve& operator=(const present_solve&) = delete;
+
+  // What was left out joins the others again where something has changed, once. Answers whether there was
+  // such a one.
+  bool take_up_changed();
+  // What is left out now stays so. It is released where the host wants that; else the solve has failed.
+  void end(bool has_failed);
+
+ private:
+  eng_s* const package_;
+  std::vector<eng_c*> taken_up_;
+  bool has_ended_ = false;  // a host's runtime may count its errors apart from ours
+};
+
+void take_up_all(eng_s* package);
+void forget_contradictions_of(eng_c* constraint);  // it leaves its package

@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include <iterator>
+#include <numbers>
+
+#include "host/host.h"
+
+namespace {
+
+// A block of 6 between two walls that are 20 apart: 4 to the left, and 10 to the right. But 7 is asked for.
+struct wrong_gap : host {
+  object *left = body(), *block = body(), *right = body();
+  object* block_side = plane(block, {4, 0, 0}, {-1, 0, 0});
+  constraint* to_left = distance(plane(left, {}, {1, 0, 0}), block_side, 4);
+  constraint* to_right =
+      distance(plane(block, {10, 0, 0}, {1, 0, 0}), plane(right, {20, 0, 0}, {-1, 0, 0}), 7);
+
+  explicit wrong_gap(int mode) {
+    setMODE_SOLVE(mode);
+    fix(left);
+    fix(right);
+  }
+  void set(constraint* changed, double value) { changed->dimension->value(changed->value = value); }
+};
+
+// Once it is known, it isn't searched for again. But any of these mends it.
+TEST(contradictions, are_known_until_something_changes) {
+  using step = void (*)(wrong_gap&);
+  const step remedies[] = {
+      [](wrong_gap& cad) { cad.set(cad.to_right, 10); },
+      [](wrong_gap& cad) { cad.set(cad.to_left, 7); },
+      [](wrong_gap& cad) { cad.to_left->dimension.reset(); },
+      [](wrong_gap& cad) { cad.right->element->specify_unfix(); },
+      [](wrong_gap& cad) {
+        double nearer[4][4] = {{1, 0, 0, -3}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+        cad.right->element->move_opt(nearer);
+        cad.right->move(motion::translation({-3, 0, 0}));
+      },
+  };
+  for (const int mode : {0, 2}) {
+    for (std::size_t k = 0; k < std::size(remedies); ++k) {
+      wrong_gap cad(mode);
+      for (int i = 0; i < 3; ++i) {
+        EXPECT_FALSE(cad.solve());
+        const auto& told = mode == 0 ? cad.reported : cad.ignored;
+        ASSERT_FALSE(told.empty());
+        EXPECT_EQ(told[0], cad.to_right);
+        EXPECT_NEAR(cad.block_side->at.x, 4, 1e-6);
+      }
+      remedies[k](cad);
+      cad.solve();
+      EXPECT_TRUE(cad.reported.empty() && cad.ignored.empty()) << "remedy " << k;
+      EXPECT_LT(cad.to_right->error(), 1e-6);
+    }
+  }
+}
+
+// With all as important, what was changed last is wrong: the ball can't leave its cone.
+TEST(contradictions, are_blamed_on_what_was_changed) {
+  for (const int mode : {0, 2}) {
+    host cad;
+    setMODE_SOLVE(mode);
+    object *const cup = cad.body(), *const pin = cad.body();
+    cad.fix(cup);
+    constraint* const seat = cad.join(ZYR_TANGENCY, cad.cone(cup, {}, {0, 0, 1}, std::numbers::pi / 6),
+                                      cad.sphere(pin, {0, 0, 4}, 2));
+    constraint* const height =
+        cad.distance(cad.plane(cup, {}, {0, 0, 1}), cad.plane(pin, {0, 0, 9}, {0, 0, 1}), 9);
+    EXPECT_TRUE(cad.solve());
+    height->dimension->value(height->value = 12);
+    cad.solve();
+    EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored, std::vector{height});
+    EXPECT_LT(seat->error(), 1e-6);
+  }
+}
+
+}  // namespace
