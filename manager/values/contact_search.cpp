@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/tolerance.h"
+#include "values/endless_cone.h"
 #include "values/touching_places.h"
 
 using taken_by = HXL3_moving_place::taken_by;
@@ -20,11 +21,37 @@ void HXL3_moving_contact::move(int end, const HXL3_transform_3d& motion, double 
 
 namespace {
 
-HXL3_nearest_places between_boundaries(const HXL3_places_on_normal& normal, const std::array<int, 2>& sides,
-                                       double radius1, double radius2) {
-  const double out1 = sides[0] * radius1, out2 = sides[1] * radius2;
-  return {normal.points[0] + out1 * normal.way, normal.points[1] - out2 * normal.way, normal.way,
-          normal.ahead - out1 - out2, normal.at};
+bool are_cone_and_ball(const HXL3_moving_place& cone, const HXL3_moving_place& ball) {
+  return cone.is_cone() && ball.value().sph();
+}
+
+// A ball that lies deep in a cone cuts the other walls when it touches one. So it comes up to its seat, where
+// it touches all. Answers its way back from there.
+std::optional<HXL3_vec_3d> way_from_seat(const HXL3_moving_place& cone, const HXL3_moving_place& ball,
+                                         const HXL3_vec_3d& wall, const HXL3_vec_3d& centre,
+                                         const HXL3_vec_3d& centre_there) {
+  if (!are_cone_and_ball(cone, ball)) return std::nullopt;
+  const HXL3_endless_cone walls(cone);
+  if (!walls.is_across(wall, centre_there)) return std::nullopt;
+  return centre - walls.seat(ball.radius());
+}
+
+HXL3_nearest_places between_boundaries(const HXL3_moving_place& first, const HXL3_moving_place& second,
+                                       const HXL3_places_on_normal& normal, const std::array<int, 2>& sides) {
+  const double out1 = sides[0] * first.radius(), out2 = sides[1] * second.radius();
+  const auto& [at, points, way, ahead] = normal;
+  HXL3_nearest_places there{points[0] + out1 * way, points[1] - out2 * way, way, ahead - out1 - out2, at};
+  if (HXL3_is_zero_length(there.apart)) return there;
+  const HXL3_vec_3d closing = there.apart * way;
+  if (const auto back = way_from_seat(first, second, points[0], points[1], points[1] - closing))
+    there.second = there.first + *back;
+  else if (const auto forth = way_from_seat(second, first, points[1], points[0], points[0] + closing))
+    there.first = there.second + *forth;
+  else
+    return there;
+  there.apart = distance(there.first, there.second);
+  if (!HXL3_is_zero_length(there.apart)) there.way = unit(there.second - there.first);
+  return there;
 }
 
 HXL3_nearest_places until_they_touch(const HXL3_touching_places& found, const std::array<int, 2>& sides,
@@ -51,7 +78,7 @@ std::optional<HXL3_nearest_places> HXL3_moving_contact::places() {
       HXL3_find_common_normal(places_[0], places_[1], contact_.at, true);
   if (!normal) return std::nullopt;
   contact_.at = normal->at;
-  return between_boundaries(*normal, contact_.sides, r1, r2);
+  return between_boundaries(places_[0], places_[1], *normal, contact_.sides);
 }
 
 namespace {
@@ -131,7 +158,8 @@ class contact_search {
         HXL3_find_common_normal(search_.place_of(0), search_.place_of(1), start, true);
     if (!normal) return std::nullopt;
     for_each_side([&](const std::array<int, 2>& sides) {
-      add({normal->at, sides}, between_boundaries(*normal, sides, radius1_, radius2_), normal->way);
+      add({normal->at, sides}, between_boundaries(search_.place_of(0), search_.place_of(1), *normal, sides),
+          normal->way);
     });
     return normal->at;
   }
@@ -154,6 +182,9 @@ class contact_search {
 
 // Once they touch there, a bit further apart they don't meet at all.
 bool cut_elsewhere(HXL3_moving_pair& pair, const candidate& at, double radius) {
+  const HXL3_moving_place &first = pair.place_of(0), &second = pair.place_of(1);
+  if (are_cone_and_ball(first, second) || are_cone_and_ball(second, first))
+    return false;  // see way_from_seat
   const double a_bit = 1e4 * HXL3_linear_resolution();
   return std::ranges::none_of(std::array{a_bit, -a_bit}, [&](double off) {
     pair.move(1, HXL3_transform_3d::translation_by(off * at.normal - at.places.apart * at.places.way),

@@ -30,6 +30,12 @@ class HXL3_endless_cone {
   nearest_place nearest_to(const HXL3_vec_3d& point, const HXL3_free_directions& slides) const;
 
   HXL3_ray_3d ruling(const HXL3_vec_3d& towards) const;  // that leads there the straightest way
+  // The centre of a ball that touches it all around.
+  HXL3_vec_3d seat(double radius) const { return apex_ + (radius / sine_) * axis_; }
+  // Whether the axis runs between the two.
+  bool is_across(const HXL3_vec_3d& a, const HXL3_vec_3d& b) const {
+    return dot(aside(a - apex_), aside(b - apex_)) < 0.0;
+  }
 
   using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
   place_pair nearest_to(const HXL3_endless_cone& other) const;

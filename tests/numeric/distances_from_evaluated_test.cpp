@@ -591,6 +591,20 @@ TEST(tangency, stays_on_the_far_side_of_a_cone) {
   EXPECT_LT(length(ball->at - vec{across, 0, -1.9}), 1e-9);
 }
 
+// Where it would cut the other walls next to one of them, it comes up until it touches all.
+TEST(tangency, lifts_a_ball_to_its_seat_in_a_cone) {
+  const double half = 0.6, radius = 5;
+  const vec seat{0, 0, radius / std::sin(half)};
+  for (const vec& off : {vec{0, 0, -0.3}, vec{0.01, 0, -0.01}, vec{0.1, 0, -0.3}, vec{0, 0.001, -2}}) {
+    application app;
+    geometry* ball = app.sphere(seat + off, radius);
+    app.radius(ball, radius);
+    app.tangent(app.fixed(app.cone({}, {0, 0, 1}, 0, half)), ball);
+    app.evaluate();
+    EXPECT_LT(length(ball->at - seat), 1e-6) << off.x << ", " << off.z;
+  }
+}
+
 // Not where the middles of their tubes meet: there nothing tells a normal.
 TEST(tangency, parts_equal_rings_that_run_through_each_other) {
   for (const vec& at : {vec{0.3, 0.1, 0.4}, vec{0.1, 0, 0.1}, vec{0.5, 0.2, 0}}) {
