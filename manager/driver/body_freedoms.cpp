@@ -271,7 +271,7 @@ HXL3_linked_nodes nodes_linked_with(HXL3_g_node& body, const HXL3_node_lists& li
 
 }  // namespace
 
-HXL3_dof_result_status HXL3_idimension_system::underdefined_dof(HXL3_g_node* g, HXL3_freedoms* freedoms) {
+HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_freedoms* freedoms) {
   const HXL3_timer timer("HXL3_idimension_system::underdefined_dof");
   HXL3_freedoms nowhere;
   if (!freedoms) freedoms = &nowhere;
@@ -279,7 +279,7 @@ HXL3_dof_result_status HXL3_idimension_system::underdefined_dof(HXL3_g_node* g, 
   for (HXL3_freedom* direction : {&freedoms->rotation_axis_1, &freedoms->rotation_axis_2,
                                   &freedoms->translation_1, &freedoms->translation_2})
     direction->vector[2] = 1.0;
-  if (state != HXL3_driver_state::computed) return HXL3_DOF_NOT_EVALUATED;
+  if (system_.state != HXL3_driver_state::computed) return HXL3_DOF_NOT_EVALUATED;
   HXL3_set_g_node* set = g ? g->as_set_g_node() : nullptr;
   if (!set) return HXL3_DOF_UNKNOWN;
   if (set->level() == HXL3_level::fixed) return HXL3_DOF_SUCCEED;
@@ -288,8 +288,8 @@ HXL3_dof_result_status HXL3_idimension_system::underdefined_dof(HXL3_g_node* g, 
 
   const HXL3_phase_scope with_changes(1);
   HXL3_set_g_node& body = set->outer_set ? *set->outer_set : *set;
-  std::optional<HXL3_linked_nodes> leading = outward_order_->what_leads(body);
-  HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists);
+  std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
+  HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists_);
   linked.stay_on_sides();
   HXL3_mobility mobility(linked);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;

@@ -21,33 +21,50 @@
 // all, the others needn't be evaluated for it: those that the change may concern are open, and find their
 // places anew beside them.
 
-bool HXL3_idimension_system::is_rest_known() const {
-  if (!node_lists.changes.are_known() || outward_order_->has_changed_much()) return false;
-  return state == HXL3_driver_state::changed ||
-         (state == HXL3_driver_state::computed && mode == HXL3_driver_mode::standard &&
-          outward_order_->is_known() && outward_order_->is_complete() && contradictions_->is_empty() &&
-          !are_statuses_undone_ && !p3_set && !drag_data && node_lists.soft_reference_nodes.is_empty() &&
-          node_lists.unresolved_g_nodes.is_empty());
+bool HXL3_local_evaluation::is_rest_known() const {
+  if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
+  return system_.state == HXL3_driver_state::changed ||
+         (system_.state == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
+          outward_order_.is_known() && outward_order_.is_complete() && contradictions_.is_empty() &&
+          !are_statuses_undone_ && !system_.p3_set && !system_.drag.goes_on() &&
+          node_lists_.soft_reference_nodes.is_empty() && node_lists_.unresolved_g_nodes.is_empty());
 }
 
-bool HXL3_idimension_system::keeps_rest() {
-  end_drag();
+bool HXL3_local_evaluation::keeps_rest() {
+  system_.drag.end();
   if (!is_rest_known()) {
-    reset();
+    system_.evaluation.reset();
     return false;
   }
-  mirror_places_.clear();
-  state = HXL3_driver_state::changed;
+  system_.chirality.mirror_places.clear();
+  system_.state = HXL3_driver_state::changed;
   return true;
 }
 
-void HXL3_idimension_system::open_around(HXL3_g_node& g) {
-  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { outward_order_->open_around(d); });
+void HXL3_local_evaluation::open_around(HXL3_g_node& g) {
+  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { outward_order_.open_around(d); });
 }
 
-void HXL3_idimension_system::open(HXL3_basic_g_node& node) {
+void HXL3_local_evaluation::open(HXL3_basic_g_node& node) {
   HXL3_g_node* const body = HXL3_free_body_of(node);
-  if (body) outward_order_->open({&body, 1});
+  if (body) outward_order_.open({&body, 1});
+}
+
+void HXL3_local_evaluation::open_for_new(HXL3_d_node& d) {
+  outward_order_.open_around(d);
+  for (const HXL3_g_node* end : HXL3_ends_of(d))
+    if (end && end->set_entry) end->set_entry->activate();
+}
+
+// Its constraints go with it.
+void HXL3_local_evaluation::open_for_erasing(HXL3_g_node& g) {
+  keeps_rest();
+  open_around(g);
+  for (HXL3_hr_node& entry : g.radius_entries) {
+    open(g);
+    node_lists_.changes.leave_out(entry.r_node);
+  }
+  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { node_lists_.changes.leave_out(d); });
 }
 
 namespace {
@@ -81,19 +98,19 @@ void start_anew(const HXL3_model_part& part) {
 
 // New geometry that nothing is asked of goes with its rigid set. So that needn't be placed again, nor what
 // hangs on it; only how the geometry can move is told.
-void HXL3_idimension_system::take_in_members() {
+void HXL3_local_evaluation::take_in_members() {
   if (!is_rest_known()) return;
   std::vector<HXL3_g_node*> joined = std::exchange(with_other_members_, {});
-  std::erase_if(joined, [this](const HXL3_g_node* body) { return !outward_order_->has_place(*body); });
-  for (HXL3_basic_g_node& node : HXL3_removable(node_lists.unknown_g_nodes)) {
+  std::erase_if(joined, [this](const HXL3_g_node* body) { return !outward_order_.has_place(*body); });
+  for (HXL3_basic_g_node& node : HXL3_removable(node_lists_.unknown_g_nodes)) {
     HXL3_g_node* g = node.as_g_node();
     HXL3_g_node* body = g && g->set_entry ? HXL3_free_body_of(*g) : nullptr;
-    if (!body || !outward_order_->has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
+    if (!body || !outward_order_.has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
         !g->radius_entries.is_empty() || g->raw_level != HXL3_level::free)
       continue;
     g->reset();
     g->set_entry->retire();  // until something is asked of it
-    g->move_to_list(&node_lists.resolved_g_nodes);
+    g->move_to_list(&node_lists_.resolved_g_nodes);
     if (std::ranges::find(joined, body) == joined.end()) joined.push_back(body);
   }
   if (joined.empty()) return;
@@ -101,69 +118,70 @@ void HXL3_idimension_system::take_in_members() {
   present_step_.begin_history();
   for (HXL3_g_node* body : joined) {
     present_step_.bring_body(*body);
-    outward_order_->settle(*body);
-    const HXL3_linked_nodes part = *outward_order_->what_leads(*body);
-    HXL3_judge(part, node_lists, *contradictions_);
+    outward_order_.settle(*body);
+    const HXL3_linked_nodes part = *outward_order_.what_leads(*body);
+    HXL3_judge(part, node_lists_, contradictions_);
     report_statuses(part);
   }
   HXL3_set_phase(0);
   const bool are_others_known =
-      node_lists.unknown_g_nodes.is_empty() && outward_order_->open_bodies().empty();
-  if (state == HXL3_driver_state::changed && are_others_known) state = HXL3_driver_state::computed;
+      node_lists_.unknown_g_nodes.is_empty() && outward_order_.open_bodies().empty();
+  if (system_.state == HXL3_driver_state::changed && are_others_known)
+    system_.state = HXL3_driver_state::computed;
 }
 
-std::optional<HXL3_idimension_system::news> HXL3_idimension_system::place_changed_graph(
+std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::place_changed_graph(
     HXL3_evaluate_mode asked) {
   take_in_members();
   const bool has_new_geometry =
-      state == HXL3_driver_state::computed && !node_lists.unknown_g_nodes.is_empty();
-  if ((state != HXL3_driver_state::changed && !has_new_geometry) || evaluate_mode() != asked ||
-      !is_rest_known())
+      system_.state == HXL3_driver_state::computed && !node_lists_.unknown_g_nodes.is_empty();
+  if ((system_.state != HXL3_driver_state::changed && !has_new_geometry) ||
+      system_.evaluate_mode() != asked || !is_rest_known())
     return {};
   const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
   HXL3_set_phase(1);
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::full;
+  system_.was_undone = false;
+  system_.prepare_kind = HXL3_prepare_kind::full;
   present_step_.begin_history();
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
     if (!HXL3_free_body_of(node)) node.reset();
-  HXL3_changes changes = node_lists.changes;
+  HXL3_changes changes = node_lists_.changes;
   const auto told = tell_numbers_anew(changes);
   if (!told) return {};
   for (HXL3_v_node* v : changes.constraints()) {
-    if (HXL3_d_node* d = v->as_d_node()) outward_order_->open_around(*d);
+    if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
     if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
   }
   for (HXL3_basic_g_node* node : changes.geometry()) {
     open(*node);
     if (HXL3_g_node* g = node->as_any_g_node()) open_around(*g);
   }
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) open(node);
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) open(node);
 
-  const std::vector<HXL3_g_node*> bodies = outward_order_->open_bodies();
+  const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
   const HXL3_model_part part = part_around(bodies);
   if (!goes_with_model(part)) return {};
 
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
-  HXL3_later_start start(node_lists);
+  HXL3_later_start start(node_lists_);
   if (HXL3_newcomers().come(part.constraints) && start.go_on()) start_anew(part);
-  if (!outward_order_->place_open(part)) return {};
-  node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
-  state = HXL3_driver_state::computed;
+  if (!outward_order_.place_open(part)) return {};
+  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
+  system_.state = HXL3_driver_state::computed;
   news found{{bodies, part.constraints, told->numbers}, judge_anew(part, bodies)};
   found.judged.push_back(
       {{told->numbers.begin(), told->numbers.end()}, {told->equations.begin(), told->equations.end()}});
-  HXL3_judge(found.judged.back(), node_lists, *contradictions_);
+  HXL3_judge(found.judged.back(), node_lists_, contradictions_);
   return found;
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
-bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const {
+bool HXL3_local_evaluation::goes_with_model(const HXL3_model_part& part) const {
   constexpr double clearly = 1.01;
-  HXL3_bounding_box box = node_lists.bounding_box;
+  HXL3_bounding_box box = node_lists_.bounding_box;
   for (const HXL3_g_node* node : part.nodes) node->geometry->bounding_box(box);
-  if (box.largest_extent() > clearly * node_lists.bounding_box.largest_extent()) return false;
+  if (box.largest_extent() > clearly * node_lists_.bounding_box.largest_extent()) return false;
   const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
   const auto is_known = [&own](HXL3_g_node* third) {
     return !third || own.contains(third) || !HXL3_free_body_of(*third);
@@ -180,9 +198,9 @@ bool HXL3_idimension_system::goes_with_model(const HXL3_model_part& part) const 
          });
 }
 
-std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_model_part& part,
-                                                                  const std::vector<HXL3_g_node*>& bodies) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_->knows(node); };
+std::vector<HXL3_linked_nodes> HXL3_local_evaluation::judge_anew(const HXL3_model_part& part,
+                                                                 const std::vector<HXL3_g_node*>& bodies) {
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
   std::vector<HXL3_g_node*> loose;
   std::ranges::copy_if(bodies, std::back_inserter(loose), [&](HXL3_g_node* body) { return !is_held(*body); });
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(loose, is_held);
@@ -204,6 +222,6 @@ std::vector<HXL3_linked_nodes> HXL3_idimension_system::judge_anew(const HXL3_mod
       if (!entry.r_node.between_known) add(rest.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
   parts.push_back(std::move(rest));
   parts.push_back(std::move(alone));
-  for (const HXL3_linked_nodes& each : parts) HXL3_judge(each, node_lists, *contradictions_);
+  for (const HXL3_linked_nodes& each : parts) HXL3_judge(each, node_lists_, contradictions_);
   return parts;
 }

@@ -134,23 +134,23 @@ HXL3_check_result compare_placements(const HXL3_d_node& proposed, const HXL3_nod
 
 }  // namespace
 
-HXL3_check_result HXL3_idimension_system::check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
-  if (!is_mine(g1) || !is_mine(g2)) return HXL3_CHECK_UNKNOWN;
+HXL3_check_result HXL3_enquiries::check(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
+  if (!system_.building.is_mine(g1) || !system_.building.is_mine(g2)) return HXL3_CHECK_UNKNOWN;
   if (!application_pointer) return HXL3_CHECK_NOT_POSSIBLE;
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
   g1->update_dependants();
   g2->update_dependants();
   if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return HXL3_CHECK_NOT_POSSIBLE;
 
-  auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
+  auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
   proposed.update_from_application();
   const auto judge = [&] {
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
     const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_placed(); };
-    if (state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
+    if (system_.state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
     if (is_determined(*g1) && is_determined(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
-    return compare_placements(proposed, node_lists);
+    return compare_placements(proposed, node_lists_);
   };
   const HXL3_check_result result = judge();
   proposed.destroy();

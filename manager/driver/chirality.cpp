@@ -163,22 +163,22 @@ void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
   }
 }
 
-HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* n_placements, int* placement,
-                                                        bool change) {
+HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placements, int* placement,
+                                             bool change) {
   if (!node || !n_placements || !placement) return HXL3_NOT_EVALUATED;
   *n_placements = *placement = 0;
-  if (!is_computed()) return HXL3_NOT_EVALUATED;
-  if (const auto holding = outward_order_->held_by(*node); !holding.empty()) {
-    const auto known = std::ranges::find(mirror_places_, node, &HXL3_mirror_places::node);
-    const bool is_led = known != mirror_places_.end();
-    std::optional<HXL3_mirror_places> places = is_led ? *known : find_places(*node, holding, node_lists);
+  if (!system_.is_computed()) return HXL3_NOT_EVALUATED;
+  if (const auto holding = outward_order_.held_by(*node); !holding.empty()) {
+    const auto known = std::ranges::find(mirror_places, node, &HXL3_mirror_places::node);
+    const bool is_led = known != mirror_places.end();
+    std::optional<HXL3_mirror_places> places = is_led ? *known : find_places(*node, holding, node_lists_);
     *n_placements = places ? places->count() : 1;
     *placement = 1;
     if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     if (change) {
       places->choose_next();
-      if (is_led) mirror_places_.erase(known);
-      mirror_places_.push_back(*places);
+      if (is_led) mirror_places.erase(known);
+      mirror_places.push_back(*places);
     }
     *placement = places->number();
     return HXL3_CHIRALITY_CHANGEABLE;
@@ -188,13 +188,20 @@ HXL3_chirality_status HXL3_idimension_system::chirality(HXL3_g_node* node, int* 
 
   *n_placements = *placement = 1;
   HXL3_freedom_status& chosen = node->freedom_status;
-  if (chosen.code < 0 || chosen.n_free_bits() == 0 || !has_other_place(*node, node_lists))
+  if (chosen.code < 0 || chosen.n_free_bits() == 0 || !has_other_place(*node, node_lists_))
     return HXL3_CHIRALITY_NOT_CHANGEABLE;
   *n_placements = 1 << chosen.n_free_bits();
   if (change) {
-    node_lists.changes.lose_sight();
-    is_place_chosen_ = true;
+    node_lists_.changes.lose_sight();
+    is_place_chosen = true;
   }
   *placement = change ? chosen.next_choice() : chosen.choice_index() + 1;
   return HXL3_CHIRALITY_CHANGEABLE;
+}
+
+HXL3_chirality_status HXL3_chirality::enquire(HXL3_g_node* node, int* n_placements, int* placement) {
+  return answer(node, n_placements, placement, false);
+}
+HXL3_chirality_status HXL3_chirality::change(HXL3_g_node* node, int* n_placements, int* placement) {
+  return answer(node, n_placements, placement, true);
 }

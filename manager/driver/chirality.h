@@ -2,10 +2,8 @@
 
 #include <vector>
 
+#include "driver/driver_part.h"
 #include "foundation/transform_3d.h"
-
-class HXL3_g_node;
-struct HXL3_node_lists;
 
 // The mirror solutions of one geometry, which the application can lead it through: the next re-evaluation
 // takes it to the chosen one. They are remembered from one to the next, since from each of them others may be
@@ -22,6 +20,21 @@ struct HXL3_mirror_places {
   void choose_next() { chosen = (chosen + 1) % count(); }
   bool is_to_move() const { return chosen != present; }
   HXL3_transform_3d motion() const { return motions[chosen] * motions[present].inverse(); }
+};
+
+// Which of its mirror solutions geometry takes, as far as the application has chosen that.
+class HXL3_chirality : HXL3_driver_part {
+ public:
+  explicit HXL3_chirality(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
+
+  HXL3_chirality_status enquire(HXL3_g_node* node, int* n_placements, int* placement);
+  HXL3_chirality_status change(HXL3_g_node* node, int* n_placements, int* placement);
+
+  bool is_place_chosen = false;                   // in the graph
+  std::vector<HXL3_mirror_places> mirror_places;  // the same for what was placed outwards
+
+ private:
+  HXL3_chirality_status answer(HXL3_g_node* node, int* n_placements, int* placement, bool change);
 };
 
 // Notes anew in which of its mirror solutions each geometry is, after some were placed together with others.

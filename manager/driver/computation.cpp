@@ -16,56 +16,58 @@
 // The last stage of an evaluation. All nodes are placed, then it is judged what became of them, and the
 // application hears it.
 
-void HXL3_idimension_system::compute() {
+void HXL3_evaluation::compute() {
   place_geometries();
   hand_out();
 }
 
-void HXL3_idimension_system::hand_out() {
+void HXL3_evaluation::hand_out() {
   finish_outward();
   // Where the application has chosen the places, they may be far.
-  const bool may_come_back = !is_place_chosen_ && node_lists.soft_reference_nodes.is_empty();
-  if (may_come_back && !outward_order_->is_complete() && HXL3_bring_back(node_lists))
-    HXL3_note_mirror_solutions(node_lists);
+  const bool may_come_back =
+      !system_.chirality.is_place_chosen && node_lists_.soft_reference_nodes.is_empty();
+  if (may_come_back && !outward_order_.is_complete() && HXL3_bring_back(node_lists_))
+    HXL3_note_mirror_solutions(node_lists_);
   judge();
   output_results();
-  is_place_chosen_ = false;  // it is there
-  state = HXL3_driver_state::computed;
+  system_.chirality.is_place_chosen = false;  // it is there
+  system_.state = HXL3_driver_state::computed;
 }
 
-void HXL3_idimension_system::place_geometries() {
+void HXL3_evaluation::place_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::place_geometries");
   HXL3_set_phase(1);
-  for (HXL3_basic_g_node& node : node_lists.unresolved_g_nodes) node.solve_state = HXL3_solve_state::unsolved;
-  if (prepare_kind != HXL3_prepare_kind::incremental) start_pass();
+  for (HXL3_basic_g_node& node : node_lists_.unresolved_g_nodes)
+    node.solve_state = HXL3_solve_state::unsolved;
+  if (system_.prepare_kind != HXL3_prepare_kind::incremental) start_pass();
   settle();
   apply_soft_references();
 }
 
-void HXL3_idimension_system::hold_determined_sets() {
-  for (HXL3_set_g_node* set : node_lists.determined_sets)
+void HXL3_evaluation::hold_determined_sets() {
+  for (HXL3_set_g_node* set : node_lists_.determined_sets)
     if (set->raw_level == HXL3_level::free) set->toggle_fixed();
 }
 
 // False when bodies that were merged no longer fit together.
-bool HXL3_idimension_system::start_pass() {
-  statistics_.reset_per_evaluation();
+bool HXL3_evaluation::start_pass() {
+  system_.statistics.reset_per_evaluation();
   hold_determined_sets();
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.start_step(); });
-  outward_order_->hold_places();
-  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes)
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.start_step(); });
+  outward_order_.hold_places();
+  for (HXL3_basic_g_node& node : node_lists_.resolved_g_nodes)
     if (node.is_taken_out()) node.solve_state = HXL3_solve_state::solved;
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& node) { node.start_step(); });
+  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& node) { node.start_step(); });
   bool do_bodies_fit = true;
-  for (const HXL3_g_node_list* list : node_lists.g_node_lists())
+  for (const HXL3_g_node_list* list : node_lists_.g_node_lists())
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) do_bodies_fit &= set.fit_merged_sets();
   follow_originals();
   return do_bodies_fit;
 }
 
 // Copies follow members of bodies that were merged.
-void HXL3_idimension_system::follow_originals() {
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+void HXL3_evaluation::follow_originals() {
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     const HXL3_g_node* original = node.as_basic_g_node()->as_any_g_node();
     if (g && original && g != original && original->home_set() && original->home_set()->outer_set)
@@ -85,29 +87,30 @@ bool has_help_points(const HXL3_node_lists& lists) {
 // --- Placing ---
 
 // Places all nodes, the last one taken out first, and then at once what hasn't found together.
-void HXL3_idimension_system::settle() {
-  const HXL3_g_node_list &resolved = node_lists.resolved_g_nodes, &unresolved = node_lists.unresolved_g_nodes;
+void HXL3_evaluation::settle() {
+  const HXL3_g_node_list &resolved = node_lists_.resolved_g_nodes,
+                         &unresolved = node_lists_.unresolved_g_nodes;
   for (HXL3_basic_g_node& node : resolved) node.hold_dimensions();
   for (HXL3_basic_g_node& node : resolved) settle_node(node);
   for (const HXL3_g_node_list* list : {&resolved, &unresolved})
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
   follow_shapes();
 
-  bool has_moved_more = HXL3_place_failed_together(node_lists, searches_thoroughly_);
-  if (!is_place_chosen_) has_moved_more |= HXL3_bring_together_near(node_lists);
-  if (has_moved_more) HXL3_note_mirror_solutions(node_lists);
+  bool has_moved_more = HXL3_place_failed_together(node_lists_, searches_thoroughly_);
+  if (!system_.chirality.is_place_chosen) has_moved_more |= HXL3_bring_together_near(node_lists_);
+  if (has_moved_more) HXL3_note_mirror_solutions(node_lists_);
 }
 
 // What a shape follows may have been placed after it.
-void HXL3_idimension_system::follow_shapes() {
-  if (!node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+void HXL3_evaluation::follow_shapes() {
+  if (!node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) g->reset_subtree(true);
   });
 }
 
-void HXL3_idimension_system::settle_node(HXL3_basic_g_node& node) {
-  if (node.is_taken_out() && node.compute_position(mode != HXL3_driver_mode::no_propagation))
+void HXL3_evaluation::settle_node(HXL3_basic_g_node& node) {
+  if (node.is_taken_out() && node.compute_position(system_.mode != HXL3_driver_mode::no_propagation))
     node.solve_state = HXL3_solve_state::placed;
   else
     node.mark_not_changed();
@@ -168,46 +171,39 @@ class places_alone {
 
 }  // namespace
 
-void HXL3_idimension_system::find_reasons() {
+void HXL3_evaluation::find_reasons() {
   finish_outward();
   follow_shapes();
-  const places_alone only(node_lists, outward_order_->is_complete());
-  outward_order_->let_go([this](const HXL3_g_node& body) { return contradictions_->stays(body); });
-  contradictions_->find_reasons();
+  const places_alone only(node_lists_, outward_order_.is_complete());
+  outward_order_.let_go([this](const HXL3_g_node& body) { return contradictions_.stays(body); });
+  contradictions_.find_reasons();
 }
 
-void HXL3_idimension_system::judge() {
+void HXL3_evaluation::judge() {
   follow_shapes();
-  const places_alone only(node_lists, outward_order_->is_complete());
-  HXL3_judge(node_lists, *contradictions_);
+  const places_alone only(node_lists_, outward_order_.is_complete());
+  HXL3_judge(node_lists_, contradictions_);
 }
 
 // --- Results ---
 
-void HXL3_idimension_system::output_results() {
-  for (HXL3_d_node& d : node_lists.d_nodes) d.move_help_points();
+void HXL3_evaluation::output_results() {
+  for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
   HXL3_set_phase(1);
-  output_statuses(was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
-  node_lists.changes.watch();
-  if (!outward_order_->is_complete()) ask_all_again();  // the graph leads to other questions
+  output_statuses(system_.was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
+  node_lists_.changes.watch();
+  if (!outward_order_.is_complete()) ask_all_again();  // the graph leads to other questions
 }
 
 // First where dimensions end, then where geometry is, then what became of each.
-void HXL3_idimension_system::output_statuses(HXL3_undo_mode since) {
-  if (has_help_points(node_lists))
-    for (HXL3_d_node& d : node_lists.d_nodes) d.output_help_points();
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.output_to_application(); });
-  HXL3_for_each_g_node(node_lists, [since](HXL3_basic_g_node& node) { node.report_status(since); });
-  HXL3_for_each_v_node(node_lists, [since](HXL3_v_node& v) {
+void HXL3_evaluation::output_statuses(HXL3_undo_mode since) {
+  if (has_help_points(node_lists_))
+    for (HXL3_d_node& d : node_lists_.d_nodes) d.output_help_points();
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.output_to_application(); });
+  HXL3_for_each_g_node(node_lists_, [since](HXL3_basic_g_node& node) { node.report_status(since); });
+  HXL3_for_each_v_node(node_lists_, [since](HXL3_v_node& v) {
     if (!v.between_known) v.report_status(since);
   });
   HXL3_set_phase(0);
-  output_statistics();
-}
-
-void HXL3_idimension_system::output_statistics() const {
-  if (!report_statistics) return;
-  const auto& [closed_form, held_by_set, numerical_size, small_groups, markers, groups, largest] =
-      statistics_;
-  report_statistics(closed_form, held_by_set, markers, numerical_size, groups + small_groups, largest);
+  system_.output_statistics();
 }

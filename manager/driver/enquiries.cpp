@@ -14,7 +14,7 @@
 
 // --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
 
-HXL3_g_node_status HXL3_idimension_system::status_g(const HXL3_basic_g_node* node) const {
+HXL3_g_node_status HXL3_enquiries::status_g(const HXL3_basic_g_node* node) const {
   if (!node) return HXL3_G_UNKNOWN;
   const HXL3_g_node_status status = node->status.current;
   const bool is_inconsistent = status >= HXL3_G_NOT_CONSISTENT && status <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
@@ -23,7 +23,7 @@ HXL3_g_node_status HXL3_idimension_system::status_g(const HXL3_basic_g_node* nod
              : status;
 }
 
-HXL3_d_node_status HXL3_idimension_system::status_d(const HXL3_v_node* node) const {
+HXL3_d_node_status HXL3_enquiries::status_d(const HXL3_v_node* node) const {
   if (!node) return HXL3_D_UNKNOWN;
   const HXL3_d_node_status status = node->reported.current;
   const bool is_inconsistent = status >= HXL3_D_NOT_CONSISTENT && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
@@ -32,20 +32,20 @@ HXL3_d_node_status HXL3_idimension_system::status_d(const HXL3_v_node* node) con
              : status;
 }
 
-HXL3_g_node_status HXL3_idimension_system::status_p(const HXL3_p_node* p) const {
+HXL3_g_node_status HXL3_enquiries::status_p(const HXL3_p_node* p) const {
   return p ? p->status() : HXL3_G_UNKNOWN;
 }
 
-int HXL3_idimension_system::underdefined_status_g(const HXL3_g_node* g) const {
+int HXL3_enquiries::underdefined_status_g(const HXL3_g_node* g) const {
   return g ? g->under_status.current : HXL3_G_UNKNOWN;
 }
 
 // --- What has moved ---
 
-int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
+int HXL3_enquiries::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
   const HXL3_phase_scope with_changes(1, 0);  // between evaluations the phase is 0
   if (!g) return 0;
-  for (HXL3_g_node* pending : node_lists.pending_g_nodes)
+  for (HXL3_g_node* pending : node_lists_.pending_g_nodes)
     if (pending->as_basic_g_node() == g) {
       g = pending;
       break;
@@ -57,7 +57,7 @@ int HXL3_idimension_system::enquire_transform2(HXL3_g_node* g, double (*matrix)[
   const bool has_moved = !change.motion.is_identity(true);
   if (matrix) (has_moved ? change.motion : HXL3_transform_3d{}).to_4x4(matrix);
   // In P3 mode radii are held.
-  const double growth = g->geometry->has_radius() && !p3_set ? change.value : 0.0;
+  const double growth = g->geometry->has_radius() && !system_.p3_set ? change.value : 0.0;
   const bool has_grown = std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
   if (radius_change) *radius_change = growth;
   return (has_moved ? 1 : 0) | (has_grown ? 2 : 0);
@@ -93,17 +93,16 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
 
 }  // namespace
 
-HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, int* constrained,
-                                                               int* rigid_freedoms) {
+HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* constrained, int* rigid_freedoms) {
   const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
   const auto tell = [](int* output, int number) {
     if (output) *output = number;
   };
-  HXL3_node_lists& lists = node_lists;
+  HXL3_node_lists& lists = node_lists_;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
                         lists.unresolved_g_nodes.is_empty() && lists.d_nodes.is_empty() &&
                         lists.e_nodes.is_empty();
-  if (is_empty || !is_computed()) {
+  if (is_empty || !system_.is_computed()) {
     for (int* output : {freedoms, constrained, rigid_freedoms}) tell(output, 0);
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
@@ -118,7 +117,7 @@ HXL3_consbal_status HXL3_idimension_system::constraint_balance(int* freedoms, in
   return HXL3_CONSBAL_COMPLETED;
 }
 
-double HXL3_idimension_system::enquire_value(HXL3_variable_g_node* v) const { return v ? v->value() : 0.0; }
+double HXL3_enquiries::enquire_value(HXL3_variable_g_node* v) const { return v ? v->value() : 0.0; }
 
 // --- Where a dimension ends, on the geometry as the application has it ---
 
@@ -133,9 +132,9 @@ void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
 
 }  // namespace
 
-void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
+void HXL3_enquiries::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
   if (!g || !d || !point) return;
-  refresh_ends(*d, state);
+  refresh_ends(*d, system_.state);
   const HXL3_phase_scope as_given(0);
   const HXL3_dimension_data* data = d->dimension_data();
   const bool is_kept = data && data->has_help_point_for(*g->geometry);
@@ -145,7 +144,7 @@ void HXL3_idimension_system::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, 
   point[2] = at.z;
 }
 
-double HXL3_idimension_system::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
+double HXL3_enquiries::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
   double parameter = 0.0;
   if (!g || !d || !d->dimension_data()) return parameter;
   const HXL3_phase_scope as_given(0);
@@ -153,10 +152,9 @@ double HXL3_idimension_system::enquire_help_parameter(HXL3_g_node* g, HXL3_d_nod
   return parameter;
 }
 
-void HXL3_idimension_system::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first,
-                                                     double* second) {
+void HXL3_enquiries::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first, double* second) {
   if (!g || !d || !d->dimension_data()) return;
-  refresh_ends(*d, state);
+  refresh_ends(*d, system_.state);
   const HXL3_phase_scope as_given(0);
   double u = 0.0, v = 0.0;
   d->dimension_data()->help_uv_parameters_for(*g->geometry, u, v);

@@ -27,12 +27,26 @@
 // be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp). There is
 // a short road, too (outward_evaluation.cpp).
 
-void HXL3_idimension_system::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
+void HXL3_evaluation::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
-void HXL3_idimension_system::evaluate(g_node_span listed, HXL3_evaluate_mode asked) {
-  mirror_places_.clear();  // it begins with where geometry stands
+void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
+  system_.chirality.mirror_places.clear();  // it begins with where geometry stands
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
   if (!listed.empty() || !evaluate_changes(asked)) evaluate_anew(listed, asked);
+}
+
+bool HXL3_evaluation::evaluate_changes(HXL3_evaluate_mode asked) {
+  const HXL3_linked_bodies led = system_.drag.leave();
+  // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
+  if (node_lists_.changes.are_none() && system_.mode == HXL3_driver_mode::standard)
+    asked = HXL3_EVALUATE_STANDARD;
+  if (const auto found = system_.local_evaluation.place_changed_graph(asked))
+    return system_.local_evaluation.tell(*found), true;
+  if (!system_.local_evaluation.may_follow_changes(asked)) return false;
+  present_step_.begin_history();
+  if (!place_as_before(asked)) return false;
+  system_.local_evaluation.judge_led(led);
+  return true;
 }
 
 namespace {
@@ -59,13 +73,13 @@ std::vector<HXL3_dimension_data*> find_kept_sides(const HXL3_node_lists& lists) 
 
 }  // namespace
 
-void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mode asked) {
+void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
-  HXL3_restore_creation_order(node_lists);
-  set_mode(asked);
-  const std::vector<HXL3_dimension_data*> kept = find_kept_sides(node_lists);
+  HXL3_restore_creation_order(node_lists_);
+  system_.set_mode(asked);
+  const std::vector<HXL3_dimension_data*> kept = find_kept_sides(node_lists_);
   place_anew(listed);
-  if (!contradictions_->is_empty() && !kept.empty()) {
+  if (!contradictions_.is_empty() && !kept.empty()) {
     for (HXL3_dimension_data* data : kept) data->half_space_pair = {};
     place_anew(listed);
   }
@@ -75,14 +89,14 @@ void HXL3_idimension_system::evaluate_anew(g_node_span listed, HXL3_evaluate_mod
 // Which of several constraints contradict each other depends on where all stand, and what was left out for
 // one contradiction may hold once all are known. So it goes on from where it has led, as an evaluation of a
 // new system would, until that changes nothing.
-void HXL3_idimension_system::place_anew(g_node_span listed) {
+void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   constexpr int most_starts = 3;
-  contradictions_->forget(node_lists);
-  HXL3_later_start start(node_lists);
+  contradictions_.forget(node_lists_);
+  HXL3_later_start start(node_lists_);
   if (listed.empty() && let_newcomers_come()) start.go_on();
   for (int i = 1;; ++i) {
-    if (place_what_can_hold(listed, start) && contradictions_->is_empty()) return;
-    const bool do_all_stay = contradictions_->stay_where_nothing_is_gained(node_lists);
+    if (place_what_can_hold(listed, start) && contradictions_.is_empty()) return;
+    const bool do_all_stay = contradictions_.stay_where_nothing_is_gained(node_lists_);
     if (do_all_stay || i == most_starts || !start.go_on()) break;
   }
   find_reasons();
@@ -90,11 +104,11 @@ void HXL3_idimension_system::place_anew(g_node_span listed) {
 
 // To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
 // itself there.
-bool HXL3_idimension_system::let_newcomers_come() {
-  if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
+bool HXL3_evaluation::let_newcomers_come() {
+  if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   std::vector<HXL3_d_node*> added;
   bool is_beside_others = false;
-  for (HXL3_d_node& d : node_lists.d_nodes) {
+  for (HXL3_d_node& d : node_lists_.d_nodes) {
     if (!HXL3_newcomers::is_new(d)) continue;
     added.push_back(&d);
     const std::vector<HXL3_g_node*> ends = HXL3_free_bodies_at(d);
@@ -108,40 +122,40 @@ bool HXL3_idimension_system::let_newcomers_come() {
   HXL3_newcomers newcomers;
   if (!newcomers.come(added)) return false;
   const auto are_there = [&newcomers](const HXL3_linked_bodies& group) { return newcomers.are_in(group); };
-  if (std::ranges::none_of(HXL3_find_failed_bodies(node_lists), are_there)) return true;
+  if (std::ranges::none_of(HXL3_find_failed_bodies(node_lists_), are_there)) return true;
   newcomers.go_back();
   return false;
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either.
-bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_start& start) {
+bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
-  contradictions_->begin_again(node_lists);
+  contradictions_.begin_again(node_lists_);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed);
-    const std::size_t unmet = contradictions_->count_unmet(node_lists);
+    const std::size_t unmet = contradictions_.count_unmet(node_lists_);
     if (unmet == 0) {
-      if (!contradictions_->has_suspects() || contradictions_->settle_suspects(node_lists)) return true;
-      if (contradictions_->count_unmet(node_lists) == 0) start.go_on();
+      if (!contradictions_.has_suspects() || contradictions_.settle_suspects(node_lists_)) return true;
+      if (contradictions_.count_unmet(node_lists_) == 0) start.go_on();
       continue;
     }
     // Strewn anywhere, nearly all fail whatever is left out.
     if (unmet >= HXL3_many_constraints && unmet >= least_unmet) return false;
     least_unmet = std::min(unmet, least_unmet);
     loosen_bodies();
-    if (contradictions_->has_suspects()) {  // something else may be wrong as well, or it wasn't these
-      if (!contradictions_->find_more(node_lists)) contradictions_->acquit_suspects();
+    if (contradictions_.has_suspects()) {  // something else may be wrong as well, or it wasn't these
+      if (!contradictions_.find_more(node_lists_)) contradictions_.acquit_suspects();
       continue;
     }
     const bool has_searched_all = std::exchange(searches_thoroughly_, true);
     const bool has_found =
-        contradictions_->find_all_as_drawn(node_lists) || contradictions_->find_more(node_lists);
+        contradictions_.find_all_as_drawn(node_lists_) || contradictions_.find_more(node_lists_);
     // Where nothing contradicts itself, that may have led to where all hold.
-    if (contradictions_->is_empty() && contradictions_->count_unmet(node_lists) == 0) {
+    if (contradictions_.is_empty() && contradictions_.count_unmet(node_lists_) == 0) {
       if (!start.go_on()) return true;
     } else if (!has_found && has_searched_all) {
       return false;
@@ -152,7 +166,7 @@ bool HXL3_idimension_system::place_what_can_hold(g_node_span listed, HXL3_later_
 
 // Outwards as far as that leads, and the others in the graph. What is left without a place beside those that
 // went outwards gets one together with them.
-void HXL3_idimension_system::place_all(g_node_span listed) {
+void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   reset();
   for (body_set unsettled;; reset()) {
     if (listed.empty() && place_outward(unsettled)) break;
@@ -164,21 +178,21 @@ void HXL3_idimension_system::place_all(g_node_span listed) {
     if (unsettled.size() == known) break;
   }
   finish_outward();
-  contradictions_->put_back(node_lists);
+  contradictions_.put_back(node_lists_);
 }
 
 // Bodies that hold each other may do so by what contradicts the others. What fixed members hold stays.
-void HXL3_idimension_system::loosen_bodies() {
+void HXL3_evaluation::loosen_bodies() {
   std::vector<HXL3_set_g_node*> determined;
-  for (HXL3_set_g_node* set : node_lists.determined_sets) determined.push_back(set);
+  for (HXL3_set_g_node* set : node_lists_.determined_sets) determined.push_back(set);
   reset();
-  for (HXL3_set_g_node* set : determined) node_lists.determined_sets.append(set);
+  for (HXL3_set_g_node* set : determined) node_lists_.determined_sets.append(set);
   hold_determined_sets();
-  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
-    for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+  if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->follow_points();
   // Which way directions look may have been inferred from it, too.
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     if (!g) return;
     g->geometry->relations() = {};
@@ -207,22 +221,25 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 
 // Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
 // the reason has to be the same that a first evaluation would find.
-HXL3_solve_type HXL3_idimension_system::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  const HXL3_linked_bodies led = leave_drag();
-  if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), HXL3_FULL;
-  if (place_as_before(asked)) return judge_led(led), HXL3_INCREMENTAL;
+  const HXL3_linked_bodies led = system_.drag.leave();
+  if (const auto found = system_.local_evaluation.place_changed_graph(asked))
+    return system_.local_evaluation.tell(*found), HXL3_FULL;
+  if (place_as_before(asked)) return system_.local_evaluation.judge_led(led), HXL3_INCREMENTAL;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }
 
-HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*full*/,
-                                                    HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
+                                             HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  end_drag();
-  if (news found; is_all_known(asked) && follow_changes(found, listed) == small_step::done) {
-    tell(found);
-    if (!outward_order_->is_known()) process_soft_references(listed);
+  system_.drag.end();
+  if (HXL3_local_evaluation::news found;
+      system_.local_evaluation.is_all_known(asked) &&
+      system_.local_evaluation.follow_changes(found, listed) == HXL3_local_evaluation::small_step::done) {
+    system_.local_evaluation.tell(found);
+    if (!outward_order_.is_known()) process_soft_references(listed);
     return HXL3_INCREMENTAL;
   }
   if (!keeps_order(asked)) {
@@ -235,32 +252,34 @@ HXL3_solve_type HXL3_idimension_system::re_evaluate(g_node_span listed, bool /*f
   return HXL3_INCREMENTAL;
 }
 
-bool HXL3_idimension_system::rests_without_geometry() const {
-  return is_computed() && node_lists.unknown_g_nodes.is_empty() && node_lists.resolved_g_nodes.is_empty() &&
-         node_lists.unresolved_g_nodes.is_empty() && !outward_order_->is_taken_out();
+bool HXL3_evaluation::rests_without_geometry() const {
+  return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
+         node_lists_.resolved_g_nodes.is_empty() && node_lists_.unresolved_g_nodes.is_empty() &&
+         !outward_order_.is_taken_out();
 }
 
-bool HXL3_idimension_system::place_as_before(HXL3_evaluate_mode asked) {
-  const bool is_placed_outward = outward_order_->is_known();
-  news found;
-  const small_step reached = is_all_known(asked) ? follow_changes(found)
-                             : is_placed_outward ? small_step::impossible
-                                                 : small_step::leaves_others;
-  if (reached == small_step::done) return tell(found), true;
-  if (reached == small_step::impossible) return false;
+bool HXL3_evaluation::place_as_before(HXL3_evaluate_mode asked) {
+  const bool is_placed_outward = outward_order_.is_known();
+  HXL3_local_evaluation::news found;
+  const HXL3_local_evaluation::small_step reached =
+      system_.local_evaluation.is_all_known(asked) ? system_.local_evaluation.follow_changes(found)
+      : is_placed_outward                          ? HXL3_local_evaluation::small_step::impossible
+                                                   : HXL3_local_evaluation::small_step::leaves_others;
+  if (reached == HXL3_local_evaluation::small_step::done) return system_.local_evaluation.tell(found), true;
+  if (reached == HXL3_local_evaluation::small_step::impossible) return false;
   HXL3_set_phase(1);
-  present_step_.bring_all(node_lists);
+  present_step_.bring_all(node_lists_);
   if (is_placed_outward) {
-    outward_order_->settle();
-    outward_order_->take_out();
+    outward_order_.settle();
+    outward_order_.take_out();
   }
-  const HXL3_changes& changes = node_lists.changes;
+  const HXL3_changes& changes = node_lists_.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
-  if ((has_only_values && outward_order_->may_take_all_now()) || !keeps_order(asked)) return false;
+  if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_order(asked)) return false;
   keep_sides();
   place_geometries();
-  if (do_all_hold(node_lists) && left_without_place().empty()) return hand_out(), true;
-  was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists);
+  if (do_all_hold(node_lists_) && left_without_place().empty()) return hand_out(), true;
+  system_.was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists_);
   return false;
 }
 
@@ -281,11 +300,12 @@ void mark_present_senses(const HXL3_parallel_class& parallels) {
 }  // namespace
 
 // Everything stays where it is now: on its sides, in its senses and among its mirror solutions.
-void HXL3_idimension_system::keep_sides() {
-  for (HXL3_d_node& d : node_lists.d_nodes) d.update_record();
-  if (is_place_chosen_) return;
-  for (const HXL3_parallel_class& parallels : relations_->parallel.classes) mark_present_senses(parallels);
-  HXL3_note_mirror_solutions(node_lists);
+void HXL3_evaluation::keep_sides() {
+  for (HXL3_d_node& d : node_lists_.d_nodes) d.update_record();
+  if (system_.chirality.is_place_chosen) return;
+  for (const HXL3_parallel_class& parallels : system_.relations->parallel.classes)
+    mark_present_senses(parallels);
+  HXL3_note_mirror_solutions(node_lists_);
 }
 
 // --- Reset ---
@@ -302,128 +322,128 @@ void destroy_internal(List& nodes) {
 
 }  // namespace
 
-void HXL3_idimension_system::reset(bool force) {
-  expect_any_change();
-  for (HXL3_set_g_node* set : node_lists.determined_sets) set->release_fixed();
-  node_lists.determined_sets.clear();
-  if (state == HXL3_driver_state::reset && !force) return;
+void HXL3_evaluation::reset(bool force) {
+  system_.local_evaluation.expect_any_change();
+  for (HXL3_set_g_node* set : node_lists_.determined_sets) set->release_fixed();
+  node_lists_.determined_sets.clear();
+  if (system_.state == HXL3_driver_state::reset && !force) return;
 
-  if (!outward_order_->is_complete()) ask_all_again();
-  is_place_chosen_ = false;
-  with_other_members_.clear();
-  outward_order_->forget();
-  contradictions_->put_back(node_lists);
-  node_lists.taken_as_rules.clear();
-  relations_->clear();
-  class_pair_table_ = {};
-  destroy_internal(node_lists.d_nodes);
-  destroy_internal(node_lists.r_nodes);
-  node_lists.soft_reference_nodes.destroy_nodes();
+  if (!outward_order_.is_complete()) ask_all_again();
+  system_.chirality.is_place_chosen = false;
+  system_.local_evaluation.forget_members();
+  outward_order_.forget();
+  contradictions_.put_back(node_lists_);
+  node_lists_.taken_as_rules.clear();
+  system_.relations->clear();
+  system_.class_pair_table = {};
+  destroy_internal(node_lists_.d_nodes);
+  destroy_internal(node_lists_.r_nodes);
+  node_lists_.soft_reference_nodes.destroy_nodes();
   reset_constraints();
-  drag_data.reset();
+  system_.drag.forget();
 
-  HXL3_g_node_list all(&node_lists);
-  node_lists.unresolved_g_nodes.move_all_to(all);
-  node_lists.resolved_g_nodes.move_all_to(all);
-  node_lists.unknown_g_nodes.move_all_to(all);
+  HXL3_g_node_list all(&node_lists_);
+  node_lists_.unresolved_g_nodes.move_all_to(all);
+  node_lists_.resolved_g_nodes.move_all_to(all);
+  node_lists_.unknown_g_nodes.move_all_to(all);
   for (HXL3_set_g_node& set : HXL3_sets_of(all)) set.release_merged_sets();
   while (HXL3_basic_g_node* node = all.first()) {
-    node->move_to_list(&node_lists.unknown_g_nodes);
-    if (p3_set && node->as_set_g_node() == p3_set)
-      p3_set->clear_internal_geometry();  // the set itself stays
+    node->move_to_list(&node_lists_.unknown_g_nodes);
+    if (system_.p3_set && node->as_set_g_node() == system_.p3_set)
+      system_.p3_set->clear_internal_geometry();  // the set itself stays
     else
       node->erase_auxiliary();
   }
 
-  node_lists.pending_g_nodes.clear();
-  node_lists.change_count = 0;
-  state = HXL3_driver_state::reset;
+  node_lists_.pending_g_nodes.clear();
+  node_lists_.change_count = 0;
+  system_.state = HXL3_driver_state::reset;
 }
 
-void HXL3_idimension_system::ask_all_again() {
-  node_lists.answers_about_geometry.forget_all();
-  node_lists.answers_about_dimensions.forget_all();
+void HXL3_evaluation::ask_all_again() {
+  node_lists_.answers_about_geometry.forget_all();
+  node_lists_.answers_about_dimensions.forget_all();
 }
 
 // Back to where the application has put them. What lies between known geometry was left alone.
-void HXL3_idimension_system::reset_constraints() {
-  for (HXL3_d_node& d : node_lists.d_nodes) {
+void HXL3_evaluation::reset_constraints() {
+  for (HXL3_d_node& d : node_lists_.d_nodes) {
     if (d.between_known) continue;
     if (d.is_set_aside()) d.restore_set_aside();
     d.restore_ends();
     d.reset_h_nodes();
   }
   // But all radii of a geometry may have gone to a copy of it.
-  for (HXL3_r_node& r : node_lists.r_nodes) r.restore_link();
+  for (HXL3_r_node& r : node_lists_.r_nodes) r.restore_link();
 }
 
 // --- Prepare and resolve ---
 
-bool HXL3_idimension_system::prepare() {
+bool HXL3_evaluation::prepare() {
   const HXL3_timer timer("HXL3_idimension_system::prepare");
   clear_marks();
   HXL3_set_phase(1);
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::full;
+  system_.was_undone = false;
+  system_.prepare_kind = HXL3_prepare_kind::full;
   reset();
   initialise_graph();
-  if (node_lists.unknown_g_nodes.is_empty()) return false;
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
-    if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
-  HXL3_preproc(node_lists).preprocess();
-  state = HXL3_driver_state::prepared;
+  if (node_lists_.unknown_g_nodes.is_empty()) return false;
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
+    if (!set.level_not_0()) set.split_fixed_members(node_lists_.unknown_g_nodes);
+  HXL3_preproc(node_lists_).preprocess();
+  system_.state = HXL3_driver_state::prepared;
   return true;
 }
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
-void HXL3_idimension_system::initialise_graph() {
+void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
-  statistics_.reset();
+  system_.statistics.reset();
   present_step_.forget();
-  if (p3_set) p3_set->move_to_back();
+  if (system_.p3_set) system_.p3_set->move_to_back();
 
   std::vector<HXL3_set_g_node*> sets;
-  node_lists.bounding_box.clear();
-  node_lists.bounding_box.extend({});
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) {
+  node_lists_.bounding_box.clear();
+  node_lists_.bounding_box.extend({});
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) {
     if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
     HXL3_g_node* g = node.as_g_node();
     if (!g) continue;
     g->reset();
     for (HXL3_p_node& parameter : g->p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
-    g->geometry->bounding_box(node_lists.bounding_box);
+    g->geometry->bounding_box(node_lists_.bounding_box);
   }
   for (HXL3_set_g_node* set : sets) set->reset();
   // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
-  if (node_lists.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
-    for (HXL3_d_node& d : node_lists.d_nodes) {
+  if (node_lists_.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
+    for (HXL3_d_node& d : node_lists_.d_nodes) {
       if (d.between_known) continue;
       HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
       if (third && third->set_entry) third->set_entry->activate();
     }
 
-  for (HXL3_d_node& d : node_lists.d_nodes) d.between_known ? d.refresh_between_known() : d.reset();
-  for (HXL3_r_node& r : node_lists.r_nodes)
+  for (HXL3_d_node& d : node_lists_.d_nodes) d.between_known ? d.refresh_between_known() : d.reset();
+  for (HXL3_r_node& r : node_lists_.r_nodes)
     if (!r.between_known) r.reset();
-  if (node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
-    for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+  if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (node.as_variable_g_node()) node.reset();
-  for (HXL3_e_node& e : node_lists.e_nodes) e.reset();
+  for (HXL3_e_node& e : node_lists_.e_nodes) e.reset();
 
   hold_determined_sets();
-  outward_order_->hold_places();
-  contradictions_->take_out();
-  relations_->reset_counters();
+  outward_order_.hold_places();
+  contradictions_.take_out();
+  system_.relations->reset_counters();
   adapt_tolerance();
 }
 
 // Rounding errors grow with the model. But what holds within the resolution holds also for those who have
 // lost a part of it far away.
-void HXL3_idimension_system::adapt_tolerance() {
+void HXL3_evaluation::adapt_tolerance() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
-  const double extent = node_lists.bounding_box.largest_extent();
+  const double extent = node_lists_.bounding_box.largest_extent();
   if (extent > settings.linear_resolution)
     settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * extent, settings.linear_resolution);
 }
@@ -444,50 +464,51 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 
 }  // namespace
 
-bool HXL3_idimension_system::resolve() {
+void HXL3_evaluation::resolve() {
   const HXL3_timer timer("HXL3_idimension_system::resolve");
-  if (!prepare()) return false;
-  resolve_geometries();
-  state = HXL3_driver_state::resolved;
-  return true;
+  if (!prepare()) return;
+  system_.resolution_loop.resolve_geometries();
+  system_.state = HXL3_driver_state::resolved;
 }
 
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
 // place in it. False when it no longer holds.
-bool HXL3_idimension_system::keeps_order(HXL3_evaluate_mode asked) {
-  const bool is_in_graph = !outward_order_->is_known() || outward_order_->is_taken_out();
-  if (!is_computed() || !contradictions_->is_empty() || prepare_kind == HXL3_prepare_kind::move ||
-      evaluate_mode() != asked || !is_in_graph ||
-      !std::ranges::all_of(node_lists.taken_as_rules, HXL3_is_value_of_rule))
+bool HXL3_evaluation::keeps_order(HXL3_evaluate_mode asked) {
+  const bool is_in_graph = !outward_order_.is_known() || outward_order_.is_taken_out();
+  if (!system_.is_computed() || !contradictions_.is_empty() ||
+      system_.prepare_kind == HXL3_prepare_kind::move || system_.evaluate_mode() != asked || !is_in_graph ||
+      !std::ranges::all_of(node_lists_.taken_as_rules, HXL3_is_value_of_rule))
     return false;
-  if (node_lists.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
+  if (node_lists_.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
   clear_marks();
   HXL3_set_phase(1);
-  present_step_.bring_all(node_lists);
+  present_step_.bring_all(node_lists_);
   // A set whose members have changed may no longer be taken out as it was.
-  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
-    if (node->mark_resolved(false) == HXL3_resolvability::not_now || !resolve_node(*node)) return false;
+  while (HXL3_basic_g_node* node = node_lists_.unknown_g_nodes.first())
+    if (node->mark_resolved(false) == HXL3_resolvability::not_now ||
+        !system_.resolution_loop.resolve_node(*node))
+      return false;
 
-  prepare_kind = HXL3_prepare_kind::incremental;
-  was_undone = state == HXL3_driver_state::undone;
-  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
-  const bool may_merge_more = is_merged_body_contradicted(node_lists);
+  system_.prepare_kind = HXL3_prepare_kind::incremental;
+  system_.was_undone = system_.state == HXL3_driver_state::undone;
+  if (system_.was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
+  const bool may_merge_more = is_merged_body_contradicted(node_lists_);
   // What was placed outwards has a new step open, and the last one of all is closed.
-  if (!outward_order_->is_taken_out()) save_as_previous();
+  if (!outward_order_.is_taken_out()) save_as_previous();
   // With these values, bodies may not hold each other as they did.
   if (start_pass() && !may_merge_more) return true;
-  if (was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
+  if (system_.was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
   return false;
 }
 
 // An interrupted walk may have left marks.
-void HXL3_idimension_system::clear_marks() {
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+void HXL3_evaluation::clear_marks() {
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     node.clear_marks();
     const HXL3_g_node* g = node.as_any_g_node();
     if (g && g->set_entry) g->set_entry->clear_marks();
   });
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) {
+  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
     v.clear_marks();
     if (const HXL3_d_node* d = v.as_d_node())
       for (HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()}) half->clear_marks();
@@ -496,45 +517,43 @@ void HXL3_idimension_system::clear_marks() {
 
 // --- Undo ---
 
-void HXL3_idimension_system::undo_evaluation(HXL3_undo_mode undo_mode) {
-  const bool is_undone = state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
+void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
+  const bool is_undone =
+      system_.state == HXL3_driver_state::undone || system_.state == HXL3_driver_state::drag_undone;
   if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
-  const bool is_step_of_hand = state == HXL3_driver_state::dragged && drag_data &&
-                               drag_data->is_by_hand_alone &&
-                               !node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  if (undo_mode == HXL3_UNDO_TO_PREVIOUS && is_step_of_hand) return undo_drag_step();
-  update_cache();
+  if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;
+  system_.building.update_cache();
   HXL3_set_phase(1);
-  present_step_.bring_all(node_lists);
+  present_step_.bring_all(node_lists_);
   const auto undo_all = [this](auto undo) {
-    HXL3_for_each_g_node(node_lists, undo);
-    HXL3_for_each_v_node(node_lists, undo);
+    HXL3_for_each_g_node(node_lists_, undo);
+    HXL3_for_each_v_node(node_lists_, undo);
   };
   switch (undo_mode) {
     case HXL3_UNDO_TO_INITIAL:
       undo_all([](auto& node) { node.undo_to_initial(); });
       swap_statuses(HXL3_UNDO_TO_INITIAL);
-      state = undone_state();
+      system_.state = undone_state();
       break;
     case HXL3_UNDO_TO_PREVIOUS: undo_all([](auto& node) { node.undo_to_previous(); }); break;
   }
   // The shape of these follows other geometry.
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_g_node();
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
   // Values stay as they were changed, and needn't hold where all stands now.
-  HXL3_for_each_v_node(node_lists, [](HXL3_v_node& v) {
+  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
     if (v.reported.current == HXL3_D_SOLVED && !HXL3_does_hold(&v)) v.reported.current = HXL3_D_UNKNOWN;
   });
   output_statuses(undo_mode);
-  expect_any_change();
-  are_statuses_undone_ = true;
+  system_.local_evaluation.expect_any_change();
+  system_.local_evaluation.follow_undo();
 }
 
 // A second undo takes back the first.
-HXL3_driver_state HXL3_idimension_system::undone_state() const {
-  switch (state) {
+HXL3_driver_state HXL3_evaluation::undone_state() const {
+  switch (system_.state) {
     case HXL3_driver_state::computed: return HXL3_driver_state::undone;
     case HXL3_driver_state::undone: return HXL3_driver_state::computed;
     case HXL3_driver_state::drag_undone: return HXL3_driver_state::dragged;
@@ -542,16 +561,16 @@ HXL3_driver_state HXL3_idimension_system::undone_state() const {
   }
 }
 
-void HXL3_idimension_system::swap_statuses(HXL3_undo_mode which) {
-  HXL3_for_each_g_node(node_lists, [which](HXL3_basic_g_node& node) { node.swap_status(which); });
+void HXL3_evaluation::swap_statuses(HXL3_undo_mode which) {
+  HXL3_for_each_g_node(node_lists_, [which](HXL3_basic_g_node& node) { node.swap_status(which); });
   const auto swap = [which](HXL3_v_node& node) {
     if (!node.between_known) node.reported.swap(which);
   };
-  HXL3_for_each_v_node(node_lists, swap);
+  HXL3_for_each_v_node(node_lists_, swap);
 }
 
-void HXL3_idimension_system::save_as_previous() {
+void HXL3_evaluation::save_as_previous() {
   const auto save = [](auto& node) { node.save_as_previous(); };
-  HXL3_for_each_g_node(node_lists, save);
-  HXL3_for_each_v_node(node_lists, save);
+  HXL3_for_each_g_node(node_lists_, save);
+  HXL3_for_each_v_node(node_lists_, save);
 }

@@ -1,6 +1,5 @@
 #include "driver/idimension_system.h"
 
-#include "drag/drag_data.h"
 #include "driver/dimension_system.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
@@ -14,23 +13,23 @@
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
                                                HXL3_dimension_system* system)
     : dimension_system(system),
-      contradictions_(std::make_unique<HXL3_contradictions>()),
-      outward_order_(std::make_unique<HXL3_outward_order>()),
-      relations_(std::make_unique<HXL3_relation_registries>()) {
+      relations(std::make_unique<HXL3_relation_registries>()),
+      outward_order(std::make_unique<HXL3_outward_order>()),
+      contradictions(std::make_unique<HXL3_contradictions>()) {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;
   globals.graph = &node_lists;
-  globals.relations = relations_.get();
-  globals.class_pair_table = &class_pair_table_;
+  globals.relations = relations.get();
+  globals.class_pair_table = &class_pair_table;
   globals.timer_registry = &timer_registry_;
-  globals.statistics = &statistics_;
+  globals.statistics = &statistics;
   HXL3_set_phase(1);
   globals.set_resolution(linear_resolution, model_size);
   globals.reset_numeric_length_tolerance();
 }
 
 HXL3_idimension_system::~HXL3_idimension_system() {
-  reset();
+  evaluation.reset();
   node_lists.answers_about_geometry.clear();
   node_lists.answers_about_dimensions.clear();
   // Sets first: their members then stand alone.
@@ -47,25 +46,6 @@ HXL3_idimension_system::~HXL3_idimension_system() {
   globals.class_pair_table = nullptr;
   globals.timer_registry = nullptr;
   globals.statistics = nullptr;
-}
-
-// --- Settings ---
-
-void HXL3_idimension_system::set_option(HXL3_option option) {
-  if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
-  node_lists.changes.lose_sight();
-  HXL3_current_globals().op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
-}
-
-void HXL3_idimension_system::set_resolution(double linear, double model_size) {
-  reset();
-  HXL3_current_globals().set_resolution(linear, model_size);
-}
-
-void HXL3_idimension_system::get_resolution(double* linear, double* model_size) const {
-  const HXL3_globals& settings = HXL3_current_globals();
-  if (linear) *linear = settings.linear_resolution;
-  if (model_size) *model_size = settings.model_size;
 }
 
 // --- The mode, from what the application asks for; anything else leaves it as it is ---
@@ -93,3 +73,16 @@ void HXL3_idimension_system::set_mode(HXL3_move_eval_mode asked) {
     case HXL3_MOVE_EVAL_MINIMUM_MOVE: mode = HXL3_driver_mode::minimum_move; break;
   }
 }
+
+void HXL3_idimension_system::output_statistics() const {
+  if (!report_statistics) return;
+  const auto& [closed_form, held_by_set, numerical_size, small_groups, markers, groups, largest] = statistics;
+  report_statistics(closed_form, held_by_set, markers, numerical_size, groups + small_groups, largest);
+}
+
+HXL3_driver_part::HXL3_driver_part(HXL3_idimension_system& system)
+    : system_(system),
+      node_lists_(system.node_lists),
+      outward_order_(*system.outward_order),
+      contradictions_(*system.contradictions),
+      present_step_(system.present_step) {}

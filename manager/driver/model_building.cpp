@@ -42,13 +42,13 @@ constexpr const char* not_of_system = "a geometry is missing, or belongs to anot
 
 // --- Adding ---
 
-bool HXL3_idimension_system::is_mine(const HXL3_g_node* g) {
+bool HXL3_model_building::is_mine(const HXL3_g_node* g) const {
   if (!g) return false;
-  const auto lists = node_lists.g_node_lists();
+  const auto lists = node_lists_.g_node_lists();
   return std::ranges::find(lists, g->list()) != lists.end();
 }
 
-HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
+HXL3_g_node* HXL3_model_building::add_g(void* application_pointer) {
   if (!application_pointer) return refuse(no_pointer);
   const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(application_pointer);
   if (kind == HXL3_g_node_type::spline_curve) return refuse("a spline needs its data, see HXL3_add_spline_g");
@@ -56,20 +56,20 @@ HXL3_g_node* HXL3_idimension_system::add_g(void* application_pointer) {
     return refuse("the geometry has no direction");
 
   if (kind == HXL3_g_node_type::set)
-    return take_in(*new HXL3_set_g_node(application_pointer, node_lists.unknown_g_nodes));
-  return take_in(*new HXL3_g_node(application_pointer, &node_lists.unknown_g_nodes, kind));
+    return take_in(*new HXL3_set_g_node(application_pointer, node_lists_.unknown_g_nodes));
+  return take_in(*new HXL3_g_node(application_pointer, &node_lists_.unknown_g_nodes, kind));
 }
 
-HXL3_g_node* HXL3_idimension_system::take_in(HXL3_g_node& node) {
-  end_drag();
-  if (p3_set && !node.as_set_g_node()) move_to_set(&node, p3_set);
+HXL3_g_node* HXL3_model_building::take_in(HXL3_g_node& node) {
+  system_.drag.end();
+  if (system_.p3_set && !node.as_set_g_node()) move_to_set(&node, system_.p3_set);
   if (node.given_level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
-  const bool is_alone = is_prepared() || state == HXL3_driver_state::changed;
-  if (!is_alone || node.level_not_0()) reset();
+  const bool is_alone = system_.is_prepared() || system_.state == HXL3_driver_state::changed;
+  if (!is_alone || node.level_not_0()) system_.evaluation.reset();
   return &node;
 }
 
-HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
+HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2) {
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g1) || !is_mine(g2)) return refuse(not_of_system);
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
@@ -78,27 +78,21 @@ HXL3_d_node* HXL3_idimension_system::add_d(void* application_pointer, HXL3_g_nod
 
   g1->update_dependants();
   g2->update_dependants();
-  const bool is_local = keeps_rest();
+  const bool is_local = system_.local_evaluation.keeps_rest();
   HXL3_d_node* node;
   if (type == HXL3_EQUAL_RADIUS)
-    node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists.d_nodes, application_pointer);
+    node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists_.d_nodes, application_pointer);
   else
-    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists.d_nodes, application_pointer, type);
+    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
   node->update_from_application();
   node->update_position_code();
   node->update_internal_status();
-  if (is_local) open_for_new(*node);
+  if (is_local) system_.local_evaluation.open_for_new(*node);
   return node;
 }
 
-void HXL3_idimension_system::open_for_new(HXL3_d_node& d) {
-  outward_order_->open_around(d);
-  for (const HXL3_g_node* end : HXL3_ends_of(d))
-    if (end && end->set_entry) end->set_entry->activate();
-}
-
-HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
-                                            HXL3_g_node* plane) {
+HXL3_d_node* HXL3_model_building::add_d3(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2,
+                                         HXL3_g_node* plane) {
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g1) || !is_mine(g2) || !is_mine(plane)) return refuse(not_of_system);
   const HXL3_d_type type = HXL3_frustum::HXL3_dimension_type(application_pointer);
@@ -106,56 +100,56 @@ HXL3_d_node* HXL3_idimension_system::add_d3(void* application_pointer, HXL3_g_no
     return refuse("these can't be mirror images about that");
 
   for (HXL3_g_node* g : {g1, g2, plane}) g->update_dependants();
-  const bool is_local = keeps_rest();
+  const bool is_local = system_.local_evaluation.keeps_rest();
   HXL3_d_node* node =
-      new HXL3_symmetric_d_node(nullptr, *g1, *g2, *plane, node_lists.d_nodes, application_pointer);
+      new HXL3_symmetric_d_node(nullptr, *g1, *g2, *plane, node_lists_.d_nodes, application_pointer);
   node->update_internal_status();
-  if (is_local) open_for_new(*node);
+  if (is_local) system_.local_evaluation.open_for_new(*node);
   return node;
 }
 
-HXL3_r_node* HXL3_idimension_system::add_r(void* application_pointer, HXL3_g_node* g) {
+HXL3_r_node* HXL3_model_building::add_r(void* application_pointer, HXL3_g_node* g) {
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g)) return refuse(not_of_system);
   if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
   g->update_dependants();
-  const bool is_local = keeps_rest();
-  auto* node = new HXL3_r_node(*g, node_lists.r_nodes, application_pointer);
+  const bool is_local = system_.local_evaluation.keeps_rest();
+  auto* node = new HXL3_r_node(*g, node_lists_.r_nodes, application_pointer);
   node->update_internal_status();
-  if (is_local) open(*g);
+  if (is_local) system_.local_evaluation.open(*g);
   return node;
 }
 
-HXL3_e_node* HXL3_idimension_system::add_e(void* application_pointer) {
+HXL3_e_node* HXL3_model_building::add_e(void* application_pointer) {
   if (!application_pointer) return refuse(no_pointer);
-  keeps_rest();
-  auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes);
+  system_.local_evaluation.keeps_rest();
+  auto* node = new HXL3_e_node(application_pointer, node_lists_.e_nodes);
   node->update_internal_status();
   node->update_from_application();
-  node_lists.changes.note(*node);
+  node_lists_.changes.note(*node);
   return node;
 }
 
-HXL3_e_node* HXL3_idimension_system::add_e_const(void* application_pointer, double constant) {
+HXL3_e_node* HXL3_model_building::add_e_const(void* application_pointer, double constant) {
   if (!application_pointer) return refuse(no_pointer);
-  keeps_rest();
-  auto* node = new HXL3_e_node(application_pointer, node_lists.e_nodes, constant);
+  system_.local_evaluation.keeps_rest();
+  auto* node = new HXL3_e_node(application_pointer, node_lists_.e_nodes, constant);
   node->update_internal_status();
   node->update_from_application();
-  node_lists.changes.note(*node);
+  node_lists_.changes.note(*node);
   return node;
 }
 
-HXL3_variable_g_node* HXL3_idimension_system::add_v(void* application_pointer, HXL3_v_node* owner) {
+HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3_v_node* owner) {
   if (!application_pointer) return refuse(no_pointer);
   if (owner) {
     owner->update_from_application();
     if (HXL3_r_node* r = owner->as_r_node())
-      node_lists.answers_about_geometry.forget(r->given_g_node());  // which asks for it
+      node_lists_.answers_about_geometry.forget(r->given_g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
-  keeps_rest();
-  auto* node = new HXL3_variable_g_node(application_pointer, node_lists.unknown_g_nodes, owner);
+  system_.local_evaluation.keeps_rest();
+  auto* node = new HXL3_variable_g_node(application_pointer, node_lists_.unknown_g_nodes, owner);
   if (owner) owner->update_internal_status();
   return node;
 }
@@ -173,13 +167,13 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 
 }  // namespace
 
-void HXL3_idimension_system::note_terms(HXL3_e_node& e, HXL3_variable_g_node& v) {
-  keeps_rest();
-  node_lists.changes.note(e);
-  node_lists.changes.note(static_cast<HXL3_basic_g_node&>(v));
+void HXL3_model_building::note_terms(HXL3_e_node& e, HXL3_variable_g_node& v) {
+  system_.local_evaluation.keeps_rest();
+  node_lists_.changes.note(e);
+  node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(v));
 }
 
-bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
+bool HXL3_model_building::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
   if (!application_pointer || !e || !v) return false;
   note_terms(*e, *v);
   if (remove_term(*e, *v)) return false;
@@ -188,7 +182,7 @@ bool HXL3_idimension_system::add_v_to_e(void* application_pointer, HXL3_e_node* 
   return true;
 }
 
-bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v) {
+bool HXL3_model_building::add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v) {
   if (!e || !v) return false;
   note_terms(*e, *v);
   if (!e->is_linear_type() || remove_term(*e, *v)) return false;
@@ -199,68 +193,68 @@ bool HXL3_idimension_system::add_v_to_e_value(double coefficient, HXL3_e_node* e
 
 // --- Parameter nodes ---
 
-HXL3_p_node* HXL3_idimension_system::parameter_node(void* application_pointer, HXL3_g_node* g,
-                                                    HXL3_d_node* d) {
+HXL3_p_node* HXL3_model_building::parameter_node(void* application_pointer, HXL3_g_node* g, HXL3_d_node* d) {
   HXL3_p_node* node = g && d ? g->add_p_node(*d, application_pointer) : nullptr;
   if (!node || !node->is_internal()) return node;
-  reset();  // ends the one that the last evaluation has made there
+  system_.evaluation.reset();  // ends the one that the last evaluation has made there
   return g->add_p_node(*d, application_pointer);
 }
 
-HXL3_d_node* HXL3_idimension_system::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
+HXL3_d_node* HXL3_model_building::add_dp(void* application_pointer, HXL3_p_node* p1, HXL3_p_node* p2) {
   if (!application_pointer) return refuse(no_pointer);
   if (!p1 || !p2 || &p1->g_node() != &p2->g_node())
     return refuse("the parameters aren't those of one curve or surface");
-  reset();
-  return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists.d_nodes, application_pointer);
+  system_.evaluation.reset();
+  return new HXL3_equal_parameter_d_node(*p1, *p2, node_lists_.d_nodes, application_pointer);
 }
 
-void HXL3_idimension_system::fix_p(HXL3_p_node* p) {
+void HXL3_model_building::fix_p(HXL3_p_node* p) {
   if (!p) return;
-  reset();
+  system_.evaluation.reset();
   p->toggle_fixed();
 }
 
 // --- Erasing; what depends on the node goes with it ---
 
-void HXL3_idimension_system::erase_node(HXL3_node* node) {
+void HXL3_model_building::erase_node(HXL3_node* node) {
   if (!node) return;
-  contradictions_->forget(node_lists);
-  reset();
+  contradictions_.forget(node_lists_);
+  system_.evaluation.reset();
   node->destroy();
 }
 
-void HXL3_idimension_system::erase_d(HXL3_d_node* d) {
-  if (!d || !keeps_rest()) return erase_node(d);
-  outward_order_->open_around(*d);
-  node_lists.changes.leave_out(*d);
+void HXL3_model_building::erase_d(HXL3_d_node* d) {
+  if (!d || !system_.local_evaluation.keeps_rest()) return erase_node(d);
+  outward_order_.open_around(*d);
+  node_lists_.changes.leave_out(*d);
   d->destroy();
 }
-void HXL3_idimension_system::erase_r(HXL3_r_node* r) {
-  if (!r || !keeps_rest()) return erase_node(r);
-  open(r->given_g_node());
-  node_lists.changes.leave_out(*r);
+void HXL3_model_building::erase_r(HXL3_r_node* r) {
+  if (!r || !system_.local_evaluation.keeps_rest()) return erase_node(r);
+  system_.local_evaluation.open(r->given_g_node());
+  node_lists_.changes.leave_out(*r);
   r->destroy();
 }
-void HXL3_idimension_system::erase_e(HXL3_e_node* e) {
+void HXL3_model_building::erase_e(HXL3_e_node* e) {
   const auto is_told = [](const HXL3_cf_node* link) { return link->variable().is_told; };
-  if (!e || !std::ranges::all_of(e->links(), is_told) || !keeps_rest()) return erase_node(e);
+  if (!e || !std::ranges::all_of(e->links(), is_told) || !system_.local_evaluation.keeps_rest())
+    return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
-    node_lists.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
-  node_lists.changes.leave_out(*e);
+    node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
+  node_lists_.changes.leave_out(*e);
   e->destroy();
 }
-void HXL3_idimension_system::erase_p(HXL3_p_node* p) { erase_node(p); }
+void HXL3_model_building::erase_p(HXL3_p_node* p) { erase_node(p); }
 
 // Without the variable the constraint may lie between known geometry again.
-void HXL3_idimension_system::erase_v(HXL3_variable_g_node* v) {
+void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  if (v && v->is_told && keeps_rest())
+  if (v && v->is_told && system_.local_evaluation.keeps_rest())
     v->destroy();
   else
     erase_node(v);
   if (!driven) return;
-  node_lists.changes.note(*driven);
+  node_lists_.changes.note(*driven);
   driven->update_internal_status();
 }
 
@@ -296,38 +290,27 @@ bool can_go_quietly(HXL3_g_node& g) {
 
 }  // namespace
 
-// Its constraints go with it.
-void HXL3_idimension_system::open_for_erasing(HXL3_g_node& g) {
-  keeps_rest();
-  open_around(g);
-  for (HXL3_hr_node& entry : g.radius_entries) {
-    open(g);
-    node_lists.changes.leave_out(entry.r_node);
-  }
-  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { node_lists.changes.leave_out(d); });
-}
-
-void HXL3_idimension_system::erase_g(HXL3_g_node* g) {
+void HXL3_model_building::erase_g(HXL3_g_node* g) {
   if (!g) return;
-  end_drag();
+  system_.drag.end();
   const bool is_told_for_set = moves_alone_in_set(*g);
-  const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || is_rest_known());
-  if (is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    if (is_told_for_set) with_other_members_.push_back(g->home_set());
-    std::erase(with_other_members_, g);
-    mirror_places_.clear();
-    if (!is_quiet) open_for_erasing(*g);
-    node_lists.changes.leave_out(*g);
+  const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
+  if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
+    if (is_told_for_set) system_.local_evaluation.has_lost_member(*g->home_set());
+    system_.local_evaluation.leave_out(*g);
+    system_.chirality.mirror_places.clear();
+    if (!is_quiet) system_.local_evaluation.open_for_erasing(*g);
+    node_lists_.changes.leave_out(*g);
   } else {
-    drag_data.reset();
-    expect_any_change();
+    system_.drag.forget();
+    system_.local_evaluation.expect_any_change();
     if (!is_quiet) {
-      contradictions_->forget(node_lists);
-      reset();
+      contradictions_.forget(node_lists_);
+      system_.evaluation.reset();
     }
   }
-  outward_order_->leave_out(*g);
-  for (HXL3_soft_reference& reference : HXL3_removable(node_lists.soft_reference_nodes))
+  outward_order_.leave_out(*g);
+  for (HXL3_soft_reference& reference : HXL3_removable(node_lists_.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
@@ -349,14 +332,15 @@ void forget_motion(HXL3_g_node& g) {
 
 }  // namespace
 
-void HXL3_idimension_system::fix(HXL3_g_node* g) {
+void HXL3_model_building::fix(HXL3_g_node* g) {
   if (!g) return;
-  const bool is_local = !g->set_entry && keeps_rest();
-  if (!is_local) reset();
+  const bool is_local = !g->set_entry && system_.local_evaluation.keeps_rest();
+  if (!is_local) system_.evaluation.reset();
   const auto open_all = [&] {
     if (!is_local) return;
-    open(*g);
-    HXL3_for_each_moving({{g}, {}}, [this](HXL3_g_node& node) { open_around(node); });
+    system_.local_evaluation.open(*g);
+    HXL3_for_each_moving({{g}, {}},
+                         [this](HXL3_g_node& node) { system_.local_evaluation.open_around(node); });
   };
   open_all();
   g->toggle_fixed();
@@ -365,18 +349,18 @@ void HXL3_idimension_system::fix(HXL3_g_node* g) {
   open_all();
 }
 
-bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
+bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   const HXL3_timer timer("HXL3_idimension_system::move_to_set");
-  end_drag();
+  system_.drag.end();
   if (!g) return false;
   if (g->as_set_g_node()) return !set;
-  HXL3_set_g_node* const target = set ? set->as_set_g_node() : p3_set;
+  HXL3_set_g_node* const target = set ? set->as_set_g_node() : system_.p3_set;
   if (set && !target) return false;
   HXL3_set_g_node* const present = g->home_set();
   if (present == target) return true;
 
-  if (target && !present && g->list() == &node_lists.unknown_g_nodes && is_unconstrained(*g) &&
-      is_rest_known() && keeps_rest()) {
+  if (target && !present && g->list() == &node_lists_.unknown_g_nodes && is_unconstrained(*g) &&
+      system_.local_evaluation.is_rest_known() && system_.local_evaluation.keeps_rest()) {
     target->add_member(*g);
     g->after_fix_change();
     return true;
@@ -385,11 +369,11 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   const auto is_free = [](const HXL3_set_g_node* node) {
     return !node || (!node->level_not_0() && !node->outer_set);
   };
-  const bool is_quiet = is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
+  const bool is_quiet = system_.is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
                         g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty() && !g->radial_copy;
-  drag_data.reset();
-  expect_any_change();
-  if (!is_quiet) reset();
+  system_.drag.forget();
+  system_.local_evaluation.expect_any_change();
+  if (!is_quiet) system_.evaluation.reset();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || target->add_member(*g);
   g->after_fix_change();
@@ -399,36 +383,56 @@ bool HXL3_idimension_system::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 
 // A geometry without constraints has come into a solved set, or left it. What was placed outwards is followed
 // body by body, and wouldn't learn of it.
-void HXL3_idimension_system::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
-  const bool has_order = !node_lists.resolved_g_nodes.is_empty();  // none where something didn't hold
-  if (outward_order_->is_known() || !has_order) return reset();
+void HXL3_model_building::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
+  const bool has_order = !node_lists_.resolved_g_nodes.is_empty();  // none where something didn't hold
+  if (outward_order_.is_known() || !has_order) return system_.evaluation.reset();
   const auto place = [this](HXL3_g_node& node) {
-    return node.mark_resolved(false) != HXL3_resolvability::not_now && resolve_node(node);
+    return node.mark_resolved(false) != HXL3_resolvability::not_now &&
+           system_.resolution_loop.resolve_node(node);
   };
   bool is_placed = place(g);
   if (is_placed && !set.is_taken_out()) {
     const HXL3_phase_scope first_copy(1);
     is_placed = place(set);
   }
-  if (!is_placed) reset();
+  if (!is_placed) system_.evaluation.reset();
 }
 
-void HXL3_idimension_system::set_p3_mode(bool on) {
-  if (on == (p3_set != nullptr)) return;
-  reset();
+// --- Settings ---
+
+void HXL3_model_building::set_option(HXL3_option option) {
+  if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
+  node_lists_.changes.lose_sight();
+  HXL3_current_globals().op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
+}
+
+void HXL3_model_building::set_resolution(double linear, double model_size) {
+  system_.evaluation.reset();
+  HXL3_current_globals().set_resolution(linear, model_size);
+}
+
+void HXL3_model_building::get_resolution(double* linear, double* model_size) const {
+  const HXL3_globals& settings = HXL3_current_globals();
+  if (linear) *linear = settings.linear_resolution;
+  if (model_size) *model_size = settings.model_size;
+}
+
+void HXL3_model_building::set_p3_mode(bool on) {
+  if (on == (system_.p3_set != nullptr)) return;
+  system_.evaluation.reset();
 
   HXL3_ptr_array<HXL3_g_node> to_move;
-  for (HXL3_g_node& g : HXL3_geometry_of(node_lists.unknown_g_nodes))
-    if (g.home_set() == p3_set) to_move.append(&g);
+  for (HXL3_g_node& g : HXL3_geometry_of(node_lists_.unknown_g_nodes))
+    if (g.home_set() == system_.p3_set) to_move.append(&g);
 
-  HXL3_set_g_node* const ended = p3_set;
+  HXL3_set_g_node* const ended = system_.p3_set;
   if (on) {
-    p3_set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists.unknown_g_nodes);
-    fix(p3_set);
+    system_.p3_set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists_.unknown_g_nodes);
+    fix(system_.p3_set);
   } else {
-    p3_set = nullptr;
+    system_.p3_set = nullptr;
   }
-  for (HXL3_g_node* g : to_move) move_to_set(g, p3_set);
+  for (HXL3_g_node* g : to_move) move_to_set(g, system_.p3_set);
   if (ended) ended->destroy();
 }
 
@@ -444,14 +448,12 @@ bool has_lost_hold(const HXL3_d_node& d) {
 
 }  // namespace
 
-void HXL3_idimension_system::update_cache() {
+void HXL3_model_building::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
-  node_lists.answers_about_geometry.ask_again();
-  node_lists.answers_about_dimensions.ask_again();
-  for (HXL3_e_node& e : node_lists.e_nodes) e.update_from_application();
-  if (node_lists.changes.are_known() && node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated))
-    for (HXL3_d_node& d : node_lists.d_nodes)
-      if (has_lost_hold(d)) node_lists.changes.note(d);
+  node_lists_.answers_about_geometry.ask_again();
+  node_lists_.answers_about_dimensions.ask_again();
+  for (HXL3_e_node& e : node_lists_.e_nodes) e.update_from_application();
+  if (node_lists_.changes.are_known() && node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+    for (HXL3_d_node& d : node_lists_.d_nodes)
+      if (has_lost_hold(d)) node_lists_.changes.note(d);
 }
-
-// --- Copies for a trial system ---

@@ -81,56 +81,55 @@ bool draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lis
 
 }  // namespace
 
-HXL3_m_and_e_outcome HXL3_idimension_system::move_and_evaluate(g_node_span moved,
-                                                               const double (*const* matrices)[4],
-                                                               const double* values,
-                                                               HXL3_move_eval_mode asked) {
+HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
+                                                        const double (*const* matrices)[4],
+                                                        const double* values, HXL3_move_eval_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::move_and_evaluate");
   clear_marks();
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::move;
-  set_mode(asked);
-  if (node_lists.unknown_g_nodes.is_empty()) {
-    state = HXL3_driver_state::computed;
+  system_.was_undone = false;
+  system_.prepare_kind = HXL3_prepare_kind::move;
+  system_.set_mode(asked);
+  if (node_lists_.unknown_g_nodes.is_empty()) {
+    system_.state = HXL3_driver_state::computed;
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
   }
   HXL3_set_phase(1);
-  contradictions_->forget(node_lists);
+  contradictions_.forget(node_lists_);
   initialise_graph();
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unknown_g_nodes))
-    if (!set.level_not_0()) set.split_fixed_members(node_lists.unknown_g_nodes);
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
+    if (!set.level_not_0()) set.split_fixed_members(node_lists_.unknown_g_nodes);
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])
       ask_for(*moved[i],
               std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
-  if (mode_is_minimum_move()) {
+  if (system_.mode_is_minimum_move()) {
     std::vector<HXL3_g_node*> known;
     std::ranges::copy_if(moved, std::back_inserter(known), [](HXL3_g_node* node) { return node != nullptr; });
     for (HXL3_g_node* node : known) node->level_from(1, node);
     HXL3_tag_dragged_nodes(known);
   }
   HXL3_set_phase(2);
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     if (g && g->move_record) g->apply_move_record();
   });
-  HXL3_preproc(node_lists).preprocess();
-  resolve_geometries();
-  state = HXL3_driver_state::resolved;
-  if (!mode_is_minimum_move()) process_soft_references(moved);
+  HXL3_preproc(node_lists_).preprocess();
+  system_.resolution_loop.resolve_geometries();
+  system_.state = HXL3_driver_state::resolved;
+  if (!system_.mode_is_minimum_move()) process_soft_references(moved);
   place_geometries();
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
       return_to_fixed_members(*set);
-  const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists, asked);
+  const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists_, asked);
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
-  contradictions_->find_more(node_lists);
-  if (!contradictions_->is_empty()) find_reasons();
+  contradictions_.find_more(node_lists_);
+  if (!contradictions_.is_empty()) find_reasons();
   judge();
   output_results();
-  state = HXL3_driver_state::computed;
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) {
+  system_.state = HXL3_driver_state::computed;
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->move_record.reset();
   });
   return is_exact ? HXL3_M_AND_E_SUCCEEDED_EXACTLY : HXL3_M_AND_E_SUCCEEDED;

@@ -14,74 +14,74 @@
 // told.
 
 // True when that was all. What hangs together with an unsettled body is left out.
-bool HXL3_idimension_system::place_outward(const body_set& unsettled) {
-  if (mode != HXL3_driver_mode::standard || p3_set || drag_data) return false;
+bool HXL3_evaluation::place_outward(const body_set& unsettled) {
+  if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   const HXL3_timer timer("HXL3_idimension_system::place_outward");
   HXL3_set_phase(1);
-  was_undone = false;
-  prepare_kind = HXL3_prepare_kind::full;
+  system_.was_undone = false;
+  system_.prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
-  if (node_lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
-  const bool has_numbers = node_lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters
+  const bool has_numbers = node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   const auto begin_again = [&] {
-    outward_order_->forget();
-    contradictions_->put_back(node_lists);
+    outward_order_.forget();
+    contradictions_.put_back(node_lists_);
     initialise_graph();
   };
   const auto place = [&](const HXL3_outward_order::question& is_impossible = {}) {
-    const bool finds_numbers = has_numbers && HXL3_find_told_numbers(node_lists);
-    outward_order_->place(node_lists, unsettled, finds_numbers, is_impossible);
-    if (!finds_numbers || outward_order_->is_complete()) return;
+    const bool finds_numbers = has_numbers && HXL3_find_told_numbers(node_lists_);
+    outward_order_.place(node_lists_, unsettled, finds_numbers, is_impossible);
+    if (!finds_numbers || outward_order_.is_complete()) return;
     begin_again();
-    outward_order_->place(node_lists, unsettled, false, is_impossible);
+    outward_order_.place(node_lists_, unsettled, false, is_impossible);
   };
   // A few that can't hold wherever they go. Asked while others are placed, or else once they are.
   std::optional<bool> is_proven;
   const auto find_proven_as_drawn = [&] {
-    if (!is_proven) is_proven = unsettled.empty() && contradictions_->find_proven_as_drawn(node_lists);
+    if (!is_proven) is_proven = unsettled.empty() && contradictions_.find_proven_as_drawn(node_lists_);
     return *is_proven;
   };
   place(find_proven_as_drawn);
-  if (!outward_order_->is_complete() && find_proven_as_drawn()) {
+  if (!outward_order_.is_complete() && find_proven_as_drawn()) {
     begin_again();
     place();
   }
   while (find_what_leaves_no_place(unsettled.empty())) {
-    outward_order_->forget();
-    if (!contradictions_->has_suspects()) contradictions_->find_all_as_drawn(node_lists);
+    outward_order_.forget();
+    if (!contradictions_.has_suspects()) contradictions_.find_all_as_drawn(node_lists_);
     begin_again();
     place();
   }
-  if (!outward_order_->is_known()) return false;
-  if (!outward_order_->is_complete()) return outward_order_->take_out(), false;
-  node_lists.unknown_g_nodes.move_all_to(node_lists.resolved_g_nodes);
-  state = HXL3_driver_state::resolved;
+  if (!outward_order_.is_known()) return false;
+  if (!outward_order_.is_complete()) return outward_order_.take_out(), false;
+  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
+  system_.state = HXL3_driver_state::resolved;
   return true;
 }
 
 // The graph would look for a place of all, before it is known that there is none.
-bool HXL3_idimension_system::find_what_leaves_no_place(bool are_all_looked_at) {
-  const HXL3_lost_bodies& lost = outward_order_->lost();
-  if (contradictions_->make_room_for(lost) || contradictions_->find_proven_beside_placed(lost)) return true;
-  if (are_all_looked_at && !outward_order_->is_complete() && contradictions_->find_proven(node_lists))
+bool HXL3_evaluation::find_what_leaves_no_place(bool are_all_looked_at) {
+  const HXL3_lost_bodies& lost = outward_order_.lost();
+  if (contradictions_.make_room_for(lost) || contradictions_.find_proven_beside_placed(lost)) return true;
+  if (are_all_looked_at && !outward_order_.is_complete() && contradictions_.find_proven(node_lists_))
     return true;
-  return !contradictions_->has_suspects() &&
-         (contradictions_->find_beside_placed(lost) || contradictions_->suspect_beside(lost));
+  return !contradictions_.has_suspects() &&
+         (contradictions_.find_beside_placed(lost) || contradictions_.suspect_beside(lost));
 }
 
 // Back among the others, before the results are told.
-void HXL3_idimension_system::finish_outward() {
-  if (!outward_order_->is_taken_out()) return;
-  outward_order_->put_back(node_lists);
-  if (state == HXL3_driver_state::reset) state = HXL3_driver_state::resolved;  // all were out
-  outward_order_->settle();
+void HXL3_evaluation::finish_outward() {
+  if (!outward_order_.is_taken_out()) return;
+  outward_order_.put_back(node_lists_);
+  if (system_.state == HXL3_driver_state::reset) system_.state = HXL3_driver_state::resolved;  // all were out
+  outward_order_.settle();
 }
 
 // What is held may stand where it leaves the others no place.
-HXL3_idimension_system::body_set HXL3_idimension_system::left_without_place() {
+HXL3_evaluation::body_set HXL3_evaluation::left_without_place() {
   body_set left;
-  if (!outward_order_->is_taken_out()) return left;
-  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(node_lists))
-    if (outward_order_->is_beside(linked)) left.insert(linked.bodies.begin(), linked.bodies.end());
+  if (!outward_order_.is_taken_out()) return left;
+  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(node_lists_))
+    if (outward_order_.is_beside(linked)) left.insert(linked.bodies.begin(), linked.bodies.end());
   return left;
 }

@@ -16,13 +16,13 @@
 
 // --- All of it ---
 
-void HXL3_idimension_system::resolve_geometries() {
+void HXL3_resolution_loop::resolve_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_geometries");
-  HXL3_g_node_list& unknown = node_lists.unknown_g_nodes;
+  HXL3_g_node_list& unknown = node_lists_.unknown_g_nodes;
   for (HXL3_basic_g_node& node : unknown) node.refresh_value();
 
   // What follows a settled set or an outer one needs no constraints.
-  HXL3_g_node_list followers(&node_lists);
+  HXL3_g_node_list followers(&node_lists_);
   for (HXL3_g_node& g : HXL3_removable(HXL3_geometry_of(unknown)))
     if (g.set_record_idle()) {
       g.resolution_code = HXL3_resolution_code::with_settled_set;
@@ -38,8 +38,8 @@ void HXL3_idimension_system::resolve_geometries() {
 
   resolve_more();
 
-  int rank = node_lists.resolved_g_nodes.count();
-  for (HXL3_basic_g_node& node : node_lists.resolved_g_nodes) node.rank = rank--;
+  int rank = node_lists_.resolved_g_nodes.count();
+  for (HXL3_basic_g_node& node : node_lists_.resolved_g_nodes) node.rank = rank--;
 }
 
 // --- The loop ---
@@ -69,11 +69,11 @@ int size_of_set(HXL3_basic_g_node& node, bool count_all) {
 
 }  // namespace
 
-void HXL3_idimension_system::resolve_more() {
+void HXL3_resolution_loop::resolve_more() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_more");
-  HXL3_level_queues queues(&node_lists);
+  HXL3_level_queues queues(&node_lists_);
   HXL3_stuck_groups stuck;
-  const bool relaxing = mode_is_relaxation();
+  const bool relaxing = system_.mode_is_relaxation();
   const auto take_best = [&] {
     return resolve_level_zero(queues.level_zero) || resolve_level_one(queues.level_one);
   };
@@ -105,18 +105,18 @@ void HXL3_idimension_system::resolve_more() {
   // changed since.
   bool has_split = false, has_just_split = false, has_relieved = true;
   const auto split_next = [&] {
-    if (relaxing || has_just_split || !has_relieved || (has_split && node_lists.change_count < 1))
+    if (relaxing || has_just_split || !has_relieved || (has_split && node_lists_.change_count < 1))
       return false;
     has_relieved = false;
     if (!split()) return false;
     has_split = has_just_split = true;
-    node_lists.change_count = 0;
+    node_lists_.change_count = 0;
     return true;
   };
 
-  node_lists.change_count = 0;
+  node_lists_.change_count = 0;
   for (;;) {
-    has_relieved |= has_free_node(node_lists.unknown_g_nodes);
+    has_relieved |= has_free_node(node_lists_.unknown_g_nodes);
     empty_unknown_list(queues);
     if (!take_next()) {
       if (split_next()) continue;
@@ -144,24 +144,24 @@ bool is_relaxable(HXL3_basic_g_node& node) {
 
 }  // namespace
 
-void HXL3_idimension_system::empty_unknown_list(HXL3_level_queues& queues) {
+void HXL3_resolution_loop::empty_unknown_list(HXL3_level_queues& queues) {
   const HXL3_timer timer("HXL3_idimension_system::empty_unknown_list");
-  while (HXL3_basic_g_node* node = node_lists.unknown_g_nodes.first())
+  while (HXL3_basic_g_node* node = node_lists_.unknown_g_nodes.first())
     size_of_set(*node, false) > large ? node->move_to_list(&queues.large_sets) : enter_level(*node, queues);
 }
 
-void HXL3_idimension_system::enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues) {
+void HXL3_resolution_loop::enter_level(HXL3_basic_g_node& node, HXL3_level_queues& queues) {
   switch (when_to_resolve(node)) {
     case HXL3_resolvability::now: return node.move_to_list(&queues.level_zero);
     case HXL3_resolvability::after_others: return queues.level_one.push(node);
     case HXL3_resolvability::last: return queues.level_two.push(node);
-    default: return node.move_to_list(&node_lists.unresolved_g_nodes);
+    default: return node.move_to_list(&node_lists_.unresolved_g_nodes);
   }
 }
 
 // What the node answers, as far as the mode and the kind of evaluation let it have its way.
-HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& node) const {
-  const bool nearest_first = mode_is_minimum_move();
+HXL3_resolvability HXL3_resolution_loop::when_to_resolve(HXL3_basic_g_node& node) const {
+  const bool nearest_first = system_.mode_is_minimum_move();
   HXL3_resolvability when = node.mark_resolved(nearest_first);
   // When the order matters, no node goes before it has been compared with the others.
   if (when == HXL3_resolvability::now) {
@@ -171,24 +171,24 @@ HXL3_resolvability HXL3_idimension_system::when_to_resolve(HXL3_basic_g_node& no
   if (when == HXL3_resolvability::last && nearest_first) when = HXL3_resolvability::after_others;
   if (when != HXL3_resolvability::after_others && when != HXL3_resolvability::last) return when;
 
-  return mode_is_relaxation() && !is_relaxable(node) ? HXL3_resolvability::not_now : when;
+  return system_.mode_is_relaxation() && !is_relaxable(node) ? HXL3_resolvability::not_now : when;
 }
 
-bool HXL3_idimension_system::resolve_node(HXL3_basic_g_node& node) {
-  if (node.try_resolve(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes, node_lists.d_nodes))
+bool HXL3_resolution_loop::resolve_node(HXL3_basic_g_node& node) {
+  if (node.try_resolve(node_lists_.resolved_g_nodes, node_lists_.unknown_g_nodes, node_lists_.d_nodes))
     return true;
-  node.move_to_list(&node_lists.unresolved_g_nodes);
+  node.move_to_list(&node_lists_.unresolved_g_nodes);
   return false;
 }
 
-bool HXL3_idimension_system::resolve_level_zero(HXL3_g_node_list& level_zero) {
+bool HXL3_resolution_loop::resolve_level_zero(HXL3_g_node_list& level_zero) {
   if (level_zero.is_empty()) return false;
   while (HXL3_basic_g_node* node = level_zero.first()) resolve_node(*node);
   return true;
 }
 
 // Takes out one node only: that may have made others easier.
-bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
+bool HXL3_resolution_loop::resolve_level_one(HXL3_level_queue& level) {
   while (HXL3_basic_g_node* node = level.next())
     if (resolve_node(*node)) return true;
   return false;
@@ -196,19 +196,19 @@ bool HXL3_idimension_system::resolve_level_one(HXL3_level_queue& level) {
 
 // --- When no single node can be taken out ---
 
-bool HXL3_idimension_system::split() {
+bool HXL3_resolution_loop::split() {
   const HXL3_timer timer("HXL3_idimension_system::split");
-  if (node_lists.unresolved_g_nodes.is_empty()) return false;
-  return HXL3_split_reducible(node_lists);
+  if (node_lists_.unresolved_g_nodes.is_empty()) return false;
+  return HXL3_split_reducible(node_lists_);
 }
 
 // Takes out the free rigid set that is determined best, the older one of equals.
-bool HXL3_idimension_system::resolve_numerical_set() {
+bool HXL3_resolution_loop::resolve_numerical_set() {
   const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
   const double tolerance = HXL3_angular_resolution();
   HXL3_set_g_node* best = nullptr;
   double best_conditioning = -1.0;
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists.unresolved_g_nodes)) {
+  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unresolved_g_nodes)) {
     if (set.level_not_0()) continue;
     const std::optional<double> conditioning = HXL3_try_set_by_iteration(set);
     if (!conditioning) continue;
@@ -245,16 +245,16 @@ bool can_seed_group(HXL3_basic_g_node& node) {
 
 }  // namespace
 
-bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_groups& stuck) {
+bool HXL3_resolution_loop::seek_numerical(group_search search, HXL3_stuck_groups& stuck) {
   const HXL3_timer timer("HXL3_idimension_system::seek_numerical");
-  if (node_lists.unresolved_g_nodes.is_empty()) return false;
-  HXL3_g_node_list sought(&node_lists);
-  node_lists.unresolved_g_nodes.move_all_to(sought);
-  node_lists.seek_list = &sought;
+  if (node_lists_.unresolved_g_nodes.is_empty()) return false;
+  HXL3_g_node_list sought(&node_lists_);
+  node_lists_.unresolved_g_nodes.move_all_to(sought);
+  node_lists_.seek_list = &sought;
 
   // One group after the other, until one has relieved nodes that can perhaps be taken out alone. Fixed
   // ones can wait.
-  HXL3_g_node_list &relieved = node_lists.unknown_g_nodes, waiting(&node_lists);
+  HXL3_g_node_list &relieved = node_lists_.unknown_g_nodes, waiting(&node_lists_);
   bool has_found = false;
   while (HXL3_basic_g_node* node = has_found && has_free_node(relieved) ? nullptr : sought.first()) {
     relieved.move_all_to(waiting);
@@ -262,24 +262,24 @@ bool HXL3_idimension_system::seek_numerical(group_search search, HXL3_stuck_grou
     has_found |= is_solved;
     if (sought.first() != node) continue;
     if (is_solved) break;
-    node->move_to_list(&node_lists.unresolved_g_nodes);
+    node->move_to_list(&node_lists_.unresolved_g_nodes);
   }
   waiting.move_all_to(relieved);
 
-  sought.move_all_to(node_lists.unresolved_g_nodes);
-  node_lists.seek_list = nullptr;
+  sought.move_all_to(node_lists_.unresolved_g_nodes);
+  node_lists_.seek_list = nullptr;
   return has_found;
 }
 
-bool HXL3_idimension_system::solve_group_from(HXL3_basic_g_node& seed, group_search search,
-                                              HXL3_stuck_groups& stuck) {
+bool HXL3_resolution_loop::solve_group_from(HXL3_basic_g_node& seed, group_search search,
+                                            HXL3_stuck_groups& stuck) {
   auto group = std::make_unique<HXL3_subdiagram>(seed, search == group_search::strict);
   if (!group->solve(&stuck)) {
-    group->move_nodes_to_list(node_lists.unresolved_g_nodes);
+    group->move_nodes_to_list(node_lists_.unresolved_g_nodes);
     return false;
   }
   HXL3_subdiagram& solved = *group;
-  new HXL3_numerical_g_node(std::move(group), node_lists.resolved_g_nodes);
-  solved.mark_nodes(node_lists.resolved_g_nodes, node_lists.unknown_g_nodes);
+  new HXL3_numerical_g_node(std::move(group), node_lists_.resolved_g_nodes);
+  solved.mark_nodes(node_lists_.resolved_g_nodes, node_lists_.unknown_g_nodes);
   return true;
 }

@@ -25,23 +25,24 @@
 // Between two evaluations of a session the application mostly changes a value or two, or nothing at all. What
 // that doesn't concern stays where it is and keeps its status, and the application hears nothing of it.
 
-bool HXL3_idimension_system::is_all_known(HXL3_evaluate_mode asked) const {
-  const bool has_order = !node_lists.resolved_g_nodes.is_empty() || !node_lists.unresolved_g_nodes.is_empty();
+bool HXL3_local_evaluation::is_all_known(HXL3_evaluate_mode asked) const {
+  const bool has_order =
+      !node_lists_.resolved_g_nodes.is_empty() || !node_lists_.unresolved_g_nodes.is_empty();
   // Beside a contradiction, all may still be there that was told before.
   const auto has_new = [this] {
-    for (const HXL3_basic_g_node& node : node_lists.unknown_g_nodes)
+    for (const HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (node.status.current == HXL3_G_UNKNOWN) return true;
     return false;
   };
   const bool is_graph_known =
-      node_lists.unknown_g_nodes.is_empty() ? has_order : node_lists.changes.are_none() && !has_new();
-  return state == HXL3_driver_state::computed && evaluate_mode() == asked && is_graph_known &&
+      node_lists_.unknown_g_nodes.is_empty() ? has_order : node_lists_.changes.are_none() && !has_new();
+  return system_.state == HXL3_driver_state::computed && system_.evaluate_mode() == asked && is_graph_known &&
          HXL3_current_globals().undo_enabled;
 }
 
-void HXL3_idimension_system::expect_any_change() {
-  node_lists.changes.lose_sight();
-  mirror_places_.clear();
+void HXL3_local_evaluation::expect_any_change() {
+  node_lists_.changes.lose_sight();
+  system_.chirality.mirror_places.clear();
 }
 
 namespace {
@@ -99,25 +100,13 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 }
 
 // Where only values have changed, an evaluation finds the same as a re-evaluation.
-bool HXL3_idimension_system::may_follow_changes(HXL3_evaluate_mode asked) const {
-  const HXL3_changes& changes = node_lists.changes;
+bool HXL3_local_evaluation::may_follow_changes(HXL3_evaluate_mode asked) const {
+  const HXL3_changes& changes = node_lists_.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
-  return is_all_known(asked) && (has_only_values || outward_order_->covers(changes));
+  return is_all_known(asked) && (has_only_values || outward_order_.covers(changes));
 }
 
-bool HXL3_idimension_system::evaluate_changes(HXL3_evaluate_mode asked) {
-  const HXL3_linked_bodies led = leave_drag();
-  // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
-  if (node_lists.changes.are_none() && mode == HXL3_driver_mode::standard) asked = HXL3_EVALUATE_STANDARD;
-  if (const std::optional<news> found = place_changed_graph(asked)) return tell(*found), true;
-  if (!may_follow_changes(asked)) return false;
-  present_step_.begin_history();
-  if (!place_as_before(asked)) return false;
-  judge_led(led);
-  return true;
-}
-
-void HXL3_idimension_system::report_statuses(const HXL3_linked_nodes& part) {
+void HXL3_local_evaluation::report_statuses(const HXL3_linked_nodes& part) {
   constexpr HXL3_undo_mode since = HXL3_UNDO_TO_PREVIOUS;
   for (HXL3_basic_g_node* node : part.nodes) {
     node->report_status(since);
@@ -162,22 +151,23 @@ bool takes_more_at_this_value(HXL3_v_node* v) {
 
 }  // namespace
 
-HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& found, g_node_span staying) {
+HXL3_local_evaluation::small_step HXL3_local_evaluation::follow_changes(news& found,
+                                                                        HXL3_g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
-  HXL3_changes changes = node_lists.changes;
-  std::vector<HXL3_mirror_places> led = mirror_places_;
+  HXL3_changes changes = node_lists_.changes;
+  std::vector<HXL3_mirror_places> led = system_.chirality.mirror_places;
   std::erase_if(led, [](const HXL3_mirror_places& each) { return !each.is_to_move(); });
   const bool is_only_led = changes.are_none();
   for (const HXL3_mirror_places& each : led) changes.note(*each.node);
   if (changes.are_none()) {
-    was_undone = false;
+    system_.was_undone = false;
     present_step_.open();
     return small_step::done;
   }
-  mirror_places_.clear();
-  const bool is_contradictory = !contradictions_->is_empty();
+  system_.chirality.mirror_places.clear();
+  const bool is_contradictory = !contradictions_.is_empty();
   if (is_contradictory && !is_only_led) return small_step::impossible;  // it may end with these changes
-  if (!outward_order_->is_known()) return small_step::leaves_others;
+  if (!outward_order_.is_known()) return small_step::leaves_others;
   // The order knows a merged body by what leads to it from outside, not by what holds its parts to each
   // other.
   const auto has_left_others = [](HXL3_basic_g_node* node) {
@@ -185,12 +175,12 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     return g && HXL3_is_merged(*g);
   };
   if (std::ranges::any_of(changes.geometry(), has_left_others)) return small_step::impossible;
-  const bool is_all = outward_order_->covers(changes);
+  const bool is_all = outward_order_.covers(changes);
 
   HXL3_set_phase(1);
-  was_undone = false;
+  system_.was_undone = false;
   present_step_.open();
-  prepare_kind = HXL3_prepare_kind::incremental;
+  system_.prepare_kind = HXL3_prepare_kind::incremental;
   const auto prepare = [this](HXL3_basic_g_node& node) {
     node.as_any_g_node() ? present_step_.bring_body(*node.as_any_g_node()) : present_step_.bring(node);
   };
@@ -202,7 +192,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
   const auto told = tell_numbers_anew(changes);
   if (!told) return small_step::impossible;
-  std::optional<HXL3_linked_bodies> moved = outward_order_->follow(changes, prepare);
+  std::optional<HXL3_linked_bodies> moved = outward_order_.follow(changes, prepare);
   const auto is_missed = [](const HXL3_d_node* d) {
     return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
   };
@@ -213,18 +203,18 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
     moved->bodies.push_back(each.node);
     for (HXL3_h_node& half : each.node->h_nodes) moved->constraints.push_back(&half.d_node());
   }
-  if (is_only_led && led.size() == 1) mirror_places_ = led;  // else there may be others now
+  if (is_only_led && led.size() == 1) system_.chirality.mirror_places = led;  // else there may be others now
   const auto should_stay = [&](const HXL3_g_node* body) {
     const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
     return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);
   };
   if (std::ranges::any_of(moved->bodies, should_stay)) return small_step::impossible;
-  if (!is_all || outward_order_->carries_others(*moved)) return small_step::leaves_others;
+  if (!is_all || outward_order_.carries_others(*moved)) return small_step::leaves_others;
   // What was only held by touching others may come free, and of a rigid set that can move, other members may
   // stay now.
   const auto may_come_free = [this](const HXL3_g_node* body) {
     return (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set) &&
-           !outward_order_->holds(*body);
+           !outward_order_.holds(*body);
   };
   const HXL3_linked_bodies concerned = concerned_by(changes, *moved);
   const bool are_freedoms_known = std::ranges::none_of(concerned.bodies, may_come_free) &&
@@ -232,7 +222,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
   std::optional<std::vector<HXL3_linked_nodes>> judged;
   if (are_freedoms_known)
     judged.emplace();
-  else if (!are_statuses_undone_ && !is_contradictory && outward_order_->is_complete())
+  else if (!are_statuses_undone_ && !is_contradictory && outward_order_.is_complete())
     judged = judge_around(concerned);
   if (std::exchange(are_statuses_undone_, false) || is_contradictory || !judged) {
     judge_all_anew();
@@ -246,7 +236,7 @@ HXL3_idimension_system::small_step HXL3_idimension_system::follow_changes(news& 
 
 // Where equations have changed, or come and go. Answers all numbers that hang together with them, and notes
 // what those drive that have changed. None when others are told now than before.
-std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_changes& changes) {
+std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_changes& changes) {
   std::vector<HXL3_e_node*> changed;
   bool are_all_tied = true;
   const auto add_all_on = [&](HXL3_basic_g_node& node) {
@@ -260,10 +250,10 @@ std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_
   for (HXL3_v_node* v : changes.constraints())
     if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
   for (HXL3_basic_g_node* node : changes.geometry()) add_all_on(*node);
-  for (HXL3_basic_g_node& node : node_lists.unknown_g_nodes) add_all_on(node);
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
   if (!are_all_tied) return {};
   if (changed.empty()) return HXL3_tied_numbers();
-  if (!outward_order_->is_complete()) return {};
+  if (!outward_order_.is_complete()) return {};
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
   std::vector<std::pair<bool, double>> before;  // whether it was told, and which number
   for (HXL3_variable_g_node* number : tied.numbers) {
@@ -272,11 +262,12 @@ std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_
     number->is_told = false;
   }
   if (!HXL3_find_told_numbers(tied.equations)) return {};
-  const bool is_same_graph = state == HXL3_driver_state::computed && node_lists.unknown_g_nodes.is_empty();
+  const bool is_same_graph =
+      system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
   for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
     HXL3_variable_g_node& number = *tied.numbers[i];
     const bool is_told = number.is_told, was_told = before[i].first,
-               is_new = number.list() == &node_lists.unknown_g_nodes;
+               is_new = number.list() == &node_lists_.unknown_g_nodes;
     if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
     HXL3_v_node* driven = number.main_node();
     if (!driven || number.value() == before[i].second) continue;
@@ -286,24 +277,24 @@ std::optional<HXL3_tied_numbers> HXL3_idimension_system::tell_numbers_anew(HXL3_
   return tied;
 }
 
-void HXL3_idimension_system::tell(const news& found) {
-  if (found.concerns_all) return output_results();
+void HXL3_local_evaluation::tell(const news& found) {
+  if (found.concerns_all) return system_.evaluation.output_results();
   HXL3_set_phase(1);
   output_moved(found.moved);
   for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
   HXL3_set_phase(0);
-  node_lists.changes.watch();
-  output_statistics();
+  node_lists_.changes.watch();
+  system_.output_statistics();
 }
 
-void HXL3_idimension_system::output_moved(const HXL3_linked_bodies& moved) {
+void HXL3_local_evaluation::output_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();
   HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
   for (HXL3_variable_g_node* number : moved.numbers) number->output_to_application();
 }
 
-bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
+bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
   const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
   return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
@@ -311,9 +302,9 @@ bool HXL3_idimension_system::can_be_judged_alone(HXL3_v_node& v) {
 }
 
 // All that can still move, and hangs together with something that has moved.
-std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_around(
+std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_around(
     const HXL3_linked_bodies& moved) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_->knows(node); };
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(moved.bodies, is_held);
   for (const HXL3_linked_nodes& part : parts)
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))
@@ -322,43 +313,22 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_idimension_system::judge_arou
     for (HXL3_basic_g_node* node : part.nodes) {
       HXL3_g_node& body = *node->as_any_g_node();
       present_step_.bring_body(body);
-      outward_order_->settle(body);
+      outward_order_.settle(body);
     }
     for (HXL3_v_node* v : part.constraints) present_step_.bring(*v);
-    HXL3_judge(part, node_lists, *contradictions_);
+    HXL3_judge(part, node_lists_, contradictions_);
   }
   return parts;
 }
 
-void HXL3_idimension_system::judge_all_anew() {
-  present_step_.bring_all(node_lists);
-  outward_order_->settle();
-  if (!contradictions_->is_empty()) find_reasons();
-  judge();
+void HXL3_local_evaluation::judge_all_anew() {
+  present_step_.bring_all(node_lists_);
+  outward_order_.settle();
+  if (!contradictions_.is_empty()) system_.evaluation.find_reasons();
+  system_.evaluation.judge();
 }
 
-// All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
-// stands where it did. So nothing else is placed for the next evaluation or drag, and only what hangs
-// together with what has moved is judged anew.
-HXL3_linked_bodies HXL3_idimension_system::leave_drag() {
-  if (state != HXL3_driver_state::dragged || !drag_data || !HXL3_current_globals().undo_enabled) return {};
-  const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data);
-  HXL3_linked_bodies unchanged = ended->moving();
-  for (HXL3_v_node* changed : node_lists.changes.constraints())
-    std::erase(unchanged.constraints, changed->as_d_node());
-  if (ended->has_contradiction() || !unchanged.hold() ||
-      !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
-    return {};
-  state = HXL3_driver_state::computed;
-  if (!is_rest_known()) {
-    state = HXL3_driver_state::dragged;
-    return {};
-  }
-  present_step_.begin_history();
-  return ended->moving();
-}
-
-void HXL3_idimension_system::judge_led(const HXL3_linked_bodies& led) {
+void HXL3_local_evaluation::judge_led(const HXL3_linked_bodies& led) {
   if (led.bodies.empty()) return;
   HXL3_set_phase(1);
   if (const auto judged = judge_around(led)) {
@@ -366,10 +336,6 @@ void HXL3_idimension_system::judge_led(const HXL3_linked_bodies& led) {
     HXL3_set_phase(0);
   } else {
     judge_all_anew();
-    output_results();
+    system_.evaluation.output_results();
   }
-}
-
-void HXL3_idimension_system::end_drag() {
-  node_lists.changes.are_none() ? judge_led(leave_drag()) : drag_data.reset();
 }

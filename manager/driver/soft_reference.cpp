@@ -184,13 +184,13 @@ void HXL3_soft_reference::apply() {
 
 // --- In an evaluation ---
 
-void HXL3_idimension_system::process_soft_references(g_node_span listed) {
+void HXL3_evaluation::process_soft_references(HXL3_g_node_span listed) {
   const HXL3_timer timer("HXL3_idimension_system::process_soft_references");
-  node_lists.soft_reference_nodes.destroy_nodes();
+  node_lists_.soft_reference_nodes.destroy_nodes();
   if (listed.empty()) return;
 
   // The order in which the application lists its geometry decides which of it is taken for reference.
-  HXL3_for_each_g_node(node_lists, [](HXL3_basic_g_node& node) { node.reference_index = -1; });
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.reference_index = -1; });
   for (std::size_t i = 0; i < listed.size(); ++i)
     if (listed[i]) listed[i]->reference_index = static_cast<std::int32_t>(i);
 
@@ -200,11 +200,11 @@ void HXL3_idimension_system::process_soft_references(g_node_span listed) {
     for (HXL3_g_node* node : listed) {
       if (!node || known_body(*node) || search.has_entered(*node->set_or_self())) continue;
       if (const auto references = search.references_of_group(*node))
-        new HXL3_soft_reference(*node, *references, may_turn, node_lists.soft_reference_nodes);
+        new HXL3_soft_reference(*node, *references, may_turn, node_lists_.soft_reference_nodes);
     }
   }
 }
 
-void HXL3_idimension_system::apply_soft_references() {
-  for (HXL3_soft_reference& reference : node_lists.soft_reference_nodes) reference.apply();
+void HXL3_evaluation::apply_soft_references() {
+  for (HXL3_soft_reference& reference : node_lists_.soft_reference_nodes) reference.apply();
 }

@@ -9,21 +9,22 @@
 // Spline curves are described by HXL3_bs_data, and described again when they change. Data that make no curve
 // leave everything as it was.
 
-HXL3_g_node* HXL3_idimension_system::add_spline_g(void* application_pointer, const HXL3_bs_data* data,
-                                                  HXL3_bs_status* status) {
+HXL3_g_node* HXL3_model_building::add_spline_g(void* application_pointer, const HXL3_bs_data* data,
+                                               HXL3_bs_status* status) {
   const HXL3_phase_scope as_given(0);
   std::optional<HXL3_spline_definition> definition;
   if (application_pointer && data) definition = HXL3_read_spline(*data);
   std::optional<HXL3_bs_curve> shape = make_curve(definition);
   if (status) *status = shape ? HXL3_BS_OK : HXL3_BS_BAD_DATA;
   if (!shape) return nullptr;
-  if (!definition->is_rigid) reset();  // an evaluation has to find out again what shapes what
-  auto& node = *new HXL3_spline_g_node(application_pointer, node_lists.unknown_g_nodes);
+  if (!definition->is_rigid)
+    system_.evaluation.reset();  // an evaluation has to find out again what shapes what
+  auto& node = *new HXL3_spline_g_node(application_pointer, node_lists_.unknown_g_nodes);
   node.define(std::move(*definition), std::move(*shape));
   return take_in(node);
 }
 
-std::optional<HXL3_bs_curve> HXL3_idimension_system::make_curve(
+std::optional<HXL3_bs_curve> HXL3_model_building::make_curve(
     const std::optional<HXL3_spline_definition>& definition) {
   const auto is_mine = [this](const HXL3_g_node* point) { return this->is_mine(point); };
   if (!definition || !std::ranges::all_of(definition->nodes, is_mine)) return {};
@@ -44,7 +45,7 @@ HXL3_bs_status with_spline(HXL3_g_node* g, const Work& work) {
 
 }  // namespace
 
-HXL3_bs_status HXL3_idimension_system::update_spline(HXL3_g_node* g, const HXL3_bs_data* data) {
+HXL3_bs_status HXL3_model_building::update_spline(HXL3_g_node* g, const HXL3_bs_data* data) {
   if (!data) return HXL3_BS_BAD_DATA;
   return with_spline(g, [&](HXL3_spline_g_node& spline) {
     const HXL3_spline_definition before = spline.definition();
@@ -52,13 +53,13 @@ HXL3_bs_status HXL3_idimension_system::update_spline(HXL3_g_node* g, const HXL3_
     const bool is_reshaped = (data->mask & ~std::uint32_t{HXL3_BS_RIGIDITY}) != 0;
     std::optional<HXL3_bs_curve> shape = is_reshaped ? make_curve(definition) : spline.curve().shape();
     if (!definition || !shape) return false;
-    reset();
+    system_.evaluation.reset();
     spline.define(std::move(*definition), std::move(*shape));
     return true;
   });
 }
 
-HXL3_bs_status HXL3_idimension_system::transform_spline(HXL3_g_node* g, const double (*matrix)[4]) {
+HXL3_bs_status HXL3_model_building::transform_spline(HXL3_g_node* g, const double (*matrix)[4]) {
   if (!matrix) return HXL3_BS_BAD_DATA;
   return with_spline(g, [&](HXL3_spline_g_node& spline) {
     std::optional<HXL3_bs_curve> shape = spline.curve().shape().transformed(matrix);
@@ -69,7 +70,7 @@ HXL3_bs_status HXL3_idimension_system::transform_spline(HXL3_g_node* g, const do
     definition.weights.clear();
     if (definition.is_rational)
       for (int i = 0; i < shape->basis().count(); ++i) definition.weights.push_back(shape->weight(i));
-    reset();
+    system_.evaluation.reset();
     spline.define(std::move(definition), std::move(*shape));
     return true;
   });
@@ -86,7 +87,7 @@ void write(const std::vector<HXL3_vec_3d>& points, double* array) {
 
 }  // namespace
 
-HXL3_bs_status HXL3_idimension_system::enquire_spline(HXL3_g_node* g, HXL3_bs_data* data) {
+HXL3_bs_status HXL3_model_building::enquire_spline(HXL3_g_node* g, HXL3_bs_data* data) {
   if (!data) return HXL3_BS_BAD_DATA;
   return with_spline(g, [data](HXL3_spline_g_node& spline) {
     const HXL3_spline_definition now = spline.definition();
@@ -122,7 +123,7 @@ HXL3_bs_status HXL3_idimension_system::enquire_spline(HXL3_g_node* g, HXL3_bs_da
   });
 }
 
-HXL3_bs_status HXL3_idimension_system::spline_parameter_limits(HXL3_g_node* g, double* high, double* low) {
+HXL3_bs_status HXL3_model_building::spline_parameter_limits(HXL3_g_node* g, double* high, double* low) {
   return with_spline(g, [&](const HXL3_spline_g_node& spline) {
     const HXL3_parameter_range range = spline.curve().parameter_limits();
     if (high) *high = range.high;
@@ -131,8 +132,8 @@ HXL3_bs_status HXL3_idimension_system::spline_parameter_limits(HXL3_g_node* g, d
   });
 }
 
-HXL3_bs_status HXL3_idimension_system::spline_evaluator(HXL3_g_node* g, double t, int n_derivatives,
-                                                        HXL3_discontinuity_side side, double* values) {
+HXL3_bs_status HXL3_model_building::spline_evaluator(HXL3_g_node* g, double t, int n_derivatives,
+                                                     HXL3_discontinuity_side side, double* values) {
   return with_spline(g, [&](const HXL3_spline_g_node& spline) {
     const int degree = spline.curve().shape().basis().degree;
     if (!values || !std::isfinite(t) || n_derivatives < 0 || n_derivatives > degree) return false;
@@ -143,8 +144,8 @@ HXL3_bs_status HXL3_idimension_system::spline_evaluator(HXL3_g_node* g, double t
   });
 }
 
-HXL3_bs_status HXL3_idimension_system::spline_discontinuities(HXL3_g_node* g, int continuity, int* count,
-                                                              double* values) {
+HXL3_bs_status HXL3_model_building::spline_discontinuities(HXL3_g_node* g, int continuity, int* count,
+                                                           double* values) {
   return with_spline(g, [&](const HXL3_spline_g_node& spline) {
     const HXL3_bs_basis& basis = spline.curve().shape().basis();
     if (continuity < 1 || continuity >= basis.degree) return false;

@@ -1,14 +1,22 @@
 #pragma once
 
+#include <functional>
+#include <tuple>
 #include <type_traits>
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/journal.h"
 
+template <class Part, class Function>
+Part& HXL3_part_with(Function Part::*, HXL3_idimension_system& driver) {
+  return std::get<Part&>(std::tie(driver.building, driver.evaluation, driver.chirality, driver.enquiries));
+}
+
 // What all functions of hxl3.h have in common: the system is current while its driver does the work, and the
 // journal gets a line with the arguments before it, and one with the results after it. The work is either a
-// member function of the driver, which is called with the arguments, or a lambda that takes the driver alone.
+// member function of a part of the driver, which is called with the arguments, or a lambda that takes the
+// driver alone.
 template <class Work, class... Arguments>
 auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work& work,
                const Arguments&... arguments) {
@@ -16,7 +24,7 @@ auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work
   const auto run = [&] {
     HXL3_idimension_system& driver = *HXL3_current_globals().driver;
     if constexpr (std::is_member_function_pointer_v<Work>)
-      return (driver.*work)(arguments...);
+      return std::invoke(work, HXL3_part_with(work, driver), arguments...);
     else
       return work(driver);
   };
@@ -28,13 +36,13 @@ template <class Work, class... Arguments>
 auto HXL3_call_refreshed(const char* name, const HXL3_dimension_system* system, const Work& work,
                          const Arguments&... arguments) {
   const auto refreshed = [&work](HXL3_idimension_system& driver) {
-    driver.update_cache();
+    driver.building.update_cache();
     return work(driver);
   };
   return HXL3_call(name, system, refreshed, arguments...);
 }
 
 // A list without an array, or with a count below 0, is empty.
-inline HXL3_idimension_system::g_node_span HXL3_listed(int n, HXL3_g_node* const* list) {
-  return n > 0 && list ? HXL3_idimension_system::g_node_span(list, n) : HXL3_idimension_system::g_node_span();
+inline HXL3_g_node_span HXL3_listed(int n, HXL3_g_node* const* list) {
+  return n > 0 && list ? HXL3_g_node_span(list, n) : HXL3_g_node_span();
 }

@@ -15,7 +15,7 @@
 
 using kind = HXL3_g_node_type;
 
-bool HXL3_idimension_system::debug_xmit(const char* path, int samples, bool as_given) {
+bool HXL3_enquiries::debug_xmit(const char* path, int samples, bool as_given) {
   HXL3_transmit_file file(path);
   if (!file.is_open()) return false;
   file.line("# HXL debug transmit file. Written by the 3D constraint manager.");
@@ -23,7 +23,7 @@ bool HXL3_idimension_system::debug_xmit(const char* path, int samples, bool as_g
   if (HXL3_current_globals().journal && HXL3_journal_command_counter >= 1)
     file.line("# Journal file command number " + std::to_string(HXL3_journal_command_counter));
   const HXL3_phase_scope phase(as_given ? 0 : HXL3_current_globals().undo_phase);
-  HXL3_debug_xmit_writer(*this, file, samples).write_model();
+  HXL3_debug_xmit_writer(system_, file, samples).write_model();
   return file.finish();
 }
 

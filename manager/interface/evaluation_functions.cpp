@@ -7,33 +7,33 @@ using system_driver = HXL3_idimension_system;
 
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode) {
   HXL3_call_refreshed(
-      "HXL3_evaluate", system, [&](system_driver& current) { current.evaluate(mode); }, mode);
+      "HXL3_evaluate", system, [&](system_driver& current) { current.evaluation.evaluate(mode); }, mode);
 }
 
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode) {
-  const auto work = [&](system_driver& current) { current.evaluate(HXL3_listed(n, list), mode); };
+  const auto work = [&](system_driver& current) { current.evaluation.evaluate(HXL3_listed(n, list), mode); };
   HXL3_call_refreshed("HXL3_evaluate", system, work, n, HXL3_journal_array{list, n}, mode);
 }
 
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode) {
-  const auto work = [&](system_driver& current) { return current.re_evaluate(full, mode); };
+  const auto work = [&](system_driver& current) { return current.evaluation.re_evaluate(full, mode); };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, full, mode);
 }
 
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode) {
   const auto work = [&](system_driver& current) {
-    return current.re_evaluate(HXL3_listed(n, list), full, mode);
+    return current.evaluation.re_evaluate(HXL3_listed(n, list), full, mode);
   };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, n, HXL3_journal_array{list, n}, full, mode);
 }
 
 void HXL3_reset(HXL3_dimension_system* system) {
-  HXL3_call("HXL3_reset", system, [](system_driver& current) { current.reset(); });
+  HXL3_call("HXL3_reset", system, [](system_driver& current) { current.evaluation.reset(); });
 }
 
 void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode) {
-  const auto work = [&](system_driver& current) { current.undo_evaluation(mode); };
+  const auto work = [&](system_driver& current) { current.evaluation.undo_evaluation(mode); };
   HXL3_call("HXL3_undo_evaluation", system, work, mode);
 }
 
@@ -44,8 +44,9 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
                                             HXL3_move_eval_mode mode) {
   // Readers of the journal know the mode and the outcome of this function as numbers.
   const auto work = [&](system_driver& current) {
-    current.reset();
-    return static_cast<int>(current.move_and_evaluate(HXL3_listed(n, list), transforms, values, mode));
+    current.evaluation.reset();
+    return static_cast<int>(
+        current.evaluation.move_and_evaluate(HXL3_listed(n, list), transforms, values, mode));
   };
   return static_cast<HXL3_m_and_e_outcome>(HXL3_call_refreshed(
       "HXL3_move_and_evaluate", system, work, n, HXL3_journal_array{list, n},
@@ -57,7 +58,8 @@ HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3
                                       HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                       HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode, option);
+    return current.drag.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode,
+                                         option);
   };
   return HXL3_call("HXL3_dynamic_evaluate", system, work, n, HXL3_journal_array{list, n}, transform,
                    HXL3_journal_output{result}, transformation, mode, option);
@@ -68,7 +70,7 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_
                                           HXL3_drag_result* result, HXL3_drag_mode mode,
                                           HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.dynamic_evaluate(geometry, point, direction, result, mode, option);
+    return current.drag.dynamic_evaluate(geometry, point, direction, result, mode, option);
   };
   return HXL3_call("HXL3_dynamic_evaluate_ray", system, work, geometry, HXL3_journal_array{point, 3},
                    HXL3_journal_array{direction, 3}, HXL3_journal_output{result}, mode, option);
@@ -79,7 +81,7 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
                                            HXL3_drag_result* result, HXL3_drag_mode mode,
                                            HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.dynamic_evaluate(HXL3_listed(n, list), point, direction, result, mode, option);
+    return current.drag.dynamic_evaluate(HXL3_listed(n, list), point, direction, result, mode, option);
   };
   return HXL3_call("HXL3_dynamic_evaluate_ray2", system, work, n, HXL3_journal_array{list, n},
                    HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
@@ -95,7 +97,7 @@ HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* syste
                                   const Arguments&... arguments) {
   const auto without_undo = [&](system_driver& current) {
     HXL3_current_globals().undo_enabled = false;
-    current.update_cache();
+    current.building.update_cache();
     const HXL3_solve_type type = work(current);
     HXL3_current_globals().undo_enabled = true;
     return type == HXL3_INCREMENTAL;
@@ -106,7 +108,9 @@ HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* syste
 }  // namespace
 
 HXL3_solve_type HXL3_old_re_evaluate(HXL3_dimension_system* system, bool full) {
-  const auto work = [&](system_driver& current) { return current.re_evaluate(full, HXL3_EVALUATE_STANDARD); };
+  const auto work = [&](system_driver& current) {
+    return current.evaluation.re_evaluate(full, HXL3_EVALUATE_STANDARD);
+  };
   return call_without_undo("HXL3_old_re_evaluate", system, work, full);
 }
 
@@ -115,8 +119,8 @@ HXL3_solve_type HXL3_old_transform_and_evaluate(HXL3_dimension_system* system, i
                                                 HXL3_drag_mode mode, HXL3_drag_result* result,
                                                 HXL3_drag_transformation transformation) {
   const auto work = [&](system_driver& current) {
-    return current.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode,
-                                    HXL3_DRAG_POSSIBLE);
+    return current.drag.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode,
+                                         HXL3_DRAG_POSSIBLE);
   };
   return call_without_undo("HXL3_old_transform_and_evaluate", system, work, n, HXL3_journal_array{list, n},
                            transform, mode, HXL3_journal_output{result}, transformation);
@@ -126,7 +130,7 @@ HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* syste
                                                     const double* point, const double* direction,
                                                     HXL3_drag_mode mode, HXL3_drag_result* result) {
   const auto work = [&](system_driver& current) {
-    return current.dynamic_evaluate(geometry, point, direction, result, mode, HXL3_DRAG_POSSIBLE);
+    return current.drag.dynamic_evaluate(geometry, point, direction, result, mode, HXL3_DRAG_POSSIBLE);
   };
   return call_without_undo("HXL3_old_transform_and_evaluate_ray", system, work, geometry,
                            HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3}, mode,

@@ -29,20 +29,21 @@ HXL3_dimension_system::~HXL3_dimension_system() {
 using system_driver = HXL3_idimension_system;
 
 void HXL3_set_resolution(HXL3_dimension_system* system, double linear_resolution, double model_size) {
-  HXL3_call("HXL3_set_resolution", system, &system_driver::set_resolution, linear_resolution, model_size);
+  HXL3_call("HXL3_set_resolution", system, &HXL3_model_building::set_resolution, linear_resolution,
+            model_size);
 }
 
 void HXL3_get_resolution(HXL3_dimension_system* system, double* linear_resolution, double* model_size) {
-  HXL3_call("HXL3_get_resolution", system, &system_driver::get_resolution,
+  HXL3_call("HXL3_get_resolution", system, &HXL3_model_building::get_resolution,
             HXL3_journal_output{linear_resolution}, HXL3_journal_output{model_size});
 }
 
 void HXL3_set_option(HXL3_dimension_system* system, HXL3_option option) {
-  HXL3_call("HXL3_set_option", system, &system_driver::set_option, option);
+  HXL3_call("HXL3_set_option", system, &HXL3_model_building::set_option, option);
 }
 
 void HXL3_set_p3_mode(HXL3_dimension_system* system, bool on) {
-  HXL3_call("HXL3_set_p3_mode", system, &system_driver::set_p3_mode, on);
+  HXL3_call("HXL3_set_p3_mode", system, &HXL3_model_building::set_p3_mode, on);
 }
 
 void HXL3_set_profiler(HXL3_dimension_system* system, const HXL3_profiler& profiler) {
@@ -54,6 +55,6 @@ void HXL3_set_profiler(HXL3_dimension_system* system, const HXL3_profiler& profi
 }
 
 bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int samples) {
-  const auto work = [&](system_driver& current) { return current.debug_xmit(path, samples, true); };
+  const auto work = [&](system_driver& current) { return current.enquiries.debug_xmit(path, samples, true); };
   return HXL3_call_refreshed("HXL3_debug_xmit", system, work, path, samples);
 }

@@ -4,7 +4,7 @@
 
 #include "nodes/node_lists.h"
 
-// The freedoms of a model, whatever its constraints take (HXL3_idimension_system::constraint_balance).
+// The freedoms of a model, whatever its constraints take (HXL3_enquiries::constraint_balance).
 
 int HXL3_freedoms_of(const HXL3_g_node_list& g_nodes);
 // Of a geometry alone, a rigid set as one body, or a variable. Those of the manager's own have none.

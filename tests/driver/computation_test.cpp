@@ -62,11 +62,11 @@ class placed_number : public HXL3_variable_g_node {
 class computation : public testing::Test, protected application_graph {
  protected:
   void evaluate() {
-    driver.update_cache();
-    driver.reset();
-    driver.initialise_graph();
-    driver.resolve_geometries();
-    driver.compute();
+    driver.building.update_cache();
+    driver.evaluation.reset();
+    driver.evaluation.initialise_graph();
+    driver.resolution_loop.resolve_geometries();
+    driver.evaluation.compute();
   }
 
   in_memory::geometry *held = app.point({1, 0, 0}), *loose = app.point({5, 5, 5}),
@@ -77,7 +77,7 @@ class computation : public testing::Test, protected application_graph {
 };
 
 TEST_F(computation, tells_where_geometry_went) {
-  driver.fix(&anchor_node);
+  driver.building.fix(&anchor_node);
   evaluate();
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
   EXPECT_EQ(loose->at, (vec{5, 5, 5}));
@@ -98,10 +98,10 @@ TEST_F(computation, turns_axes_that_cross_where_they_should_be_one) {
 
 TEST_F(computation, can_be_undone_and_redone) {
   evaluate();
-  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_INITIAL);
   EXPECT_EQ(held->at, (vec{1, 0, 0}));
   EXPECT_EQ(held->status, HXL3_G_UNKNOWN);
-  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_INITIAL);
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
   EXPECT_EQ(held->status, HXL3_G_UNDER_DEFINED);
 }
@@ -109,37 +109,37 @@ TEST_F(computation, can_be_undone_and_redone) {
 TEST_F(computation, goes_on_from_the_last_one) {
   evaluate();
   held_node.place = {1, 2, 4};
-  driver.update_cache();
+  driver.building.update_cache();
   lists.changes.lose_sight();  // the application wouldn't know of this one
-  EXPECT_EQ(driver.re_evaluate(true, HXL3_EVALUATE_STANDARD), HXL3_INCREMENTAL);
+  EXPECT_EQ(driver.evaluation.re_evaluate(true, HXL3_EVALUATE_STANDARD), HXL3_INCREMENTAL);
   EXPECT_EQ(held->at, (vec{1, 2, 4}));
-  driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
   EXPECT_EQ(held->at, (vec{1, 2, 3}));
 }
 
 TEST_F(computation, leaves_what_lies_between_known_geometry) {
-  HXL3_g_node* ball = driver.add_g(app.sphere({0, 0, 0}, 2));
+  HXL3_g_node* ball = driver.building.add_g(app.sphere({0, 0, 0}, 2));
   in_memory::dimension* size = app.radius(app.sphere({0, 0, 0}, 2), 2);
-  driver.fix(ball);
-  const HXL3_r_node* node = driver.add_r(size, ball);
+  driver.building.fix(ball);
+  const HXL3_r_node* node = driver.building.add_r(size, ball);
   ball->move_to_list(&lists.unresolved_g_nodes);
-  driver.compute();
-  EXPECT_EQ(driver.status_d(node), HXL3_D_BETWEEN_FIXED);
+  driver.evaluation.compute();
+  EXPECT_EQ(driver.enquiries.status_d(node), HXL3_D_BETWEEN_FIXED);
 }
 
 TEST_F(computation, stands_until_the_model_changes) {
   evaluate();
   const auto is_evaluated = [this] { return driver.state == HXL3_driver_state::computed; };
   in_memory::dimension* gap = app.distance(held, loose, 1);
-  EXPECT_EQ(driver.add_d(gap, &held_node, &held_node), nullptr);
+  EXPECT_EQ(driver.building.add_d(gap, &held_node, &held_node), nullptr);
   EXPECT_TRUE(is_evaluated()) << "a refused dimension is no change";
-  HXL3_g_node* late = driver.add_g(app.point({7, 0, 0}));
-  HXL3_g_node* body = driver.add_g(app.set({}));
+  HXL3_g_node* late = driver.building.add_g(app.point({7, 0, 0}));
+  HXL3_g_node* body = driver.building.add_g(app.set({}));
   EXPECT_TRUE(is_evaluated()) << "free geometry without constraints disturbs nothing";
-  driver.erase_g(late);
-  driver.erase_g(body);
+  driver.building.erase_g(late);
+  driver.building.erase_g(body);
   EXPECT_TRUE(is_evaluated());
-  EXPECT_NE(driver.add_d(gap, &held_node, &loose_node), nullptr);
+  EXPECT_NE(driver.building.add_d(gap, &held_node, &loose_node), nullptr);
   EXPECT_FALSE(is_evaluated());
 }
 
@@ -148,7 +148,7 @@ TEST_F(computation, reports_how_it_was_done_if_asked) {
   reports = 0;
   driver.report_statistics = [](int, int, int, int, int, int) { ++reports; };
   evaluate();
-  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_INITIAL);
   EXPECT_EQ(reports, 2);
 }
 
@@ -156,11 +156,11 @@ TEST_F(computation, leaves_a_value_that_can_be_read_after_every_undo) {
   in_memory::variable* number = app.number(1);
   HXL3_variable_g_node& node = *new placed_number(number, lists.unknown_g_nodes, 3);
   evaluate();
-  EXPECT_EQ(driver.enquire_value(&node), 3);
-  driver.undo_evaluation(HXL3_UNDO_TO_INITIAL);
-  EXPECT_EQ(driver.enquire_value(&node), 1);
-  driver.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);  // which there is none of
-  EXPECT_EQ(driver.enquire_value(&node), 1);
+  EXPECT_EQ(driver.enquiries.enquire_value(&node), 3);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_INITIAL);
+  EXPECT_EQ(driver.enquiries.enquire_value(&node), 1);
+  driver.evaluation.undo_evaluation(HXL3_UNDO_TO_PREVIOUS);  // which there is none of
+  EXPECT_EQ(driver.enquiries.enquire_value(&node), 1);
   EXPECT_EQ(number->value, 1);
 }
 

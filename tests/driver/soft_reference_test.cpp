@@ -23,13 +23,13 @@ class soft_references : public testing::Test, protected graph {
     return made;
   }
   int reference_count() {
-    driver.process_soft_references(corners);
+    driver.evaluation.process_soft_references(corners);
     return lists.soft_reference_nodes.count();
   }
   // Where the references put the triangle.
   std::vector<HXL3_vec_3d> corners_after(const HXL3_transform_3d& drift) {
     for (HXL3_g_node* corner : corners) corner->geometry->apply_current(drift);
-    driver.apply_soft_references();
+    driver.evaluation.apply_soft_references();
     std::vector<HXL3_vec_3d> found;
     for (const HXL3_g_node* corner : corners) found.push_back(corner->geometry->position());
     return found;
@@ -80,21 +80,21 @@ TEST_F(soft_references, move_a_rigid_set_as_one) {
   idle.set_entry->retire();  // as nothing constrains it
   dimension(HXL3_DISTANCE, held, *corners[0], 5);
   const std::vector<HXL3_g_node*> listed = {&set};
-  driver.process_soft_references(listed);
+  driver.evaluation.process_soft_references(listed);
   const HXL3_transform_3d drift{a_turn, {1, 2, 3}};
   for (HXL3_g_node* g : {&held, &idle, static_cast<HXL3_g_node*>(&set)}) g->geometry->apply_current(drift);
-  driver.apply_soft_references();
+  driver.evaluation.apply_soft_references();
   expect_equal({held.geometry->position(), idle.geometry->position()}, {{5, 0, 0}, {0, 5, 0}});
 }
 
 TEST_F(soft_references, end_with_the_geometry_that_they_lead_to) {
   HXL3_g_node &lone = point({9, 9, 9}), &unlisted = point({8, 8, 8});
   const std::vector<HXL3_g_node*> listed = {corners[0], corners[1], corners[2], &lone};
-  driver.process_soft_references(listed);
+  driver.evaluation.process_soft_references(listed);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
-  driver.erase_g(&unlisted);
+  driver.building.erase_g(&unlisted);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
-  driver.erase_g(&lone);
+  driver.building.erase_g(&lone);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2);
 }
 
@@ -126,10 +126,10 @@ TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
 TEST_F(soft_references, are_made_for_each_group) {
   HXL3_g_node &lone = line(), &turned = line({{0, 0, 0}, {1, 0, 0}});
   const std::vector<HXL3_g_node*> listed = {corners[1], nullptr, &lone, &turned, corners[0]};
-  driver.process_soft_references(listed);
+  driver.evaluation.process_soft_references(listed);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 3);
   dimension(HXL3_ANGLE, lone, turned, 1);  // which doesn't say how far they are apart
-  driver.process_soft_references(listed);
+  driver.evaluation.process_soft_references(listed);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 + 3);
 }
 

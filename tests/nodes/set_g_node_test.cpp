@@ -146,14 +146,14 @@ TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled) {
 }
 
 TEST_F(rigid_sets, make_their_own_geometry_anew_in_every_evaluation) {
-  driver.set_p3_mode(true);
+  driver.building.set_p3_mode(true);
   for (HXL3_set_g_node* set : {&rigid_set(), driver.p3_set}) {
     auto& inside = *new HXL3_g_node(std::make_unique<HXL3_internal_line>(), &set->direction_list);
     new HXL3_identity_node(*new HXL3_identity_class(set->local_relations.identity), inside);
     EXPECT_EQ(inside.rigid_set(), set);
     EXPECT_TRUE(inside.is_in_rigid_set() && inside.is_set_representative());
   }
-  driver.reset(true);
+  driver.evaluation.reset(true);
   EXPECT_TRUE(driver.p3_set->direction_list.is_empty());
   EXPECT_TRUE(driver.p3_set->local_relations.identity.classes.is_empty());
 }

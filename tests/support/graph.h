@@ -15,8 +15,8 @@
 class graph : public current_system {
  public:
   ~graph() {
-    settings.make_current();  // the test may have called another system
-    driver.reset(true);       // nor does it know what the test has done
+    settings.make_current();        // the test may have called another system
+    driver.evaluation.reset(true);  // nor does it know what the test has done
   }
 
   HXL3_g_node& node(std::unique_ptr<HXL3_internal_geometry> geometry) {

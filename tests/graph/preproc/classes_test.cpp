@@ -28,7 +28,7 @@ class relation_classes : public testing::Test, protected drawn_graph {
     return count;
   }
   void tidy() {
-    driver.initialise_graph();
+    driver.evaluation.initialise_graph();
     preproc.sort_lists();
     preproc.tidy_centre();
     preproc.tidy_radius();

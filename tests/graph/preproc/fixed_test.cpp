@@ -23,7 +23,7 @@ class fixed_geometry : public testing::Test, protected graph {
   }
 
   HXL3_preproc& prepared() {
-    driver.initialise_graph();
+    driver.evaluation.initialise_graph();
     preproc.number_components();
     return preproc;
   }

@@ -11,7 +11,7 @@ namespace {
 class gathered_constraints : public testing::Test, protected drawn_graph {
  protected:
   void tidy() {
-    driver.initialise_graph();
+    driver.evaluation.initialise_graph();
     preproc.number_components();
     preproc.tidy_centre();
     preproc.tidy_radius();

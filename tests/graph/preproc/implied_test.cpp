@@ -34,7 +34,7 @@ TEST_F(implied_constraints, are_made_once) {
        }) {
     SCOPED_TRACE(c.what);
     HXL3_d_node& source = dimension(c.type, c.a, c.b, 1);
-    driver.initialise_graph();
+    driver.evaluation.initialise_graph();
     preproc.number_components();
     preproc.add_implied_except_same_centre();
     preproc.add_implied_except_same_centre();

@@ -36,7 +36,7 @@ class shuffled_model : public graph {
       nodes[place] = place % 5 ? &point(at) : &line({at, HXL3_dir_3d::x_axis()});
     }
     for (const auto& [type, first, second] : dimensions) dimension(type, *nodes[first], *nodes[second]);
-    driver.initialise_graph();
+    driver.evaluation.initialise_graph();
     HXL3_preproc(driver.node_lists).sort_lists();
   }
 

@@ -18,9 +18,9 @@ class prepared_application {
     entered_.reset();
     entered_.emplace(*app.system());
     HXL3_idimension_system& driver = *HXL3_current_globals().driver;
-    driver.reset(true);
-    driver.update_cache();
-    driver.initialise_graph();
+    driver.evaluation.reset(true);
+    driver.building.update_cache();
+    driver.evaluation.initialise_graph();
     preproc_.emplace(driver.node_lists);
     preproc_->enter_constraints();
     preproc_->number_components();

@@ -1,0 +1,264 @@
+#include <algorithm>
+#include <optional>
+
+#include "drag/drag_data.h"
+#include "drag/dragged_geometry.h"
+#include "drag/rigid_motion.h"
+#include "driver/dimension_system.h"
+#include "driver/idimension_system.h"
+#include "driver/small_step.h"
+#include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
+
+// A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
+// In every call that then goes where the hand is, as far as it can, and the application hears what has moved.
+// Calls that go on with a drag leave everything else alone, however large the model is.
+
+namespace {
+
+bool is_finite(const HXL3_vec_3d& v) {
+  return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
+std::optional<HXL3_ray_3d> read_ray(const double* point, const double* direction) {
+  if (!point || !direction) return {};
+  const HXL3_vec_3d from{point[0], point[1], point[2]}, along{direction[0], direction[1], direction[2]};
+  if (!is_finite(from) || !is_finite(along) || length(along) == 0.0) return {};
+  return HXL3_ray_3d(from, unit(along));
+}
+
+// Surfaces have no place by which they could be held, nor have the application's curves.
+bool follows_ray(const HXL3_g_node* node) {
+  return !node->geometry->is_surface() && node->type != HXL3_g_node_type::parametric_curve;
+}
+
+bool can_be_dragged(HXL3_g_node_span nodes) {
+  return !nodes.empty() && std::ranges::none_of(nodes, [](const HXL3_g_node* node) { return !node; });
+}
+
+}  // namespace
+
+HXL3_drag::HXL3_drag(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
+HXL3_drag::~HXL3_drag() = default;
+
+// --- What the application asks for ---
+
+HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const double (*matrix)[4],
+                                            HXL3_drag_result* result, HXL3_drag_transformation transformation,
+                                            HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
+  if (!result) return HXL3_FULL;
+  *result = HXL3_DRAG_FAILED;
+  const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrix);
+  if (!motion || !can_be_dragged(dragged)) return refuse_drag();
+
+  // The axis of a rotation is only listed with what turns about it.
+  const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
+                        dragged.back()->geometry->has_direction();
+  auto asked = std::make_unique<HXL3_drag_explicit_data>(dragged.first(dragged.size() - has_axis),
+                                                         HXL3_drag_manner{drag_mode, option});
+  asked->motion = *motion;
+  if (has_axis) asked->axis = dragged.back();
+  return drag(std::move(asked), *result);
+}
+
+HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node* dragged, const double* point,
+                                            const double* direction, HXL3_drag_result* result,
+                                            HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  return dynamic_evaluate(HXL3_g_node_span(&dragged, 1), point, direction, result, drag_mode, option);
+}
+
+HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const double* point,
+                                            const double* direction, HXL3_drag_result* result,
+                                            HXL3_drag_mode drag_mode, HXL3_drag_option option) {
+  const HXL3_timer timer("HXL3_idimension_system::dynamic_evaluate");
+  if (!result) return HXL3_FULL;
+  *result = HXL3_DRAG_FAILED;
+  const std::optional<HXL3_ray_3d> ray = read_ray(point, direction);
+  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return refuse_drag();
+
+  std::vector<HXL3_g_node*> following;
+  std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
+  auto asked = std::make_unique<HXL3_drag_ray_data>(following, HXL3_drag_manner{drag_mode, option});
+  asked->ray = *ray;
+  return drag(std::move(asked), *result);
+}
+
+// --- A step ---
+
+namespace {
+
+// What the application has changed counts from now on.
+void read_again(const HXL3_linked_bodies& moving) {
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
+  for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+}
+
+}  // namespace
+
+HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result) {
+  const bool goes_on = drag_data_ && drag_data_->goes_on_with(*asked);
+  const HXL3_drag_manner manner = asked->manner;
+  const bool is_increment = goes_on && drag_data_->manner == manner;
+  news found;
+  if (goes_on)
+    continue_drag();
+  else
+    found = begin_drag(std::move(asked));
+  drag_data_->manner = manner;
+  drag_data_->follow_hand();
+  for (;;) {
+    const HXL3_linked_bodies more = drag_data_->take_more();
+    if (more.bodies.empty()) break;
+    if (goes_on) read_again(more);
+    open_step(more);
+    drag_data_->follow_hand();
+  }
+  const bool has_arrived = drag_data_->has_arrived();
+  output_drag();
+  if (!goes_on) system_.local_evaluation.tell(found);
+  system_.state = HXL3_driver_state::dragged;
+
+  const bool has_to_arrive = drag_data_->manner.option == HXL3_DRAG_SPECIFIC;
+  const bool is_bad = drag_data_->has_contradiction() || HXL3_has_bad_status(*drag_data_->dragged().front());
+  if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
+  return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
+}
+
+// Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
+HXL3_solve_type HXL3_drag::refuse_drag() {
+  const bool is_undone =
+      system_.state == HXL3_driver_state::undone || system_.state == HXL3_driver_state::drag_undone;
+  if (!is_undone) present_step_.open();
+  return HXL3_FULL;
+}
+
+// What contradicts itself still does when another geometry is taken hold of, and needn't be looked for again.
+bool HXL3_drag::has_drag_left_all() const {
+  return system_.state == HXL3_driver_state::dragged && drag_data_ && !contradictions_.is_empty() &&
+         node_lists_.changes.are_none() && HXL3_current_globals().undo_enabled &&
+         !drag_data_->has_contradiction() && drag_data_->moving().hold() &&
+         std::ranges::all_of(drag_data_->dragged(),
+                             [](HXL3_g_node* node) { return HXL3_free_body_of(*node); });
+}
+
+// The evaluation and the first step are undone as one, and told as one.
+HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
+  system_.building.update_cache();
+  system_.chirality.mirror_places.clear();
+  const bool is_as_left = has_drag_left_all();
+  if (!is_as_left) end();
+  news found;
+  if (is_as_left) {
+    present_step_.begin_history();
+  } else if (std::optional<news> changed =
+                 system_.local_evaluation.place_changed_graph(HXL3_EVALUATE_STANDARD)) {
+    found = std::move(*changed);
+  } else {
+    const bool may_follow = system_.local_evaluation.may_follow_changes(HXL3_EVALUATE_STANDARD);
+    if (may_follow) present_step_.begin_history();
+    if (!may_follow ||
+        system_.local_evaluation.follow_changes(found) != HXL3_local_evaluation::small_step::done) {
+      system_.evaluation.reset();
+      system_.set_mode(HXL3_EVALUATE_STANDARD);
+      system_.evaluation.place_anew({});
+      system_.evaluation.judge();
+      found.concerns_all = true;
+    }
+  }
+  HXL3_set_phase(1);
+  system_.was_undone = false;
+  drag_data_ = std::move(asked);
+  drag_data_->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
+  for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(HXL3_drag_data::body_of(*node));
+  drag_data_->take_hold(node_lists_, outward_order_.is_complete());
+  open_step(drag_data_->moving());
+  return found;
+}
+
+void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
+  HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
+  for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
+  // Where merged ones stand in a body is told by how they have moved in this step. Only a changed value moves
+  // them there: beside a contradiction they needn't stand where they were merged.
+  std::vector<HXL3_set_g_node*> with_merged;
+  for (HXL3_g_node* body : moving.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node(); set && !set->merged_sets.empty())
+      with_merged.push_back(set);
+  const bool do_hold = with_merged.empty() || moving.hold();
+  for (HXL3_set_g_node* set : with_merged) do_hold ? set->keep_merged_sets() : void(set->fit_merged_sets());
+}
+
+void HXL3_drag::continue_drag() {
+  HXL3_set_phase(1);
+  drag_data_->take_what_has_changed();
+  const HXL3_linked_bodies& moving = drag_data_->moving();
+  read_again(moving);
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->update_dependants();
+
+  system_.was_undone = system_.state == HXL3_driver_state::drag_undone;
+  if (system_.was_undone) system_.evaluation.swap_statuses(HXL3_UNDO_TO_INITIAL);
+  drag_data_->is_by_hand_alone = !system_.was_undone;
+  present_step_.open();
+  open_step(moving);
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) present_step_.bring(*variable);
+}
+
+void HXL3_drag::output_drag() {
+  const HXL3_linked_bodies& moving = drag_data_->moving();
+  if (system_.was_undone) {
+    for (HXL3_d_node* d : moving.constraints) d->move_help_points();
+    return system_.evaluation.output_statuses(HXL3_UNDO_TO_INITIAL);
+  }
+  system_.local_evaluation.output_moved(moving);
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
+  HXL3_set_phase(0);
+}
+
+// Statuses stay as they are while a hand alone moves anything.
+bool HXL3_drag::undo_step() {
+  if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !drag_data_->is_by_hand_alone ||
+      node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+    return false;
+  HXL3_set_phase(1);
+  const HXL3_linked_bodies& moving = drag_data_->moving();
+  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.undo_to_previous(); });
+  for (HXL3_d_node* d : moving.constraints) d->undo_to_previous();
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->undo_to_previous();
+  output_drag();
+  return true;
+}
+
+// --- Its end ---
+
+// All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
+// stands where it did. So nothing else is placed for the next evaluation or drag, and only what hangs
+// together with what has moved is judged anew.
+HXL3_linked_bodies HXL3_drag::leave() {
+  if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !HXL3_current_globals().undo_enabled)
+    return {};
+  const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data_);
+  HXL3_linked_bodies unchanged = ended->moving();
+  for (HXL3_v_node* changed : node_lists_.changes.constraints())
+    std::erase(unchanged.constraints, changed->as_d_node());
+  if (ended->has_contradiction() || !unchanged.hold() ||
+      !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
+    return {};
+  system_.state = HXL3_driver_state::computed;
+  if (!system_.local_evaluation.is_rest_known()) {
+    system_.state = HXL3_driver_state::dragged;
+    return {};
+  }
+  present_step_.begin_history();
+  return ended->moving();
+}
+
+void HXL3_drag::end() {
+  node_lists_.changes.are_none() ? system_.local_evaluation.judge_led(leave()) : forget();
+}
+
+void HXL3_drag::forget() { drag_data_.reset(); }

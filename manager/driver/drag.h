@@ -1,0 +1,42 @@
+#pragma once
+
+#include <memory>
+
+#include "driver/driver_part.h"
+#include "driver/local_evaluation.h"
+
+class HXL3_drag_data;
+
+// A drag, step by step.
+class HXL3_drag : HXL3_driver_part {
+ public:
+  explicit HXL3_drag(HXL3_idimension_system& system);
+  ~HXL3_drag();
+
+  HXL3_solve_type dynamic_evaluate(HXL3_g_node_span dragged, const double (*matrix)[4],
+                                   HXL3_drag_result* result, HXL3_drag_transformation transformation,
+                                   HXL3_drag_mode mode, HXL3_drag_option option);
+  HXL3_solve_type dynamic_evaluate(HXL3_g_node* dragged, const double* point, const double* direction,
+                                   HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
+  HXL3_solve_type dynamic_evaluate(HXL3_g_node_span dragged, const double* point, const double* direction,
+                                   HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
+
+  bool goes_on() const { return drag_data_ != nullptr; }
+  bool undo_step();            // false when more than the hand has moved something
+  void end();                  // and leave it as evaluated, if nothing else has changed
+  HXL3_linked_bodies leave();  // answers what is to be judged anew, once the changes since are followed
+  void forget();
+
+ private:
+  using news = HXL3_local_evaluation::news;
+
+  HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
+  news begin_drag(std::unique_ptr<HXL3_drag_data> asked);
+  void continue_drag();
+  HXL3_solve_type refuse_drag();
+  bool has_drag_left_all() const;
+  void open_step(const HXL3_linked_bodies& moving);
+  void output_drag();
+
+  std::unique_ptr<HXL3_drag_data> drag_data_;
+};

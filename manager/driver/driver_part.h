@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "nodes/node_lists.h"
+
+class HXL3_contradictions;
+class HXL3_g_node;
+class HXL3_idimension_system;
+class HXL3_outward_order;
+class HXL3_present_step;
+
+// Geometry as the application lists it; entries may be null.
+using HXL3_g_node_span = std::span<HXL3_g_node* const>;
+
+// How far the system has been taken since it was made or changed.
+enum class HXL3_driver_state : std::int32_t {
+  changed = -1,  // since it was computed, and what was found out about the rest of the graph still holds
+  made = 0,
+  reset = 1,
+  prepared = 2,
+  resolved = 3,
+  computed = 4,  // evaluated, and the results are handed out
+  dragged = 5,
+  undone = 6,  // back where it was before the evaluation
+  drag_undone = 7,
+};
+
+// How the evaluation that runs treats the model; what the application asks for in three enumerations of its
+// own.
+enum class HXL3_driver_mode : std::int32_t {
+  standard = 0,
+  minimum_move = 1,
+  relaxation = 3,
+  no_propagation = 4,
+};
+
+// What kind of evaluation runs.
+enum class HXL3_prepare_kind : std::int32_t {
+  full = 0,
+  incremental = 3,  // every node is placed as the last full evaluation found out
+  move = 6,
+};
+
+// What the parts of a driver have in common: they work on one graph, and on what is known of it.
+class HXL3_driver_part {
+ public:
+  HXL3_driver_part(const HXL3_driver_part&) = delete;
+  HXL3_driver_part& operator=(const HXL3_driver_part&) = delete;
+
+ protected:
+  explicit HXL3_driver_part(HXL3_idimension_system& system);
+
+  HXL3_idimension_system& system_;
+  HXL3_node_lists& node_lists_;
+  HXL3_outward_order& outward_order_;
+  HXL3_contradictions& contradictions_;
+  HXL3_present_step& present_step_;
+};

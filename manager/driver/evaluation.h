@@ -1,0 +1,81 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "driver/driver_part.h"
+
+class HXL3_basic_g_node;
+class HXL3_later_start;
+
+// Evaluates the whole model: where everything can be, what became of it, and what the application hears.
+class HXL3_evaluation : HXL3_driver_part {
+ public:
+  explicit HXL3_evaluation(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
+
+  void evaluate(HXL3_evaluate_mode mode);
+  void evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode mode);
+  HXL3_solve_type re_evaluate(bool full, HXL3_evaluate_mode mode);
+  HXL3_solve_type re_evaluate(HXL3_g_node_span listed, bool full, HXL3_evaluate_mode mode);
+  HXL3_m_and_e_outcome move_and_evaluate(HXL3_g_node_span moved, const double (*const* matrices)[4],
+                                         const double* values, HXL3_move_eval_mode mode);
+  void undo_evaluation(HXL3_undo_mode mode);
+  // Forgets what the last evaluation found out about the graph, as every change of the model must. Nothing to
+  // do when nothing was found out, unless forced.
+  void reset(bool force = false);
+
+  // --- Its stages, in order ---
+
+  void initialise_graph();
+  void place_anew(HXL3_g_node_span listed);  // all that can hold, from the beginning
+  void process_soft_references(HXL3_g_node_span listed);
+  void apply_soft_references();
+  void compute();
+  void find_reasons();  // of what contradicts itself
+  void judge();
+  void output_results();
+  void output_statuses(HXL3_undo_mode since);
+
+  void swap_statuses(HXL3_undo_mode which);
+
+ private:
+  bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
+  void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
+  bool let_newcomers_come();
+  bool place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start);
+  void place_all(HXL3_g_node_span listed);
+  // As the last evaluation has found out; false when that leaves something unsolved.
+  bool place_as_before(HXL3_evaluate_mode asked);
+  bool keeps_order(HXL3_evaluate_mode asked);
+  void keep_sides();
+  bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
+  void adapt_tolerance();               // to the size of the model
+  void ask_all_again();                 // before the next evaluation, whatever the application says
+  void reset_constraints();
+  void clear_marks();
+  HXL3_driver_state undone_state() const;
+  void save_as_previous();
+
+  // --- The short road (outward_evaluation.cpp) ---
+
+  using body_set = std::unordered_set<HXL3_g_node*>;
+  bool place_outward(const body_set& unsettled = {});  // false when some of the model needs more than that
+  bool find_what_leaves_no_place(bool are_all_looked_at);
+  void finish_outward();
+  body_set left_without_place();  // while others are held beside them
+
+  // --- Through the graph (computation.cpp) ---
+
+  bool prepare();  // false: there is nothing to solve
+  void resolve();
+  void place_geometries();
+  void hand_out();
+  void hold_determined_sets();
+  void loosen_bodies();
+  bool start_pass();
+  void follow_originals();
+  void settle();
+  void settle_node(HXL3_basic_g_node& node);
+  void follow_shapes();
+
+  bool searches_thoroughly_ = false;
+};
