@@ -41,7 +41,6 @@ HXL3_nearest_places between_boundaries(const HXL3_moving_place& first, const HXL
   const double out1 = sides[0] * first.radius(), out2 = sides[1] * second.radius();
   const auto& [at, points, way, ahead] = normal;
   HXL3_nearest_places there{points[0] + out1 * way, points[1] - out2 * way, way, ahead - out1 - out2, at};
-  if (HXL3_is_zero_length(there.apart)) return there;
   const HXL3_vec_3d closing = there.apart * way;
   if (const auto back = way_from_seat(first, second, points[0], points[1], points[1] - closing))
     there.second = there.first + *back;

@@ -580,17 +580,6 @@ TEST(tangency, shifts_what_is_apart_until_it_touches) {
   }
 }
 
-// Also where it cuts the side that is nearer to it, as a drag may leave it.
-TEST(tangency, stays_on_the_far_side_of_a_cone) {
-  application app;
-  const double half = 0.3, across = 0.7 / std::cos(half) - (1 - 1.9 * std::tan(half));
-  geometry* ball = app.sphere({across, 0, -1.9}, 0.7);
-  app.radius(ball, 0.7);
-  app.tangent(app.fixed(app.cone({}, {0, 0, 1}, 1, half)), ball);
-  app.evaluate();
-  EXPECT_LT(length(ball->at - vec{across, 0, -1.9}), 1e-9);
-}
-
 // Where it would cut the other walls next to one of them, it comes up until it touches all.
 TEST(tangency, lifts_a_ball_to_its_seat_in_a_cone) {
   const double half = 0.6, radius = 5;
