@@ -266,20 +266,11 @@ class circle_resolver final : public HXL3_single_resolver {
  public:
   HXL3_freedom_status freedom_status(constraints& list) const override {
     if (is_axis_beside_curve(list)) return HXL3_line_resolver()->freedom_status(list);
-    const held_circle held(list);
-    const double determined = measure(list);
-    if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
-    if (!HXL3_measure_is_placeable(determined)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);
-    HXL3_branch branch;
-    HXL3_cir_3d circle(list.moving);
-    place(circle, held, branch);
-    return branch.present();
+    return as_it_is(list).present();
   }
   double measure(constraints& list) const override {
     if (is_axis_beside_curve(list)) return HXL3_line_resolver()->measure(list);
-    const held_circle held(list);
-    if (!held.has_closed_form()) return HXL3_not_placeable_as_it_stands;
-    return held.axis(HXL3_cir_3d(list.moving)).measure();
+    return as_it_is(list).measure;
   }
   closed_form solve(constraints& list) const override {
     if (is_axis_beside_curve(list)) return HXL3_line_resolver()->solve(list);
@@ -293,6 +284,7 @@ class circle_resolver final : public HXL3_single_resolver {
     HXL3_cir_3d circle = now;
     HXL3_branch branch(list.chosen);
     const closed_form result = place(circle, held, branch);
+    list.determined = branch.measure;
     if (result != closed_form::placed && result != closed_form::contradiction) return result;
     HXL3_move_along(list, now.axis, circle.axis);
     if (held.contacts.is_empty() || held.is_along_axis(*held.contacts[0])) return result;
@@ -303,6 +295,16 @@ class circle_resolver final : public HXL3_single_resolver {
   }
 
  private:
+  static HXL3_branch as_it_is(const constraints& list) {
+    HXL3_branch branch;
+    HXL3_cir_3d circle(list.moving);
+    const held_circle held(list);
+    if (held.has_closed_form())
+      place(circle, held, branch);
+    else
+      branch.measure = HXL3_not_placeable_as_it_stands;
+    return branch;
+  }
   static bool is_axis_beside_curve(const constraints& list) {
     if (list.count() != 1 || meets_curve(list[0]) || directs_axis(list[0])) return false;
     return HXL3_letter_of(list[0]) == 'C';
@@ -316,6 +318,7 @@ class circle_resolver final : public HXL3_single_resolver {
   static closed_form place(HXL3_cir_3d& circle, const held_circle& held, HXL3_branch& branch) {
     HXL3_held_line axis = held.axis(circle);
     const closed_form result = axis.place(branch);
+    branch.measure = axis.measure();
     HXL3_vec_3d centre = axis.line.project(circle.axis.point);
     if (const HXL3_fixed_constraint* pair = held.mirrored()) {
       const HXL3_pla_3d mirror(*pair->third_geometry);

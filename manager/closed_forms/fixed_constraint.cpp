@@ -14,14 +14,16 @@ HXL3_fixed_constraint::HXL3_fixed_constraint(const HXL3_g_node& moving, const HX
   HXL3_d_node& d = half.d_node();
   HXL3_g_node& known = *half.partner()->owner();
 
-  alignment = d.alignment_code_for(known);
-  second_alignment = d.centre_alignment_code_for(known);
-  position_code = d.position_code();
   dimension = d.dimension_data();
   order = known.sequence_number;
   freedoms = d.dof();
   fixed_is_end1 = half.partner() == &d.h_node_1();
   ends_fixed_or_in_one_set = d.is_between_fixed_or_set();
+  if (type == HXL3_CONCENTRIC && !d.is_renormalised() && !d.substitute) return;  // without sides or a value
+
+  alignment = d.alignment_code_for(known);
+  if (known.type == HXL3_g_node_type::circle) second_alignment = d.centre_alignment_code_for(known);
+  position_code = d.position_code();
   if (const HXL3_d_node* other_side = d.next_renormalised();
       other_side && other_side->is_between_fixed_or_set() && other_side->g_node_1()->is_in_rigid_set())
     holding_set = other_side->g_node_1()->rigid_set();

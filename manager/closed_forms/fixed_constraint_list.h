@@ -39,6 +39,7 @@ class HXL3_fixed_constraint_list {
   HXL3_freedom_status freedom_status();  // a negative code is an HXL3_unplaceable
   double measure();                      // the larger the better; see single_resolver.h
   HXL3_closed_form solve();              // moves the geometry
+  double determined = 2.0;               // the measure of where that has led
 
   HXL3_geometry& moving;
   const bool radius_free;

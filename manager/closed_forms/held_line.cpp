@@ -40,13 +40,6 @@ bool HXL3_held_line::held_distance::is_kept_by(const HXL3_ray_3d& placed) const 
   return std::abs(now - std::abs(size)) < 10.0 * HXL3_linear_resolution();
 }
 
-double HXL3_held_line::measure() const {
-  HXL3_held_line tried = *this;
-  HXL3_branch branch;
-  tried.place_by_all(branch);
-  return tried.measure_.value_or(HXL3_surely_placeable);
-}
-
 void HXL3_held_line::place_by_all(HXL3_branch& branch) {
   // A line through a point has no other distance to keep, if its direction is known.
   const auto touches = [](const held_distance& each) { return each.is_touched(); };

@@ -33,7 +33,7 @@ class HXL3_held_line {
   // --- Where that leaves it ---
 
   HXL3_closed_form place(HXL3_branch& branch);
-  double measure() const;
+  double measure() const { return measure_.value_or(HXL3_surely_placeable); }  // of that place
 
   HXL3_ray_3d line;
 

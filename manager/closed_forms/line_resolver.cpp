@@ -33,16 +33,14 @@ void move_onto(HXL3_ray_3d& line, const HXL3_vec_3d& point) { line.point += poin
 
 // --- At angles, and at distances from planes, lines and points ---
 
-HXL3_held_line held_by(const HXL3_ray_3d& now, const constraints& to) {
-  HXL3_held_line held(now);
-  for (int i = 0; i < to.count(); ++i) held.hold(to[i]);
-  return held;
-}
-
 closed_form hold(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
-  return place(held_by(line, to), line, branch);
+  HXL3_held_line held(line);
+  for (int i = 0; i < to.count(); ++i) held.hold(to[i]);
+  const closed_form result = held.place(branch);
+  branch.measure = held.measure();
+  line = held.line;
+  return result;
 }
-double measure(const HXL3_ray_3d& now, const constraints& to) { return held_by(now, to).measure(); }
 
 // --- Through a circle ---
 
@@ -70,6 +68,7 @@ struct crossed_circle {
 
 closed_form meet_circle(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const crossed_circle circle(to);
+  branch.measure = circle.is_known ? std::max(circle.chord, 0.1) : HXL3_not_placeable_as_it_stands;
   if (!circle.is_known) return closed_form::needs_iteration;
   const bool is_nearer_to_second =
       line.distance_to_point(circle.second) < line.distance_to_point(circle.first);
@@ -81,15 +80,13 @@ closed_form meet_circle(HXL3_ray_3d& line, const constraints& to, HXL3_branch& b
   if (to[2].fixed_kind() != HXL3_g_node_type::plane) held.hold_on_point(to[2].point());
   return place(held, line, branch);
 }
-double measure_of_circle(const HXL3_ray_3d&, const constraints& to) {
-  const crossed_circle circle(to);
-  return circle.is_known ? std::max(circle.chord, 0.1) : HXL3_not_placeable_as_it_stands;
-}
 
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
 
 closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const HXL3_fixed_constraint& curve = to[to.count() - 1];
+  if (to.count() > 1 && (curve.type == HXL3_TANGENT || curve.type == HXL3_BOUNDARY_MEETING))
+    branch.measure = HXL3_not_placeable_as_it_stands;
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(curve);
   if (!tangent) return closed_form::failed;
 
@@ -113,13 +110,10 @@ closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& 
             tangent->point + (branch.next(HXL3_is_behind(dot(offset, outward))) ? -gap : gap) * outward);
   return result;
 }
-double measure_at_angle_beside_curve(const HXL3_ray_3d&, const constraints& to) {
-  const bool is_at_distance = to[1].type != HXL3_TANGENT && to[1].type != HXL3_BOUNDARY_MEETING;
-  return is_at_distance ? HXL3_surely_placeable : HXL3_not_placeable_as_it_stands;
-}
 
 closed_form beside_surface(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
+  branch.measure = normal ? HXL3_surely_placeable : HXL3_unplaceable_measure;
   if (!normal) return closed_form::failed;
   const HXL3_vec_3d above = normal->point + to[0].value_ahead() * normal->direction;
   HXL3_held_line held(line);
@@ -128,9 +122,6 @@ closed_form beside_surface(HXL3_ray_3d& line, const constraints& to, HXL3_branch
   // A sweep is met anywhere along its ruling.
   if (to[0].fixed_kind() != HXL3_g_node_type::sweep_surface) move_onto(line, above);
   return result;
-}
-double has_surface_normal(const HXL3_ray_3d&, const constraints& to) {
-  return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
 }
 
 // --- As a mirror image ---
@@ -152,22 +143,10 @@ closed_form mirrored(HXL3_ray_3d& line, const constraints& to, HXL3_branch& bran
 // --- The cases ---
 
 constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
-    {"A", hold, measure},
-    {"AA", hold, measure},
-    {"AAD", hold, measure},
-    {"AADD", hold, measure},
-    {"AD", hold, measure},
-    {"ADD", hold, measure},
-    {"ADDD", hold, measure},
-    {"D", hold, measure},
-    {"DD", hold, measure},
-    {"DDD", hold, measure},
-    {"ACD", meet_circle, measure_of_circle},
-    {"C", beside_curve},
-    {"AC", beside_curve, measure_at_angle_beside_curve},
-    {"W", beside_surface, has_surface_normal},
-    {"S", beside_surface, has_surface_normal},
-    {"M", mirrored},
+    {"A", hold},          {"AA", hold},          {"AAD", hold},         {"AADD", hold},
+    {"AD", hold},         {"ADD", hold},         {"ADDD", hold},        {"D", hold},
+    {"DD", hold},         {"DDD", hold},         {"ACD", meet_circle},  {"C", beside_curve},
+    {"AC", beside_curve}, {"W", beside_surface}, {"S", beside_surface}, {"M", mirrored},
     {"AM", mirrored},
 };
 

@@ -12,6 +12,12 @@ HXL3_freedom_status HXL3_branch::next(const HXL3_freedom_status& present) {
   return is_chosen ? chosen_.take_front(present.length) : present;
 }
 
+HXL3_freedom_status HXL3_branch::present() const {
+  if (HXL3_measure_is_unsolvable(measure)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
+  if (!HXL3_measure_is_placeable(measure)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);
+  return present_;
+}
+
 // --- Letters and words ---
 
 char HXL3_letter_of(const HXL3_fixed_constraint& constraint) {
@@ -94,18 +100,23 @@ std::optional<HXL3_dir_3d> half_turn_axis(const HXL3_fixed_constraint_list& list
   return unit(best_direction - dot(now, best_direction) * now);
 }
 
+// What is there but for rounding stays.
+void move(HXL3_geometry& geometry, const HXL3_transform_3d& motion) {
+  if (!motion.is_identity(HXL3_strict)) geometry.apply_current(motion);
+}
+
 }  // namespace
 
 void HXL3_move_along(HXL3_fixed_constraint_list& list, const HXL3_vec_3d& from, const HXL3_vec_3d& to) {
-  list.moving.apply_current(HXL3_transform_3d::translation_between(from, to));
+  move(list.moving, HXL3_transform_3d::translation_between(from, to));
 }
 
 void HXL3_move_along(HXL3_fixed_constraint_list& list, const HXL3_ray_3d& from, const HXL3_ray_3d& to) {
   std::optional<HXL3_dir_3d> axis;
   if (HXL3_is_zero_angle(1.0 + dot(from.direction, to.direction)))
     axis = half_turn_axis(list, from.direction);
-  list.moving.apply_current(
-      HXL3_transform_3d::align(from.point, from.direction, to.point, to.direction, axis ? &*axis : nullptr));
+  move(list.moving,
+       HXL3_transform_3d::align(from.point, from.direction, to.point, to.direction, axis ? &*axis : nullptr));
 }
 
 void HXL3_move_along(HXL3_fixed_constraint_list& list, const HXL3_pla_3d& from, const HXL3_pla_3d& to) {

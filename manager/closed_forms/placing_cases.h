@@ -54,7 +54,11 @@ class HXL3_branch {
   // Nobody may change the last choice.
   void keep_last() { present_.kept_mask |= 1u << (present_.length - 1); }
 
-  const HXL3_freedom_status& present() const { return present_; }
+  // By the present sides; or why there is no closed form for it.
+  HXL3_freedom_status present() const;
+
+  // How well what is placed is determined (single_resolver.h). A kernel says so where that isn't sure.
+  double measure = HXL3_surely_placeable;
 
  private:
   HXL3_freedom_status chosen_;  // what is left of it: after that, the geometry stays on its side
@@ -66,7 +70,6 @@ template <typename Value>
 struct HXL3_placing_case {
   std::string_view constraints;
   HXL3_closed_form (*place)(Value& placed, const HXL3_fixed_constraint_list& to, HXL3_branch& branch);
-  double (*measure)(const Value& now, const HXL3_fixed_constraint_list& to) = nullptr;  // none: sure
 };
 
 // The letter of a constraint, as most kinds see it.
@@ -104,19 +107,9 @@ class HXL3_table_resolver : public HXL3_single_resolver {
   explicit constexpr HXL3_table_resolver(const HXL3_placing_rules<Value>& rules) : rules_(rules) {}
 
   HXL3_freedom_status freedom_status(HXL3_fixed_constraint_list& list) const override {
-    const HXL3_placing_case<Value>* found = find_case(list);
-    Value placed(list.moving);
-    const double determined = measure(found, placed, list);
-    if (HXL3_measure_is_unsolvable(determined)) return HXL3_freedom_status().set(HXL3_TOO_MANY_CONSTRAINTS);
-    if (!HXL3_measure_is_placeable(determined)) return HXL3_freedom_status().set(HXL3_NO_CLOSED_FORM);
-    // Whether there is a solution is of no interest yet: the known geometry may still move.
-    HXL3_branch branch;
-    found->place(placed, list, branch);
-    return branch.present();
+    return as_it_is(list).present();
   }
-  double measure(HXL3_fixed_constraint_list& list) const override {
-    return measure(find_case(list), Value(list.moving), list);
-  }
+  double measure(HXL3_fixed_constraint_list& list) const override { return as_it_is(list).measure; }
   HXL3_closed_form solve(HXL3_fixed_constraint_list& list) const override {
     const HXL3_placing_case<Value>* found = find_case(list);
     if (!found) return HXL3_closed_form::needs_iteration;
@@ -124,6 +117,7 @@ class HXL3_table_resolver : public HXL3_single_resolver {
     Value placed = now;
     HXL3_branch branch(list.chosen);
     const HXL3_closed_form result = found->place(placed, list, branch);
+    list.determined = branch.measure;
     if (result == HXL3_closed_form::placed || result == HXL3_closed_form::contradiction)
       HXL3_move_along(list, now, placed);
     return result;
@@ -139,10 +133,15 @@ class HXL3_table_resolver : public HXL3_single_resolver {
       if (each.constraints == word) return &each;
     return nullptr;
   }
-  static double measure(const HXL3_placing_case<Value>* found, const Value& now,
-                        const HXL3_fixed_constraint_list& list) {
-    if (!found) return HXL3_not_placeable_as_it_stands;
-    return found->measure ? found->measure(now, list) : HXL3_surely_placeable;
+  // Whether there is a solution is of no interest yet: the known geometry may still move.
+  HXL3_branch as_it_is(HXL3_fixed_constraint_list& list) const {
+    HXL3_branch branch;
+    Value placed(list.moving);
+    if (const HXL3_placing_case<Value>* found = find_case(list))
+      found->place(placed, list, branch);
+    else
+      branch.measure = HXL3_not_placeable_as_it_stands;
+    return branch;
   }
 
   HXL3_placing_rules<Value> rules_;

@@ -47,11 +47,9 @@ HXL3_held_plane held_by(const HXL3_pla_3d& now, const constraints& to, HXL3_bran
 }
 
 closed_form hold(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& branch) {
-  return place(held_by(plane, to, branch), plane, branch);
-}
-double measure(const HXL3_pla_3d& now, const constraints& to) {
-  HXL3_branch branch;
-  return held_by(now, to, branch).measure();
+  HXL3_held_plane held = held_by(plane, to, branch);
+  branch.measure = held.measure();
+  return place(std::move(held), plane, branch);
 }
 
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
@@ -191,11 +189,21 @@ closed_form mirrored(HXL3_pla_3d& plane, const constraints& to, HXL3_branch& bra
 }
 
 constexpr HXL3_placing_case<HXL3_pla_3d> cases[] = {
-    {"A", hold, measure},          {"AA", hold, measure}, {"AAD", hold, measure},
-    {"AADD", hold, measure},       {"AD", hold, measure}, {"ADD", hold, measure},
-    {"D", hold, measure},          {"DD", hold, measure}, {"DDD", hold, measure},
-    {"C", beside_curve},           {"S", beside_surface}, {"AC", at_angle_beside_curve},
-    {"AW", at_angle_beside_curve}, {"M", mirrored},       {"AM", mirrored},
+    {"A", hold},
+    {"AA", hold},
+    {"AAD", hold},
+    {"AADD", hold},
+    {"AD", hold},
+    {"ADD", hold},
+    {"D", hold},
+    {"DD", hold},
+    {"DDD", hold},
+    {"C", beside_curve},
+    {"S", beside_surface},
+    {"AC", at_angle_beside_curve},
+    {"AW", at_angle_beside_curve},
+    {"M", mirrored},
+    {"AM", mirrored},
 };
 
 }  // namespace

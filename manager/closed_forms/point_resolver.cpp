@@ -58,10 +58,11 @@ class surfaces {
 };
 
 closed_form on_surfaces(HXL3_vec_3d& point, const constraints& to, HXL3_branch& branch) {
-  return HXL3_place_on_surfaces(point, surfaces(to), branch);
-}
-double independence(const HXL3_vec_3d& now, const constraints& to) {
-  return HXL3_independence_of_surfaces(now, surfaces(to));
+  const HXL3_vec_3d now = point;
+  const surfaces held(to);
+  const closed_form result = HXL3_place_on_surfaces(point, held, branch);
+  branch.measure = HXL3_independence_of_surfaces(branch.finds_present() ? now : point, held);
+  return result;
 }
 
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
@@ -78,8 +79,9 @@ closed_form beside_curve(HXL3_vec_3d& point, const constraints& to, HXL3_branch&
   return closed_form::placed;
 }
 
-closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
+closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branch& branch) {
   const std::optional<HXL3_ray_3d> normal = HXL3_normal_at_contact(to[0]);
+  branch.measure = normal ? HXL3_surely_placeable : HXL3_unplaceable_measure;
   if (!normal) return closed_form::failed;
   const bool is_sweep = to[0].fixed_kind() == HXL3_g_node_type::sweep_surface;
   const HXL3_vec_3d along_sweep =
@@ -87,9 +89,6 @@ closed_form beside_surface(HXL3_vec_3d& point, const constraints& to, HXL3_branc
                : HXL3_vec_3d();
   point = normal->point + along_sweep + to[0].value_ahead() * normal->direction;
   return closed_form::placed;
-}
-double has_surface_normal(const HXL3_vec_3d&, const constraints& to) {
-  return HXL3_normal_at_contact(to[0]) ? HXL3_surely_placeable : HXL3_unplaceable_measure;
 }
 
 // --- As a mirror image ---
@@ -100,13 +99,8 @@ closed_form mirrored(HXL3_vec_3d& point, const constraints& to, HXL3_branch&) {
 }
 
 constexpr HXL3_placing_case<HXL3_vec_3d> cases[] = {
-    {"D", on_surfaces, independence},
-    {"DD", on_surfaces, independence},
-    {"DDD", on_surfaces, independence},
-    {"C", beside_curve},
-    {"W", beside_surface},
-    {"S", beside_surface, has_surface_normal},
-    {"M", mirrored},
+    {"D", on_surfaces},    {"DD", on_surfaces},   {"DDD", on_surfaces}, {"C", beside_curve},
+    {"W", beside_surface}, {"S", beside_surface}, {"M", mirrored},
 };
 
 }  // namespace

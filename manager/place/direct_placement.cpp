@@ -11,7 +11,6 @@
 
 #include "foundation/short_list.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
@@ -40,7 +39,7 @@ struct meeting {
 
 class direct_placement {
  public:
-  direct_placement(HXL3_g_node& body, std::size_t constraint_count) : body_(body) {
+  direct_placement(HXL3_set_g_node& body, std::size_t constraint_count) : body_(body) {
     turns_.reserve(constraint_count + 2);
     places_.reserve(constraint_count);
   }
@@ -64,8 +63,7 @@ class direct_placement {
     if (turns_freely()) return HXL3_placed::loose;
     turn_by_places();
     const HXL3_rotation turn = HXL3_find_rotation(turns_);
-    const std::optional<double> growth = find_growth();
-    if (!growth || !is_turned() || !leads_everywhere(turn)) return {};
+    if (!is_turned() || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
     if (!places_.empty()) motion.place_point(places_.front().from, places_.front().from);
     for (auto& [place, turns, distance, from, to, way_apart] : places_) {
@@ -76,25 +74,22 @@ class direct_placement {
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
     if (std::ranges::any_of(places_, &meeting::is_around)) {
-      if (*growth != 0.0) return {};
       move(motion);
-      if (const HXL3_placed found = shift_around(turn); found != HXL3_placed::there) {
+      if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
         if (found == HXL3_placed::lost) return {};  // another turn may do
         return found;
       }
     } else {
       HXL3_shift shift(least_share);
-      for (const HXL3_dir_3d& along : along_itself(turn)) shift.hold(along);
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places_, is_reached)) return {};
       motion.translation += shift.way();
       move(motion);
-      if (*growth != 0.0) body_.geometry->add_to_value(*growth);
     }
-    if (HXL3_set_g_node* set = body_.as_set_g_node()) set->rebase_free_members();
+    body_.rebase_free_members();
     return HXL3_placed::there;
   }
 
@@ -151,36 +146,25 @@ class direct_placement {
     return !may_cross && !has_places && !HXL3_gap_row::states(d) && d.required_value(distance, false);
   }
 
-  // What lies on several known points is directed by them, and so is a body of which several places are told.
+  // By the ways between them, as far as no directions are told.
   void turn_by_places() {
-    if (is_turned()) return;
-    const auto first = longest_lever(std::span(turns_).first(std::min<std::size_t>(turns_.size(), 1)));
-    if (!first) return;
-    const HXL3_turn along{unit(first->from), unit(first->to)};
-    if (body_.type == kind::set) {
-      turns_.push_back(along);
-      if (turns_.size() > 1) return;
-      if (const auto second = longest_lever(turns_)) turns_.push_back({unit(second->from), unit(second->to)});
-      return;
+    while (!is_turned()) {
+      const std::optional<lever> found = longest_lever();
+      if (!found) return;
+      turns_.push_back({unit(found->from), unit(found->to)});
     }
-    const HXL3_dir_3d direction = body_.geometry->direction();
-    if (!body_.geometry->is_plane()) return turns_.push_back({direction, oriented_like(direction, along.to)});
-    const HXL3_turn beside{along.to, along.to};
-    if (const auto second = longest_lever({&beside, 1}))
-      turns_.push_back({direction, oriented_like(direction, unit(cross(first->to, second->to)))});
   }
 
   // Between two places, as they are in the body and as they shall be, as far as it leads across a turn.
   struct lever {
     HXL3_vec_3d from, to;
   };
-  std::optional<lever> longest_lever(std::span<const HXL3_turn> beside) const {
+  std::optional<lever> longest_lever() const {
     const double least = 1e-6 * HXL3_current_globals().model_size;
     const auto tells_it = [&](const meeting& each) {
       if (!HXL3_is_zero_length(each.distance)) return false;
-      if (body_.type != kind::set) return each.turns;
       return each.place.on == kind::point ||
-             (each.place.on == kind::line && !beside.empty() && is_along(each, beside.front()));
+             (each.place.on == kind::line && !turns_.empty() && is_along(each, turns_.front()));
     };
     const meeting* first = nullptr;
     lever longest;
@@ -188,14 +172,13 @@ class direct_placement {
       if (!tells_it(each)) continue;
       if (!first) first = &each;
       lever found{each.from - first->from, each.to - first->to};
-      for (const HXL3_turn& turn : beside) {
+      for (const HXL3_turn& turn : turns_) {
         found.from -= dot(found.from, turn.from) * turn.from;
         found.to -= dot(found.to, turn.to) * turn.to;
       }
       if (length(found.to) > length(longest.to)) longest = found;
     }
-    const bool is_long =
-        length(longest.to) > least && (body_.type != kind::set || length(longest.from) > least);
+    const bool is_long = length(longest.to) > least && length(longest.from) > least;
     return is_long ? std::optional(longest) : std::nullopt;
   }
   static bool is_along(const meeting& each, const HXL3_turn& turn) {
@@ -204,7 +187,7 @@ class direct_placement {
 
   // About the only place that holds it, if any does, and the only direction.
   bool turns_freely() const {
-    if (body_.type != kind::set || is_turned()) return false;
+    if (is_turned()) return false;
     const auto holds = [this](const meeting& each) {
       return each.place.on != kind::plane || turns_.empty() || !is_along(each, turns_.front());
     };
@@ -216,8 +199,7 @@ class direct_placement {
     const auto leads_across = [&](const HXL3_turn& each) {
       return length(cross(each.to, turns_.front().to)) > least_share;
     };
-    if (body_.type == kind::set) return std::ranges::any_of(turns_, leads_across);
-    return !turns_.empty() || !body_.geometry->has_direction();
+    return std::ranges::any_of(turns_, leads_across);
   }
 
   // The first turn is made in any case.
@@ -227,27 +209,10 @@ class direct_placement {
     });
   }
 
-  // A line or a plane that slides along itself stays where it is.
-  HXL3_short_list<HXL3_dir_3d, 2> along_itself(const HXL3_rotation& turn) const {
-    HXL3_short_list<HXL3_dir_3d, 2> found;
-    const HXL3_geometry& g = *body_.geometry;
-    if (g.is_plane()) {
-      HXL3_dir_3d e1, e2;
-      complete_frame(HXL3_rotate_direction(turn, g.direction()), e1, e2);
-      found.add(e1);
-      found.add(e2);
-    } else if (g.has_axis() && body_.type != kind::circle) {
-      found.add(HXL3_rotate_direction(turn, g.direction()));
-    }
-    return found;
-  }
-
   // To where its distances meet: by Newton's method, since these aren't straight.
-  HXL3_placed shift_around(const HXL3_rotation& turn) {
+  HXL3_placed shift_around() {
     std::vector<HXL3_offset_surface> surfaces;
-    surfaces.reserve(places_.size() + 2);
-    for (const HXL3_dir_3d& along : along_itself(turn))
-      surfaces.push_back(HXL3_offset_surface::from(HXL3_pla_3d({}, along), 0.0));
+    surfaces.reserve(places_.size());
     for (const meeting& each : places_) {
       const HXL3_ray_3d core(each.place.way, each.place.direction);
       surfaces.push_back(each.place.on == kind::plane
@@ -264,42 +229,21 @@ class direct_placement {
     if (!motion.is_identity(HXL3_strict)) body_.geometry->apply_current(motion);
   }
 
-  // Of its radius. None when nothing holds that, or not to one that it can have.
-  std::optional<double> find_growth() const {
-    if (!body_.radius_free()) return 0.0;
-    std::optional<double> radius;
-    for (const HXL3_hr_node& entry : body_.radius_entries) {
-      double asked = 0.0;
-      const bool is_possible = entry.r_node.required_value(asked) && asked > 2.0 * HXL3_linear_resolution();
-      if (!is_possible || !HXL3_equal_lengths(asked, radius.value_or(asked))) return {};
-      radius = asked;
-    }
-    if (!radius) return {};
-    return *radius - body_.geometry->radius();
-  }
-
-  HXL3_g_node& body_;
+  HXL3_set_g_node& body_;
   std::array<std::byte, 2048> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::pmr::vector<HXL3_turn> turns_{&memory_};
   std::pmr::vector<meeting> places_{&memory_};
 };
 
-std::optional<HXL3_placed> find_place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  const auto is_distance = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_DISTANCE); };
-  if (body.type == kind::point && std::ranges::any_of(constraints, is_distance))
-    if (auto point = HXL3_single_point::read(body, constraints))
-      return HXL3_single_body(std::move(*point)).place();
+}  // namespace
+
+std::optional<HXL3_placed> HXL3_place_directly(HXL3_set_g_node& body,
+                                               std::span<HXL3_d_node* const> constraints) {
   direct_placement direct(body, constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
-  return direct.place();
-}
-
-}  // namespace
-
-std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  const std::optional<HXL3_placed> found = find_place(body, constraints);
+  const std::optional<HXL3_placed> found = direct.place();
   if (found != HXL3_placed::there) return found;
   for (HXL3_d_node* d : constraints) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;

@@ -7,6 +7,7 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "place/closed_form_placement.h"
 #include "place/direct_placement.h"
 #include "place/open_sides.h"
 #include "place/place_group.h"
@@ -81,8 +82,10 @@ namespace {
 HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
-  const std::optional<HXL3_placed> direct =
-      may_be_loose || is_led ? std::nullopt : HXL3_place_directly(body, constraints);
+  HXL3_set_g_node* const set = body.as_set_g_node();
+  std::optional<HXL3_placed> direct;
+  if (!is_led && !set) direct = HXL3_place_in_closed_form(body, constraints, may_be_loose);
+  if (!is_led && set && !may_be_loose) direct = HXL3_place_directly(*set, constraints);
   if (direct) return *direct;
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
@@ -91,7 +94,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   }
   if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
   if (found != HXL3_placed::there) return found;
-  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
+  if (set) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return HXL3_placed::lost;

@@ -1,0 +1,100 @@
+#include "place/closed_form_placement.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "closed_forms/fixed_constraint_list.h"
+#include "closed_forms/single_resolver.h"
+#include "foundation/resolution_statistics.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "numeric/rows/angle_row.h"
+
+namespace {
+
+constexpr double least_sine = 1e-3;  // what is nearly parallel holds nothing
+
+// What holds the body, as the closed forms want it.
+class holding {
+ public:
+  holding(HXL3_g_node& body) : list(*body.geometry, false), body_(body) {}
+
+  // False when it isn't for closed forms: what is known by evaluation may be met in several places.
+  bool add(const HXL3_d_node& d) {
+    const HXL3_h_node& half = d.g_node_1() == &body_ ? d.h_node_1() : d.h_node_2();
+    const HXL3_g_node& known = *half.partner()->owner();
+    if (d.type_class() > HXL3_ANGLE_LIKE || d.variable_link || known.n_parameters() > 0) return false;
+    const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
+    if (!is_parallel && !list.collect(body_, half, true)) return false;
+    places_ += d.position_dof();
+    if (is_parallel || d.implies_parallel()) return add_parallel(d, known);
+    if (d.is_angle_like() || d.implies_perpendicular()) note_angle_to(known.geometry->direction());
+    return true;
+  }
+  bool takes_all_freedoms() const {
+    const HXL3_geometry& g = list.moving;
+    return places_ + turns_ >= g.n_dof() - g.has_radius();
+  }
+
+  HXL3_fixed_constraint_list list;
+
+ private:
+  // The closed forms know of directions only what is said of them apart.
+  bool add_parallel(const HXL3_d_node& d, const HXL3_g_node& known) {
+    HXL3_fixed_constraint directs(list.moving, *known.geometry, HXL3_PARALLEL);
+    directs.reversed = HXL3_shall_be_opposite(d);
+    turns_ = 2;
+    return list.add(directs);
+  }
+  // The same may be said twice.
+  void note_angle_to(const HXL3_dir_3d& direction) {
+    if (turns_ == 0) first_ = direction;
+    if (turns_ == 0 || (turns_ == 1 && !parallel(first_, direction))) ++turns_;
+  }
+
+  HXL3_g_node& body_;
+  int places_ = 0, turns_ = 0;  // freedoms that are taken
+  HXL3_dir_3d first_;
+};
+
+// False when it may have any, or none that is asked for.
+bool take_radius(HXL3_g_node& body) {
+  if (!body.radius_free()) return true;
+  std::optional<double> radius;
+  for (const HXL3_hr_node& entry : body.radius_entries) {
+    double asked = 0.0;
+    const bool is_possible = entry.r_node.required_value(asked) && asked > 2.0 * HXL3_linear_resolution();
+    if (!is_possible || !HXL3_equal_lengths(asked, radius.value_or(asked))) return false;
+    radius = asked;
+  }
+  if (radius) body.geometry->move_radius_to(*radius);
+  return radius.has_value();
+}
+
+}  // namespace
+
+std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
+                                                     std::span<HXL3_d_node* const> constraints,
+                                                     bool may_be_loose) {
+  HXL3_geometry& g = *body.geometry;
+  // What can still turn would turn where a shift is enough.
+  if (body.n_parameters() > 0 || (may_be_loose && g.has_direction())) return {};
+  holding held(body);
+  for (const HXL3_d_node* d : constraints)
+    if (!held.add(*d)) return {};
+  if (!may_be_loose && !held.takes_all_freedoms()) return HXL3_placed::loose;
+  HXL3_fixed_constraint_list& list = held.list;
+  const HXL3_geometry_change before = g.current_change();
+  const auto stay = [&](std::optional<HXL3_placed> found) {
+    g.set_change(before);
+    return found;
+  };
+  if (!take_radius(body) || list.solve() != HXL3_closed_form::placed) return stay({});
+  if (!may_be_loose && !(list.determined >= least_sine)) return stay({});
+  for (HXL3_d_node* d : constraints) {
+    if ((may_be_loose || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
+    d->remember_met(true);
+  }
+  ++HXL3_current_globals().statistics->closed_form;
+  return HXL3_placed::there;
+}
