@@ -35,6 +35,13 @@ class holding {
     const HXL3_geometry& g = list.moving;
     return places_ + turns_ >= g.n_dof() - g.has_radius();
   }
+  // With others, a distance from an axis leads along that, and not to the nearest place.
+  bool leads_far() const {
+    if (list.count() < 2) return false;
+    for (int i = 0; i < list.count(); ++i)
+      if (list[i].fixed_geometry->has_axis() && !HXL3_is_zero_length(list[i].value)) return true;
+    return false;
+  }
 
   HXL3_fixed_constraint_list list;
 
@@ -82,6 +89,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   holding held(body);
   for (const HXL3_d_node* d : constraints)
     if (!held.add(*d)) return {};
+  if (may_be_loose && held.leads_far()) return {};
   if (!may_be_loose && !held.takes_all_freedoms()) return HXL3_placed::loose;
   HXL3_fixed_constraint_list& list = held.list;
   const HXL3_geometry_change before = g.current_change();
