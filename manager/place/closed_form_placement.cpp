@@ -1,8 +1,5 @@
 #include "place/closed_form_placement.h"
 
-#include <algorithm>
-#include <numbers>
-
 #include "closed_forms/fixed_constraint_list.h"
 #include "closed_forms/single_resolver.h"
 #include "foundation/resolution_statistics.h"
@@ -17,13 +14,16 @@ constexpr double least_sine = 1e-3;  // what is nearly parallel holds nothing
 // What holds the body, as the closed forms want it.
 class holding {
  public:
-  holding(HXL3_g_node& body) : list(*body.geometry, false), body_(body) {}
+  explicit holding(HXL3_g_node& body) : list(*body.geometry, false), body_(body) {}
 
-  // False when it isn't for closed forms: what is known by evaluation may be met in several places.
+  // False when it isn't for closed forms.
   bool add(const HXL3_d_node& d) {
     const HXL3_h_node& half = d.g_node_1() == &body_ ? d.h_node_1() : d.h_node_2();
     const HXL3_g_node& known = *half.partner()->owner();
-    if (d.type_class() > HXL3_ANGLE_LIKE || d.variable_link || known.n_parameters() > 0) return false;
+    const bool may_be_met_elsewhere = known.n_parameters() > 0;
+    const bool parts_as_it_came = !is_zero(d.way_apart_from(known));
+    if (d.type_class() > HXL3_ANGLE_LIKE || d.variable_link || may_be_met_elsewhere || parts_as_it_came)
+      return false;
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     if (!is_parallel && !list.collect(body_, half, true)) return false;
     places_ += d.position_dof();

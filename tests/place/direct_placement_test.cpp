@@ -1,4 +1,4 @@
-// A single body that known geometry holds is turned and shifted to its place, and no further.
+// A single body goes to where known geometry holds it, and no further.
 
 #include <gtest/gtest.h>
 
@@ -71,6 +71,18 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
     const geometry& first = body->members.empty() ? *body : *body->members.front();
     EXPECT_LT(length(first.at), 0.5);
   }
+}
+
+// Both ask for a place on a long ellipse.
+TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
+  application app;
+  geometry *axis = app.fixed(app.line({}, unit(x + 0.01 * z))), *sheet = app.fixed(app.plane({}, z));
+  geometry* point = app.point({0, 5.1, 0.2});
+  app.distance(point, axis, 5);
+  app.coincident(point, sheet);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(point->at - vec{0, 5, 0}), 0.01);
 }
 
 }  // namespace
