@@ -100,8 +100,7 @@ void start_anew(const HXL3_model_part& part) {
 // hangs on it; only how the geometry can move is told.
 void HXL3_local_evaluation::take_in_members() {
   if (!is_rest_known()) return;
-  std::vector<HXL3_g_node*> joined = std::exchange(with_other_members_, {});
-  std::erase_if(joined, [this](const HXL3_g_node* body) { return !outward_order_.has_place(*body); });
+  std::erase_if(unjudged_, [this](const HXL3_g_node* body) { return !outward_order_.has_place(*body); });
   for (HXL3_basic_g_node& node : HXL3_removable(node_lists_.unknown_g_nodes)) {
     HXL3_g_node* g = node.as_g_node();
     HXL3_g_node* body = g && g->set_entry ? HXL3_free_body_of(*g) : nullptr;
@@ -111,43 +110,24 @@ void HXL3_local_evaluation::take_in_members() {
     g->reset();
     g->set_entry->retire();  // until something is asked of it
     g->move_to_list(&node_lists_.resolved_g_nodes);
-    if (std::ranges::find(joined, body) == joined.end()) joined.push_back(body);
+    unjudged_.push_back(body);
   }
-  if (joined.empty()) return;
-  HXL3_set_phase(1);
+  if (unjudged_.empty()) return;
   present_step_.begin_history();
-  for (HXL3_g_node* body : joined) {
-    present_step_.bring_body(*body);
-    outward_order_.settle(*body);
-    const HXL3_linked_nodes part = *outward_order_.what_leads(*body);
-    HXL3_judge(part, node_lists_, contradictions_);
-    report_statuses(part);
-  }
-  HXL3_set_phase(0);
   const bool are_others_known =
       node_lists_.unknown_g_nodes.is_empty() && outward_order_.open_bodies().empty();
   if (system_.state == HXL3_driver_state::changed && are_others_known)
     system_.state = HXL3_driver_state::computed;
 }
 
-std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::place_changed_graph(
-    HXL3_evaluate_mode asked) {
-  take_in_members();
-  const bool has_new_geometry =
-      system_.state == HXL3_driver_state::computed && !node_lists_.unknown_g_nodes.is_empty();
-  if ((system_.state != HXL3_driver_state::changed && !has_new_geometry) ||
-      system_.evaluate_mode() != asked || !is_rest_known())
-    return {};
-  const HXL3_timer timer("HXL3_idimension_system::place_changed_graph");
-  HXL3_set_phase(1);
-  system_.was_undone = false;
+bool HXL3_local_evaluation::has_new_graph() const {
+  return is_rest_known() &&
+         (system_.state == HXL3_driver_state::changed || !node_lists_.unknown_g_nodes.is_empty());
+}
+
+// Those that may no longer have their places, beside the others.
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_changes& changes) {
   system_.prepare_kind = HXL3_prepare_kind::full;
-  present_step_.begin_history();
-  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-    if (!HXL3_free_body_of(node)) node.reset();
-  HXL3_changes changes = node_lists_.changes;
-  const auto told = tell_numbers_anew(changes);
-  if (!told) return {};
   for (HXL3_v_node* v : changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
     if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
@@ -169,11 +149,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::place_changed_
   if (!outward_order_.place_open(part)) return {};
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;
-  news found{{bodies, part.constraints, told->numbers}, judge_anew(part, bodies)};
-  found.judged.push_back(
-      {{told->numbers.begin(), told->numbers.end()}, {told->equations.begin(), told->equations.end()}});
-  HXL3_judge(found.judged.back(), node_lists_, contradictions_);
-  return found;
+  return HXL3_linked_bodies{bodies, part.constraints};
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
@@ -196,32 +172,4 @@ bool HXL3_local_evaluation::goes_with_model(const HXL3_model_part& part) const {
            return (d->between_known || can_be_judged_alone(*d)) && is_known(d->angle_axis()) &&
                   is_known(d->symmetry_plane());
          });
-}
-
-std::vector<HXL3_linked_nodes> HXL3_local_evaluation::judge_anew(const HXL3_model_part& part,
-                                                                 const std::vector<HXL3_g_node*>& bodies) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
-  std::vector<HXL3_g_node*> loose;
-  std::ranges::copy_if(bodies, std::back_inserter(loose), [&](HXL3_g_node* body) { return !is_held(*body); });
-  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(loose, is_held);
-  std::unordered_set<const void*> known;
-  for (const HXL3_linked_nodes& each : parts) {
-    known.insert(each.nodes.begin(), each.nodes.end());
-    known.insert(each.constraints.begin(), each.constraints.end());
-  }
-  HXL3_linked_nodes rest, alone;
-  const auto add = [&known](auto& to, auto* node) {
-    if (!known.contains(node)) to.push_back(node);
-  };
-  for (HXL3_g_node* body : bodies)
-    add(is_held(*body) ? rest.nodes : alone.nodes, static_cast<HXL3_basic_g_node*>(body));
-  for (HXL3_d_node* d : part.constraints)
-    if (!d->between_known) add(rest.constraints, static_cast<HXL3_v_node*>(d));
-  for (HXL3_g_node* node : part.nodes)
-    for (HXL3_hr_node& entry : node->radius_entries)
-      if (!entry.r_node.between_known) add(rest.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
-  parts.push_back(std::move(rest));
-  parts.push_back(std::move(alone));
-  for (const HXL3_linked_nodes& each : parts) HXL3_judge(each, node_lists_, contradictions_);
-  return parts;
 }

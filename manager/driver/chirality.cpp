@@ -205,3 +205,21 @@ HXL3_chirality_status HXL3_chirality::enquire(HXL3_g_node* node, int* n_placemen
 HXL3_chirality_status HXL3_chirality::change(HXL3_g_node* node, int* n_placements, int* placement) {
   return answer(node, n_placements, placement, true);
 }
+
+bool HXL3_chirality::has_chosen() const {
+  return std::ranges::any_of(mirror_places, &HXL3_mirror_places::is_to_move);
+}
+
+std::vector<HXL3_g_node*> HXL3_chirality::go_to_chosen(const preparation& prepare, bool is_all_that_changes) {
+  std::vector<HXL3_mirror_places> chosen = std::exchange(mirror_places, {});
+  std::erase_if(chosen, [](const HXL3_mirror_places& each) { return !each.is_to_move(); });
+  std::vector<HXL3_g_node*> moved;
+  for (HXL3_mirror_places& each : chosen) {
+    prepare(*each.node);
+    each.node->apply_motion(each.motion(), 0.0, true);
+    each.present = each.chosen;
+    moved.push_back(each.node);
+  }
+  if (is_all_that_changes && chosen.size() == 1) mirror_places = chosen;  // else there may be others now
+  return moved;
+}

@@ -6,7 +6,7 @@
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "driver/small_step.h"
+#include "driver/present_step.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "nodes/each_node.h"
@@ -151,18 +151,13 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   system_.building.update_cache();
   system_.chirality.mirror_places.clear();
   const bool is_as_left = has_drag_left_all();
-  if (!is_as_left) end();
   news found;
-  if (is_as_left) {
-    present_step_.begin_history();
-  } else if (std::optional<news> changed =
-                 system_.local_evaluation.place_changed_graph(HXL3_EVALUATE_STANDARD)) {
-    found = std::move(*changed);
-  } else {
-    const bool may_follow = system_.local_evaluation.may_follow_changes(HXL3_EVALUATE_STANDARD);
-    if (may_follow) present_step_.begin_history();
-    if (!may_follow ||
-        system_.local_evaluation.follow_changes(found) != HXL3_local_evaluation::small_step::done) {
+  present_step_.begin_history();
+  if (!is_as_left) {
+    end();
+    if (std::optional<news> changed = system_.local_evaluation.follow_changes(HXL3_EVALUATE_STANDARD)) {
+      found = std::move(*changed);
+    } else {
       system_.evaluation.reset();
       system_.set_mode(HXL3_EVALUATE_STANDARD);
       system_.evaluation.place_anew({});
@@ -238,27 +233,22 @@ bool HXL3_drag::undo_step() {
 // All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
 // stands where it did. So nothing else is placed for the next evaluation or drag, and only what hangs
 // together with what has moved is judged anew.
-HXL3_linked_bodies HXL3_drag::leave() {
-  if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !HXL3_current_globals().undo_enabled)
-    return {};
+void HXL3_drag::end() {
   const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data_);
+  if (!ended || system_.state != HXL3_driver_state::dragged || !HXL3_current_globals().undo_enabled) return;
   HXL3_linked_bodies unchanged = ended->moving();
   for (HXL3_v_node* changed : node_lists_.changes.constraints())
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||
       !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
-    return {};
+    return;
   system_.state = HXL3_driver_state::computed;
   if (!system_.local_evaluation.is_rest_known()) {
     system_.state = HXL3_driver_state::dragged;
-    return {};
+    return;
   }
   present_step_.begin_history();
-  return ended->moving();
-}
-
-void HXL3_drag::end() {
-  node_lists_.changes.are_none() ? system_.local_evaluation.judge_led(leave()) : forget();
+  system_.local_evaluation.judge_later(ended->moving().bodies);
 }
 
 void HXL3_drag::forget() { drag_data_.reset(); }

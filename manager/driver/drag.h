@@ -22,9 +22,8 @@ class HXL3_drag : HXL3_driver_part {
                                    HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
 
   bool goes_on() const { return drag_data_ != nullptr; }
-  bool undo_step();            // false when more than the hand has moved something
-  void end();                  // and leave it as evaluated, if nothing else has changed
-  HXL3_linked_bodies leave();  // answers what is to be judged anew, once the changes since are followed
+  bool undo_step();  // false when more than the hand has moved something
+  void end();
   void forget();
 
  private:

@@ -30,23 +30,29 @@
 void HXL3_evaluation::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
 void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
-  system_.chirality.mirror_places.clear();  // it begins with where geometry stands
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
-  if (!listed.empty() || !evaluate_changes(asked)) evaluate_anew(listed, asked);
+  system_.chirality.mirror_places.clear();  // it begins with where geometry stands
+  system_.drag.end();
+  present_step_.begin_history();
+  const HXL3_changes& changes = node_lists_.changes;
+  // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
+  const bool is_as_left = changes.are_none() && system_.mode == HXL3_driver_mode::standard;
+  // Geometry that the application has moved may belong to another place there.
+  const bool may_keep_order =
+      (changes.are_known() && changes.geometry().empty()) || outward_order_.covers(changes);
+  if (!listed.empty() || !follow_changes(is_as_left ? HXL3_EVALUATE_STANDARD : asked, may_keep_order))
+    evaluate_anew(listed, asked);
 }
 
-bool HXL3_evaluation::evaluate_changes(HXL3_evaluate_mode asked) {
-  const HXL3_linked_bodies led = system_.drag.leave();
-  // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
-  if (node_lists_.changes.are_none() && system_.mode == HXL3_driver_mode::standard)
-    asked = HXL3_EVALUATE_STANDARD;
-  if (const auto found = system_.local_evaluation.place_changed_graph(asked))
-    return system_.local_evaluation.tell(*found), true;
-  if (!system_.local_evaluation.may_follow_changes(asked)) return false;
-  present_step_.begin_history();
-  if (!place_as_before(asked)) return false;
-  system_.local_evaluation.judge_led(led);
-  return true;
+// None when it takes more than that.
+std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mode asked,
+                                                               bool may_keep_order) {
+  if (const auto found = system_.local_evaluation.follow_changes(asked)) {
+    system_.local_evaluation.tell(*found);
+    return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
+  }
+  if (may_keep_order && place_in_graph_order(asked)) return HXL3_INCREMENTAL;
+  return {};
 }
 
 namespace {
@@ -223,10 +229,8 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  const HXL3_linked_bodies led = system_.drag.leave();
-  if (const auto found = system_.local_evaluation.place_changed_graph(asked))
-    return system_.local_evaluation.tell(*found), HXL3_FULL;
-  if (place_as_before(asked)) return system_.local_evaluation.judge_led(led), HXL3_INCREMENTAL;
+  system_.drag.end();
+  if (const auto type = follow_changes(asked, true)) return *type;
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }
@@ -235,14 +239,12 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
                                              HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   system_.drag.end();
-  if (HXL3_local_evaluation::news found;
-      system_.local_evaluation.is_all_known(asked) &&
-      system_.local_evaluation.follow_changes(found, listed) == HXL3_local_evaluation::small_step::done) {
-    system_.local_evaluation.tell(found);
+  if (const auto found = system_.local_evaluation.follow_changes(asked, listed)) {
+    system_.local_evaluation.tell(*found);
     if (!outward_order_.is_known()) process_soft_references(listed);
-    return HXL3_INCREMENTAL;
+    return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
   }
-  if (!keeps_order(asked)) {
+  if (!keeps_graph_order(asked)) {
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
     return HXL3_FULL;
   }
@@ -258,15 +260,11 @@ bool HXL3_evaluation::rests_without_geometry() const {
          !outward_order_.is_taken_out();
 }
 
-bool HXL3_evaluation::place_as_before(HXL3_evaluate_mode asked) {
+// As the last evaluation has found out in the graph. What was placed outwards stands as it is by now.
+bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_.is_known();
-  HXL3_local_evaluation::news found;
-  const HXL3_local_evaluation::small_step reached =
-      system_.local_evaluation.is_all_known(asked) ? system_.local_evaluation.follow_changes(found)
-      : is_placed_outward                          ? HXL3_local_evaluation::small_step::impossible
-                                                   : HXL3_local_evaluation::small_step::leaves_others;
-  if (reached == HXL3_local_evaluation::small_step::done) return system_.local_evaluation.tell(found), true;
-  if (reached == HXL3_local_evaluation::small_step::impossible) return false;
+  if (is_placed_outward && (outward_order_.is_complete() || !system_.local_evaluation.is_graph_known()))
+    return false;
   HXL3_set_phase(1);
   present_step_.bring_all(node_lists_);
   if (is_placed_outward) {
@@ -275,7 +273,7 @@ bool HXL3_evaluation::place_as_before(HXL3_evaluate_mode asked) {
   }
   const HXL3_changes& changes = node_lists_.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
-  if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_order(asked)) return false;
+  if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
   keep_sides();
   place_geometries();
   if (do_all_hold(node_lists_) && left_without_place().empty()) return hand_out(), true;
@@ -330,7 +328,7 @@ void HXL3_evaluation::reset(bool force) {
 
   if (!outward_order_.is_complete()) ask_all_again();
   system_.chirality.is_place_chosen = false;
-  system_.local_evaluation.forget_members();
+  system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
   contradictions_.put_back(node_lists_);
   node_lists_.taken_as_rules.clear();
@@ -473,7 +471,7 @@ void HXL3_evaluation::resolve() {
 
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
 // place in it. False when it no longer holds.
-bool HXL3_evaluation::keeps_order(HXL3_evaluate_mode asked) {
+bool HXL3_evaluation::keeps_graph_order(HXL3_evaluate_mode asked) {
   const bool is_in_graph = !outward_order_.is_known() || outward_order_.is_taken_out();
   if (!system_.is_computed() || !contradictions_.is_empty() ||
       system_.prepare_kind == HXL3_prepare_kind::move || system_.evaluate_mode() != asked || !is_in_graph ||

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <unordered_set>
 
 #include "driver/driver_part.h"
@@ -38,14 +39,13 @@ class HXL3_evaluation : HXL3_driver_part {
   void swap_statuses(HXL3_undo_mode which);
 
  private:
-  bool evaluate_changes(HXL3_evaluate_mode asked);  // false when it takes more than that
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
   bool place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start);
   void place_all(HXL3_g_node_span listed);
-  // As the last evaluation has found out; false when that leaves something unsolved.
-  bool place_as_before(HXL3_evaluate_mode asked);
-  bool keeps_order(HXL3_evaluate_mode asked);
+  std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, bool may_keep_order);
+  bool place_in_graph_order(HXL3_evaluate_mode asked);  // false when that leaves something unsolved
+  bool keeps_graph_order(HXL3_evaluate_mode asked);
   void keep_sides();
   bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
   void adapt_tolerance();               // to the size of the model

@@ -7,7 +7,6 @@
 #include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
-class HXL3_changes;
 class HXL3_d_node;
 class HXL3_v_node;
 struct HXL3_model_part;
@@ -19,27 +18,28 @@ class HXL3_local_evaluation : HXL3_driver_part {
  public:
   explicit HXL3_local_evaluation(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  // What has to be told of it.
+  // What the application has to hear of it.
   struct news {
+    bool is_new_graph = false;
     HXL3_linked_bodies moved = {};
     std::vector<HXL3_linked_nodes> judged = {};
     bool concerns_all = false;
   };
 
-  // --- Where only values or places have changed (small_step.cpp) ---
-
-  bool is_all_known(HXL3_evaluate_mode asked) const;  // what was found out about the graph still holds
-  void expect_any_change();                           // the next evaluation looks at everything
-  void follow_undo() { are_statuses_undone_ = true; }
-  bool may_follow_changes(HXL3_evaluate_mode asked) const;
-  // Places what the changes concern, if that is all that they concern, and none of it could stay that should.
-  enum class small_step { done, leaves_others, impossible };
-  small_step follow_changes(news& found, HXL3_g_node_span staying = {});
+  // Places what the changes concern, and judges it. None when it takes more than that, or when something has
+  // moved that should stay.
+  std::optional<news> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   void tell(const news& found);
   void output_moved(const HXL3_linked_bodies& moved);
-  void judge_led(const HXL3_linked_bodies& led);  // by a drag
 
-  // --- A change of the graph, and the evaluation after it (changed_graph.cpp) ---
+  bool is_graph_known() const;  // what the last evaluation found out about it still holds
+  void expect_any_change();     // the next evaluation looks at everything
+  void follow_undo() { are_statuses_undone_ = true; }
+  void judge_later(const std::vector<HXL3_g_node*>& bodies);  // though they have their places
+  void forget_unjudged() { unjudged_.clear(); }
+  void leave_out(const HXL3_g_node& gone) { std::erase(unjudged_, &gone); }
+
+  // --- A change of the graph (changed_graph.cpp) ---
 
   bool is_rest_known() const;
   bool keeps_rest();  // what was found out about it; else the system is reset
@@ -47,25 +47,21 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_around(HXL3_g_node& g);
   void open_for_new(HXL3_d_node& d);
   void open_for_erasing(HXL3_g_node& g);
-  std::optional<news> place_changed_graph(HXL3_evaluate_mode asked);  // none when it takes more than that
-  void forget_members() { with_other_members_.clear(); }
-  void has_lost_member(HXL3_g_node& set) { with_other_members_.push_back(&set); }
-  void leave_out(HXL3_g_node& g) { std::erase(with_other_members_, &g); }
 
  private:
+  std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes, HXL3_g_node_span staying);
   std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
+  void judge(news& found, const HXL3_changes& changes);
   // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a
   // part in.
   static bool can_be_judged_alone(HXL3_v_node& v);
-  std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& moved);
-  void judge_all_anew();
-  static void report_statuses(const HXL3_linked_nodes& part);
-  void take_in_members();
-  bool goes_with_model(const HXL3_model_part& part) const;
-  std::vector<HXL3_linked_nodes> judge_anew(const HXL3_model_part& part,
-                                            const std::vector<HXL3_g_node*>& bodies);
+  std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& concerned);
 
-  bool are_statuses_undone_ = false;  // told are those of an earlier evaluation
-  std::vector<HXL3_g_node*>
-      with_other_members_;  // sets to be judged: the one that told how they move has gone
+  bool has_new_graph() const;
+  void take_in_members();
+  std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
+  bool goes_with_model(const HXL3_model_part& part) const;
+
+  bool are_statuses_undone_ = false;    // told are those of an earlier evaluation
+  std::vector<HXL3_g_node*> unjudged_;  // a hand has moved them, or other members tell how they can move
 };

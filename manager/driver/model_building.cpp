@@ -296,8 +296,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
   if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    if (is_told_for_set) system_.local_evaluation.has_lost_member(*g->home_set());
-    system_.local_evaluation.leave_out(*g);
+    if (is_told_for_set) system_.local_evaluation.judge_later({g->home_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.local_evaluation.open_for_erasing(*g);
     node_lists_.changes.leave_out(*g);
@@ -310,6 +309,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
     }
   }
   outward_order_.leave_out(*g);
+  system_.local_evaluation.leave_out(*g);
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists_.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.

@@ -5,7 +5,7 @@
 #include <limits>
 #include <unordered_set>
 
-#include "driver/small_step.h"
+#include "driver/present_step.h"
 #include "judge/certain_contradiction.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"

@@ -1,0 +1,306 @@
+#include "driver/local_evaluation.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "driver/idimension_system.h"
+#include "foundation/undoable.h"
+#include "judge/contradictions.h"
+#include "judge/verdicts.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
+#include "order/told_numbers.h"
+
+std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes(HXL3_evaluate_mode asked,
+                                                                                 HXL3_g_node_span staying) {
+  const HXL3_timer timer("HXL3_idimension_system::follow_changes");
+  take_in_members();
+  news found{.is_new_graph = has_new_graph()};
+  const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
+  if (system_.evaluate_mode() != asked || !is_known) return {};
+  HXL3_changes changes = node_lists_.changes;
+  const bool has_changed = found.is_new_graph || !changes.are_none();
+  const bool has_to_move = has_changed || system_.chirality.has_chosen();
+  // What contradicts itself may no longer do so after these changes.
+  if (has_to_move && (!outward_order_.is_known() || (has_changed && !contradictions_.is_empty()))) return {};
+
+  HXL3_set_phase(1);
+  system_.was_undone = false;
+  found.is_new_graph ? present_step_.begin_history() : present_step_.open();
+  if (has_to_move) {
+    const auto told = tell_numbers_anew(changes);
+    if (!told) return {};
+    auto moved = found.is_new_graph ? place_open(changes) : place_in_order(changes, staying);
+    if (!moved) return {};
+    found.moved = std::move(*moved);
+    found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
+    found.moved.equations = told->equations;
+  }
+  judge(found, changes);
+  return found;
+}
+
+// --- What has changed ---
+
+bool HXL3_local_evaluation::is_graph_known() const {
+  if (system_.state != HXL3_driver_state::computed || !HXL3_current_globals().undo_enabled) return false;
+  if (node_lists_.unknown_g_nodes.is_empty())
+    return !node_lists_.resolved_g_nodes.is_empty() || !node_lists_.unresolved_g_nodes.is_empty();
+  // Beside a contradiction, all may still be there that was told before.
+  if (!node_lists_.changes.are_none()) return false;
+  for (const HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
+    if (node.status.current == HXL3_G_UNKNOWN) return false;
+  return true;
+}
+
+void HXL3_local_evaluation::expect_any_change() {
+  node_lists_.changes.lose_sight();
+  system_.chirality.mirror_places.clear();
+}
+
+void HXL3_local_evaluation::judge_later(const std::vector<HXL3_g_node*>& bodies) {
+  unjudged_.insert(unjudged_.end(), bodies.begin(), bodies.end());
+}
+
+// Where equations have changed, or come and go. Answers all numbers that hang together with them, and notes
+// what those drive that have changed. None when others are told now than before.
+std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_changes& changes) {
+  std::vector<HXL3_e_node*> changed;
+  bool are_all_tied = true;
+  const auto add_all_on = [&](HXL3_basic_g_node& node) {
+    HXL3_variable_g_node* number = node.as_variable_g_node();
+    if (!number) return;
+    const std::size_t before = changed.size();
+    for (const HXL3_cf_node& link : number->links)
+      if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
+    are_all_tied &= changed.size() > before;
+  };
+  for (HXL3_v_node* v : changes.constraints())
+    if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
+  for (HXL3_basic_g_node* node : changes.geometry()) add_all_on(*node);
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
+  if (!are_all_tied) return {};
+  if (changed.empty()) return HXL3_tied_numbers();
+  if (!outward_order_.is_complete()) return {};
+  HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
+  std::vector<std::pair<bool, double>> before;  // whether it was told, and which number
+  for (HXL3_variable_g_node* number : tied.numbers) {
+    present_step_.bring(*number);
+    before.emplace_back(number->is_told, number->value());
+    number->is_told = false;
+  }
+  if (!HXL3_find_told_numbers(tied.equations)) return {};
+  const bool is_same_graph =
+      system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
+  for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
+    HXL3_variable_g_node& number = *tied.numbers[i];
+    const bool is_told = number.is_told, was_told = before[i].first,
+               is_new = number.list() == &node_lists_.unknown_g_nodes;
+    if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
+    HXL3_v_node* driven = number.main_node();
+    if (!driven || number.value() == before[i].second) continue;
+    if (HXL3_nodes_at(*driven).size() == 1) return {};  // known geometry can't follow
+    changes.note(*driven);
+  }
+  return tied;
+}
+
+// --- Where it goes ---
+
+namespace {
+
+// What the application has moved across known geometry belongs there now. Others go along with it.
+void read_sides_anew(HXL3_basic_g_node& node) {
+  HXL3_g_node* g = node.as_any_g_node();
+  if (!g || !g->is_put_there || !HXL3_free_body_of(*g)) return;
+  for (const HXL3_h_node& half : g->h_nodes)
+    if (HXL3_free_bodies_at(half.d_node()).size() == 1) half.d_node().update_record();
+}
+
+}  // namespace
+
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HXL3_changes& changes,
+                                                                        HXL3_g_node_span staying) {
+  // The order knows a merged body by what leads to it from outside, not by what holds its parts to each
+  // other.
+  const auto is_merged = [](HXL3_basic_g_node* node) {
+    const HXL3_g_node* g = node->as_any_g_node();
+    return g && HXL3_is_merged(*g);
+  };
+  if (std::ranges::any_of(changes.geometry(), is_merged)) return {};
+  system_.prepare_kind = HXL3_prepare_kind::incremental;
+  const auto prepare = [this](HXL3_basic_g_node& node) {
+    node.as_any_g_node() ? present_step_.bring_body(*node.as_any_g_node()) : present_step_.bring(node);
+  };
+  HXL3_changes all = changes;
+  const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
+  for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
+  for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
+
+  std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
+  const auto is_missed = [](const HXL3_d_node* d) {
+    return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
+  };
+  if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
+  for (HXL3_g_node* node : led) {
+    if (std::ranges::find(moved->bodies, node) != moved->bodies.end()) continue;
+    moved->bodies.push_back(node);
+    for (HXL3_h_node& half : node->h_nodes) moved->constraints.push_back(&half.d_node());
+  }
+  const auto should_stay = [&](const HXL3_g_node* body) {
+    const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
+    return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);
+  };
+  if (std::ranges::any_of(moved->bodies, should_stay) || !outward_order_.covers(all) ||
+      outward_order_.carries_others(*moved))
+    return {};
+  return moved;
+}
+
+// --- What has become of it ---
+
+namespace {
+
+// With those whose geometry has changed or that are held to such, though they needn't move for it.
+HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_bodies& moved) {
+  HXL3_linked_bodies all = moved;
+  std::unordered_set<const HXL3_g_node*> seen(moved.bodies.begin(), moved.bodies.end());
+  const auto enter = [&](HXL3_g_node* body) {
+    if (body && seen.insert(body).second) all.bodies.push_back(body);
+  };
+  for (HXL3_basic_g_node* node : changes.geometry()) {
+    enter(HXL3_free_body_of(*node));
+    if (HXL3_g_node* g = node->as_any_g_node())
+      for (const HXL3_h_node& half : g->h_nodes)
+        std::ranges::for_each(HXL3_free_bodies_at(half.d_node()), enter);
+  }
+  return all;
+}
+
+// What touches a point is held there, and what looks along an axis can't go round it.
+bool takes_more_at_this_value(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  double value = 0.0;
+  return d && d->stated_value(value) && d->brings_together(value);
+}
+
+}  // namespace
+
+void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
+  const std::vector<HXL3_g_node*> unjudged = std::exchange(unjudged_, {});
+  const bool has_moved = !found.moved.bodies.empty() || !changes.are_none();
+  if (!found.is_new_graph && !has_moved && unjudged.empty()) return;
+  HXL3_linked_bodies concerned = concerned_by(changes, found.moved);
+  // What was only held by touching others may come free, and of a rigid set that can move, other members may
+  // stay now.
+  const auto may_come_free = [this](const HXL3_g_node* body) {
+    return (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set) &&
+           !outward_order_.holds(*body);
+  };
+  const bool are_freedoms_known = !found.is_new_graph && unjudged.empty() &&
+                                  std::ranges::none_of(concerned.bodies, may_come_free) &&
+                                  std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
+  concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
+  const bool are_others_known = !std::exchange(are_statuses_undone_, false) && contradictions_.is_empty();
+  if (are_others_known && are_freedoms_known) return;
+  if (are_others_known && outward_order_.is_complete())
+    if (auto judged = judge_around(concerned)) {
+      found.judged = std::move(*judged);
+      return;
+    }
+  present_step_.bring_all(node_lists_);
+  outward_order_.settle();
+  if (!contradictions_.is_empty()) system_.evaluation.find_reasons();
+  system_.evaluation.judge();
+  found.concerns_all = true;
+}
+
+bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {
+  const HXL3_d_node* d = v.as_d_node();
+  const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
+  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
+         (!d || (!is_evaluated(d->given_g_node_1()) && !is_evaluated(d->given_g_node_2())));
+}
+
+// These, and all that can still move and hangs together with them.
+std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_around(
+    const HXL3_linked_bodies& concerned) {
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
+  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held);
+  std::unordered_set<const void*> known;
+  for (const HXL3_linked_nodes& part : parts) {
+    if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))
+      return {};
+    known.insert(part.nodes.begin(), part.nodes.end());
+    known.insert(part.constraints.begin(), part.constraints.end());
+  }
+  HXL3_linked_nodes held, alone, told;
+  const auto add = [&known](auto& to, auto* node) {
+    if (known.insert(node).second) to.push_back(node);
+  };
+  for (HXL3_g_node* body : concerned.bodies)
+    add(is_held(*body) ? held.nodes : alone.nodes, static_cast<HXL3_basic_g_node*>(body));
+  for (HXL3_d_node* d : concerned.constraints)
+    if (!d->between_known) add(held.constraints, static_cast<HXL3_v_node*>(d));
+  HXL3_for_each_moving(concerned, [&](HXL3_g_node& node) {
+    for (HXL3_hr_node& entry : node.radius_entries)
+      if (!entry.r_node.between_known) add(held.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
+  });
+  for (HXL3_variable_g_node* number : concerned.numbers)
+    add(told.nodes, static_cast<HXL3_basic_g_node*>(number));
+  for (HXL3_e_node* e : concerned.equations) add(told.constraints, static_cast<HXL3_v_node*>(e));
+  for (HXL3_linked_nodes* part : {&held, &alone, &told}) parts.push_back(std::move(*part));
+
+  for (const HXL3_linked_nodes& part : parts) {
+    for (HXL3_basic_g_node* node : part.nodes)
+      if (HXL3_g_node* body = node->as_any_g_node()) {
+        present_step_.bring_body(*body);
+        outward_order_.settle(*body);
+      } else {
+        present_step_.bring(*node);
+      }
+    for (HXL3_v_node* v : part.constraints) present_step_.bring(*v);
+    HXL3_judge(part, node_lists_, contradictions_);
+  }
+  return parts;
+}
+
+// --- What the application hears ---
+
+namespace {
+
+void report_statuses(const HXL3_linked_nodes& part) {
+  constexpr HXL3_undo_mode since = HXL3_UNDO_TO_PREVIOUS;
+  for (HXL3_basic_g_node* node : part.nodes) {
+    node->report_status(since);
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_g_node* member : set->own_members()) member->report_status(since);
+  }
+  for (HXL3_v_node* v : part.constraints) v->report_status(since);
+}
+
+}  // namespace
+
+void HXL3_local_evaluation::tell(const news& found) {
+  if (found.concerns_all) return system_.evaluation.output_results();
+  HXL3_set_phase(1);
+  output_moved(found.moved);
+  for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
+  HXL3_set_phase(0);
+  node_lists_.changes.watch();
+  system_.output_statistics();
+}
+
+void HXL3_local_evaluation::output_moved(const HXL3_linked_bodies& moved) {
+  for (HXL3_d_node* d : moved.constraints) d->move_help_points();
+  for (HXL3_d_node* d : moved.constraints) d->output_help_points();
+  HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
+  for (HXL3_variable_g_node* number : moved.numbers) number->output_to_application();
+}

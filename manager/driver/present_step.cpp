@@ -1,0 +1,57 @@
+#include "driver/present_step.h"
+
+#include "nodes/quantities/variable_g_node.h"
+
+namespace {
+
+void start_history(HXL3_basic_g_node& node) {
+  node.accept_status();
+  if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->reset();
+  if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variable->start_from_here();
+}
+void start_history(HXL3_v_node& constraint) {
+  constraint.reported.accept();
+  HXL3_d_node* d = constraint.as_d_node();
+  if (!d || !d->dimension_data()) return;
+  for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+    d->dimension_data()->reset_help_point_for(*end->geometry);
+}
+
+}  // namespace
+
+void HXL3_present_step::bring(HXL3_basic_g_node& node) { bring_node(node); }
+// Its ends are compared with where they were.
+void HXL3_present_step::bring(HXL3_v_node& constraint) {
+  bring_node(constraint);
+  if (const HXL3_d_node* d = constraint.as_d_node())
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) bring_node<HXL3_basic_g_node>(*end);
+}
+
+template <typename Node>
+void HXL3_present_step::bring_node(Node& node) {
+  const bool has_to_open = is_open_late_ && opened_.insert(&node).second;
+  if (is_history_late_ && begun_.insert(&node).second)
+    start_history(node);
+  else if (has_to_open)
+    HXL3_open_step(node);
+}
+
+void HXL3_present_step::bring_body(HXL3_g_node& body) {
+  HXL3_for_each_moving({{&body}, {}}, [this](HXL3_g_node& node) {
+    bring(node);
+    for (const HXL3_h_node& half : node.h_nodes) bring(half.d_node());
+  });
+}
+
+void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
+  if (!is_open_late_) return;
+  const auto bring = [this](auto& node) {
+    if (is_history_late_ && !begun_.contains(&node))
+      start_history(node);
+    else if (!opened_.contains(&node))
+      HXL3_open_step(node);
+  };
+  HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) { bring(node); });
+  HXL3_for_each_v_node(lists, [&](HXL3_v_node& node) { bring(node); });
+  forget();
+}
