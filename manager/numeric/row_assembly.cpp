@@ -97,7 +97,7 @@ class row_assembly {
   }
   // The axis of an angle needn't belong to the group, as long as something does that is parallel to it.
   HXL3_g_node* axis_in_group(HXL3_g_node& axis) const {
-    if (takes_part(axis)) return &axis;
+    if (is_as_drawn_ || takes_part(axis)) return &axis;
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node())
         for (HXL3_g_node* end : d->ends())

@@ -6,6 +6,7 @@
 #include <tuple>
 #include <utility>
 
+#include "foundation/graph_blocks.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
@@ -23,6 +24,7 @@ class loose_order {
         is_gone_(is_placed),
         ways_(is_placed.size()),
         ranks_(is_placed.size()),
+        vertices_(is_placed.size()),
         bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when something was left out of it.
@@ -68,6 +70,7 @@ class loose_order {
       }
     }
     std::ranges::reverse(order);
+    put_rings_in_order(order, part);
     return order;
   }
   bool is_seen(int body) const { return is_gone_[body]; }
@@ -106,6 +109,32 @@ class loose_order {
   bool is_there(const neighbour& at) const {
     const auto is_there = [this](int body) { return body < 0 || !is_gone_[body]; };
     return is_there(at.first) && is_there(at.second);
+  }
+
+  // From inside to outside. They hang on what has its place, or else on the first body.
+  void put_rings_in_order(std::vector<HXL3_loose_group>& order, const std::vector<int>& part) {
+    for (int vertex = 0; const int i : part) vertices_[i] = ++vertex;
+    HXL3_graph graph{static_cast<int>(part.size()) + 1, {}};
+    const int first = order.front().bodies.front();
+    if (ways_[first] == none) ways_[first] = 0;
+    for (const int i : part) {
+      if (ways_[i] == 0) graph.edges.push_back({0, vertices_[i]});
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        for (const int other : {each.other, each.third})
+          if (i < other && !is_placed_[other]) graph.edges.push_back({vertices_[i], vertices_[other]});
+    }
+    std::vector<int> rings(graph.vertex_count);
+    int ring = 0;
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.leads_on) rings[arc.head] = ring;
+      ++ring;
+    }
+    for (HXL3_loose_group& each : order) {
+      each.ring = ring;
+      for (const int i : each.bodies) each.ring = std::min(each.ring, rings[vertices_[i]]);
+    }
+    std::ranges::stable_sort(order, {}, &HXL3_loose_group::ring);
   }
 
   // How many joints each is away from what has its place.
@@ -212,7 +241,8 @@ class loose_order {
   const double size_;
   std::vector<char> is_gone_;
   std::vector<int> ways_;
-  std::vector<int> ranks_;  // of those that are as far away
+  std::vector<int> ranks_;     // of those that are as far away
+  std::vector<int> vertices_;  // of the graph that has the rings
   std::vector<bonds> bonds_;
 };
 

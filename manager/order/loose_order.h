@@ -13,9 +13,12 @@
 //
 // Answers the parts of the model that hang together by bodies without a place, the groups of each in the
 // order of placing: mostly of one body. A part in which something was left out isn't among them.
+//
+// Those that hold each other round a ring stand one behind the other, behind the body on which they hang.
 struct HXL3_loose_group {
   std::vector<int> bodies;
   bool follows = false;  // those before it, wherever they go
+  int ring = 0;
 };
 std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
                                                                    const std::vector<char>& is_placed,

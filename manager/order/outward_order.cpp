@@ -10,12 +10,6 @@
 
 // What is known of the order once it is found, and how it gives way while the graph changes.
 
-namespace {
-
-constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph places
-
-}  // namespace
-
 // The resolution numbers what is held like all others.
 void HXL3_outward_order::number_steps(std::size_t from) {
   for (std::size_t i = from; i < steps_.size(); ++i)
@@ -39,13 +33,21 @@ std::span<const HXL3_outward_order::step> HXL3_outward_order::group_at(int first
   return from.first(next - from.begin());
 }
 
+std::span<const HXL3_outward_order::step> HXL3_outward_order::ring_at(int number) const {
+  const int first = steps_[number].ring;
+  if (first == none) return group_at(number);
+  const auto from = std::span(steps_).subspan(first);
+  return from.first(std::ranges::find_if(from, [&](const step& each) { return each.ring != first; }) -
+                    from.begin());
+}
+
 std::span<HXL3_d_node* const> HXL3_outward_order::held_by(const HXL3_g_node& body) const {
   const int found = group_of(body);
   return found == none ? std::span<HXL3_d_node* const>() : held_by(steps_[found]);
 }
 
 const HXL3_tied_numbers* HXL3_outward_order::numbers_of(const step& first) const {
-  const auto found = numbers_.find(static_cast<int>(&first - steps_.data()));
+  const auto found = numbers_.find(number_of(first));
   return found == numbers_.end() ? nullptr : &found->second;
 }
 
@@ -68,7 +70,7 @@ void HXL3_outward_order::add_to(HXL3_linked_bodies& linked, const step& placed) 
 
 bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
   const int found = step_of(body);
-  return found != none && !steps_[found].is_loose;
+  return found != none && !steps_[found].is_loose();
 }
 
 bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
@@ -113,7 +115,7 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
   const auto reach_all_at = [&](HXL3_d_node& d, auto leads) {
     for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
       if (const int at = group_of(*other);
-          at != none && steps_[at].is_loose && leads(steps_[at]) && reached.insert(at).second)
+          at != none && steps_[at].is_loose() && leads(steps_[at]) && reached.insert(at).second)
         waiting.push_back(at);
   };
   const auto is_leader = [](const step& each) { return !each.follows; };
@@ -131,7 +133,7 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
     for (const step& each : group_at(first)) {
       found.nodes.push_back(each.body);
       for (HXL3_hr_node& entry : each.body->radius_entries) found.constraints.push_back(&entry.r_node);
-      if (each.follows || !each.is_loose) continue;
+      if (each.follows || !each.is_loose()) continue;
       const auto reach_leaders = [&](HXL3_d_node& d) { reach_all_at(d, is_leader); };
       HXL3_for_each_in_body(*each.body,
                             [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_leaders); });
@@ -167,7 +169,7 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     if (!steps_[first].body) continue;
     const auto reach_dependent = [&](HXL3_d_node& d) {
       for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
-        if (const int found = group_of(*other); found != none && (found > first || steps_[found].is_loose))
+        if (const int found = group_of(*other); found != none && (found > first || steps_[found].is_loose()))
           waiting.push_back(found);
     };
     const std::span<const step> group = group_at(first);
@@ -216,11 +218,11 @@ void HXL3_outward_order::forget() {
 
 void HXL3_outward_order::settle() {
   for (const step& each : steps_)
-    if (each.body) settle(each, !each.is_loose);
+    if (each.body) settle(each, !each.is_loose());
 }
 
 void HXL3_outward_order::settle(const HXL3_g_node& body) {
-  if (const int found = step_of(body); found != none) settle(steps_[found], !steps_[found].is_loose);
+  if (const int found = step_of(body); found != none) settle(steps_[found], !steps_[found].is_loose());
 }
 
 // Whether the others can move will be asked.

@@ -86,15 +86,21 @@ class HXL3_outward_order {
  private:
   class search;
   class follower;
+  static constexpr int none = -1;
+  static constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph places
   // Those of a group stand one behind the other, and the first has all constraints that hold them. Where a
   // body is open by now, none is left.
   struct step {
     HXL3_g_node* body;
     std::uint32_t first, last;  // of the constraints
     int number_in_group;
-    bool is_loose = false;
+    int last_pass;              // in which it may have moved
+    int ring = none;            // of the loose ones, the first of those that hold each other round a ring
     bool follows = false;       // those before it, wherever they go
     bool holds_others = false;  // that weren't placed
+    bool is_waiting = false;
+
+    bool is_loose() const { return ring != none; }
   };
   struct held_place {
     HXL3_geometry* geometry;
@@ -106,10 +112,11 @@ class HXL3_outward_order {
 
   // --- What is known of it (outward_order.cpp) ---
 
-  static constexpr int none = -1;
   int step_of(const HXL3_g_node& body) const;
   int group_of(const HXL3_g_node& body) const;  // its first step
   std::span<const step> group_at(int first) const;
+  std::span<const step> ring_at(int number) const;  // of a loose one, or else its group
+  int number_of(const step& placed) const { return static_cast<int>(&placed - steps_.data()); }
   const HXL3_tied_numbers* numbers_of(const step& first) const;
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   void add_to(HXL3_linked_bodies& linked, const step& placed) const;
@@ -134,22 +141,20 @@ class HXL3_outward_order {
   HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
   HXL3_placed place_after_change(std::span<const step> group);
-  bool place_loose_group(std::span<const step> group, bool is_among_many);
+  const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
-  HXL3_transform_3d motion_of_holder(std::span<const step> group) const;
-  static bool turns_over(const HXL3_transform_3d& motion);
+  bool go_along(std::span<const step> group) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;
-  bool may_be_nearer(const HXL3_linked_bodies& linked) const;
-  void bring_nearer(const HXL3_linked_bodies& linked) const;
-  std::vector<HXL3_g_node*> bring_nearer_around(const HXL3_linked_bodies& led,
-                                                const preparation& prepare) const;
+  bool bring_nearer(std::span<const step> ring, const std::vector<HXL3_geometry_change>& start,
+                    const preparation& prepare) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
+  int pass_ = 0;
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
   std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
   std::vector<held_place> held_places_;

@@ -40,28 +40,16 @@ double turn_between(const std::vector<HXL3_geometry_change>& from,
 
 }  // namespace
 
-// What hangs on it would then be nearer to where it is held the other way round.
-bool HXL3_outward_order::turns_over(const HXL3_transform_3d& motion) {
-  const auto& [x, y, z] = motion.rotation.row;
-  return x.x + y.y + z.z < 1.0;
-}
-
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
-  if (const HXL3_transform_3d motion = motion_of_holder(group); !motion.is_identity(HXL3_strict)) {
-    // From where it was, an angle would lead it to the other side. But it may have been drawn beside the
-    // place to which the other belongs.
-    const auto count_met = [this, &group] {
-      return std::ranges::count_if(held_by(group.front()), &HXL3_d_node::is_met_as_given);
-    };
-    const std::vector<HXL3_geometry_change> before = places_of(group);
-    const auto met_there = count_met();
-    carry(group, motion);
-    if (count_met() > met_there && place_from_here(group, may_be_loose) == HXL3_placed::there)
-      return HXL3_placed::there;
+  const std::vector<HXL3_geometry_change> before = places_of(group);
+  if (go_along(group)) {
+    if (place_from_here(group, may_be_loose) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
   if (may_be_loose) take_along(group);
-  return place_from_here(group, may_be_loose);
+  const HXL3_placed found = place_from_here(group, may_be_loose);
+  if (found != HXL3_placed::there) move_all_to(group, before);
+  return found;
 }
 
 HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
@@ -77,32 +65,41 @@ HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool
   return HXL3_place_group(linked, linked.size(), may_be_loose);
 }
 
-// Of the body that alone holds the group, when that can only go along, or would be held the other way round.
-HXL3_transform_3d HXL3_outward_order::motion_of_holder(std::span<const step> group) const {
-  int left = 0;
-  for (const step& each : group) left += each.body->geometry->n_dof();
-  const HXL3_g_node* holder = nullptr;
-  for (HXL3_d_node* d : held_by(group.front())) {
-    left -= HXL3_joined_bodies::freedoms_taken(*d);
-    for (HXL3_g_node* end : HXL3_ends_of(*d)) {
-      if (!end) continue;
-      const HXL3_g_node* body = HXL3_free_body_of(*end);
-      if (std::ranges::count(group, body, &step::body) > 0) continue;
-      if (!body || (holder && holder != body)) return {};
-      holder = body;
+// Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
+// there, and more than here. What hangs on a point swings.
+bool HXL3_outward_order::go_along(std::span<const step> group) const {
+  const std::span<HXL3_d_node* const> held = held_by(group.front());
+  const HXL3_g_node* last = nullptr;
+  std::optional<HXL3_transform_3d> motion;
+  for (const HXL3_d_node* d : held)
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      const HXL3_g_node* holder = HXL3_free_body_of(*end);
+      if (!holder || holder == last || holder->type == HXL3_g_node_type::point) continue;
+      const int at = step_of(*holder);
+      if (at == none || steps_[at].last_pass != pass_) continue;
+      const HXL3_transform_3d own = holder->geometry->step_motion();
+      if (own.is_identity(HXL3_strict)) continue;
+      const bool is_own = &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
+      if (is_own || (motion && !(own * motion->inverse()).is_identity())) return false;
+      motion = own;
+      last = holder;
     }
-  }
-  if (!holder) return {};
-  const HXL3_transform_3d motion = holder->geometry->step_motion();
-  return left <= 0 || turns_over(motion) ? motion : HXL3_transform_3d();
+  if (!motion) return false;
+  const auto count_unmet = [&](std::ptrdiff_t most) {
+    std::ptrdiff_t count = 0;
+    for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_met_as_given();
+    return count;
+  };
+  const std::vector<HXL3_geometry_change> before = places_of(group);
+  carry(group, *motion);
+  const std::ptrdiff_t most = (std::ssize(held) - 1) / 2, unmet = count_unmet(most);
+  move_all_to(group, before);
+  if (unmet > most || count_unmet(unmet) <= unmet) return false;
+  carry(group, *motion);
+  return true;
 }
 
-// Unless it has moved already.
 void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform_3d& motion) {
-  const auto has_moved = [](const step& each) {
-    return !each.body->geometry->step_motion().is_identity(HXL3_strict);
-  };
-  if (std::ranges::any_of(group, has_moved)) return;
   for (const step& each : group) {
     each.body->geometry->apply_current(motion);
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
@@ -142,59 +139,33 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
 }
 
-// For one of many, it is worth another try.
-bool HXL3_outward_order::place_loose_group(std::span<const step> group, bool is_among_many) {
-  const HXL3_geometry_change before = group.front().body->geometry->current_change();
-  if (place(group, true) == HXL3_placed::there) return true;
-  if (group.size() > 1 || !is_among_many) return false;
-  move_to(*group.front().body, before);
-  return place_as_group(group, true) == HXL3_placed::there;
-}
-
 // One after the other, each has to make up for what those before it have done. Where some turn or hold each
 // other, that may lead far, and together they needn't go there.
-bool HXL3_outward_order::may_be_nearer(const HXL3_linked_bodies& linked) const {
-  constexpr double clearly = 0.01;
-  const auto is_in_group = [this](const HXL3_g_node* body) { return group_at(group_of(*body)).size() > 1; };
-  const bool can_lead_far =
-      linked.change_since_start().turned > clearly || std::ranges::any_of(linked.bodies, is_in_group);
-  return can_lead_far && linked.greatest_motion(size_) > clearly * size_;
-}
-
-void HXL3_outward_order::bring_nearer(const HXL3_linked_bodies& linked) const {
-  constexpr std::size_t most_bodies = 300;
+bool HXL3_outward_order::bring_nearer(std::span<const step> ring,
+                                      const std::vector<HXL3_geometry_change>& start,
+                                      const preparation& prepare) const {
   constexpr double nearer = 0.5, clearly = 0.01;
-  if (linked.bodies.size() == 1 || linked.bodies.size() > most_bodies || !may_be_nearer(linked)) return;
-  const double gone = linked.greatest_motion(size_);
-  const bool has_turned = linked.change_since_start().turned > clearly;
+  const auto farthest = [&] {
+    double way = 0.0;
+    for (std::size_t i = 0; i < ring.size(); ++i) {
+      const HXL3_transform_3d& now = ring[i].body->geometry->current_transform();
+      way = std::max(way, HXL3_way_by(now * start[i].motion.inverse(), *ring[i].body, size_));
+    }
+    return way;
+  };
+  const double gone = farthest();
+  const bool has_turned = turn_between(start, places_of(ring)) > clearly;
+  const bool has_group = std::ranges::any_of(ring, [](const step& each) { return each.number_in_group > 0; });
+  if (!(has_turned || has_group) || gone <= clearly * size_) return false;
+  for (const step& each : ring) prepare(*each.body);
+  const HXL3_linked_bodies linked = linked_in(ring);
   const HXL3_kept_places reached(linked);
-  for (HXL3_g_node* body : linked.bodies)
-    HXL3_for_each_in_body(*body, [](HXL3_g_node& node) { node.start_step(); });
-  if (has_turned && HXL3_shift_across(linked, gone)) return;
-  if (HXL3_place_group(linked, size_, true) != HXL3_placed::there ||
-      linked.greatest_motion(size_) >= nearer * gone)
-    reached.put_back();
-}
-
-// With all others that can move with them. Answers those of these that have moved.
-std::vector<HXL3_g_node*> HXL3_outward_order::bring_nearer_around(const HXL3_linked_bodies& led,
-                                                                  const preparation& prepare) const {
-  if (!may_be_nearer(led)) return {};
-  const auto is_known = [this](HXL3_basic_g_node& node) { return knows(node); };
-  std::vector<HXL3_g_node*> others;
-  for (const HXL3_linked_nodes& part : HXL3_find_linked_nodes(led.bodies, is_known)) {
-    const HXL3_linked_bodies linked = part.with_numbers();
-    if (!linked.numbers.empty()) continue;
-    const std::size_t known = others.size();
-    std::ranges::copy_if(linked.bodies, std::back_inserter(others), [&led](const HXL3_g_node* body) {
-      return std::ranges::count(led.bodies, body) == 0;
-    });
-    for (HXL3_g_node* body : std::span(others).subspan(known)) prepare(*body);
-    bring_nearer(linked);
-  }
-  std::erase_if(
-      others, [](const HXL3_g_node* body) { return body->geometry->step_motion().is_identity(HXL3_strict); });
-  return others;
+  move_all_to(ring, start);
+  if ((has_turned && HXL3_shift_across(linked, gone)) ||
+      (HXL3_place_group(linked, size_, true) == HXL3_placed::there && farthest() < nearer * gone))
+    return true;
+  reached.put_back();
+  return false;
 }
 
 // What is almost as it should be changes in a few places only.
@@ -214,11 +185,18 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   // Several may tell each other's sides, as bodies are placed.
   if (unmet.size() > 1 && std::ranges::any_of(unmet, HXL3_has_open_side)) return {};
   HXL3_assume_open_sides(unmet);
+  const int ring = some.front()->ring;
   const auto is_loose = [&](HXL3_g_node& body) {
     const int found = step_of(body);
-    if (found == none || !steps_[found].is_loose) return false;
+    if (found == none || steps_[found].ring != ring) return false;
     prepare(body);
     return true;
+  };
+  const auto is_in_ring = [&](HXL3_d_node& d) {  // and doesn't lead on to what hangs there
+    return std::ranges::none_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
+      const int found = step_of(*body);
+      return found != none && steps_[found].ring > ring;
+    });
   };
   // What the application has moved stays there if the others can follow.
   bool has_held = false;
@@ -230,8 +208,8 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     return !is_put_there;
   };
   const question ask = [this] { return is_in_vain(); };
-  auto moved = HXL3_correct_nearby(unmet, follows, size_, ask);
-  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, size_, ask);
+  auto moved = HXL3_correct_nearby(unmet, follows, is_in_ring, size_, ask);
+  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_, ask);
 }
 
 // From one solution to the next. Where steps that are long pass by the nearest one, legs fold up or cross.
@@ -252,15 +230,16 @@ HXL3_placed HXL3_outward_order::place_after_change(std::span<const step> group) 
   return found;
 }
 
-// The steps that a change concerns, in their order, until what they hold is in place again.
+// Places what doesn't hold, from inside to outside, until all that hangs on it is in place again.
 class HXL3_outward_order::follower {
  public:
-  follower(HXL3_outward_order& order, const preparation& prepare) : order_(order), prepare_(prepare) {}
+  follower(HXL3_outward_order& order, preparation prepare) : order_(order), prepare_(std::move(prepare)) {}
+  ~follower() {
+    while (!waiting_.empty()) take_next();
+  }
 
   void look_at(const HXL3_changes& changes) {
-    if (!changes.are_known())
-      for (int i = 0; i < std::ssize(order_.steps_); ++i)
-        if (order_.steps_[i].body && order_.steps_[i].number_in_group == 0) waiting_.push(i);
+    if (!changes.are_known()) look_at_all(order_.steps_);
     for (HXL3_v_node* v : changes.constraints()) {
       look_at(*v);
       if (const HXL3_e_node* e = v->as_e_node())
@@ -273,109 +252,162 @@ class HXL3_outward_order::follower {
         look_at_own(*g);
       }
   }
-
-  // None when one can't be placed.
-  std::optional<HXL3_linked_bodies> place_all() {
-    bool is_corrected = false;
-    while (!waiting_.empty()) {
-      const int next = waiting_.top();
-      const std::span<const step> group = order_.group_at(next);
-      const bool is_loose = group.front().is_loose;
-      if (is_loose && !turns_over(order_.motion_of_holder(group)) && !std::exchange(is_corrected, true) &&
-          correct_rest())
-        break;
-      while (!waiting_.empty() && waiting_.top() == next) waiting_.pop();
-      if (std::ranges::all_of(group, [this](const step& each) { return is_held(each); })) continue;
-      if (!place(group)) return {};
-      for (const step& each : group) {
-        if (is_loose) led_.bodies.push_back(each.body);
-        note_moved(*each.body);
-        HXL3_for_each_in_body(*each.body, [&](const HXL3_g_node& g) { look_at_all_on(g, next); });
-      }
-    }
-    for (HXL3_g_node* body : order_.bring_nearer_around(led_, prepare_)) note_moved(*body);
-    return std::move(moved_);
+  void look_at_all(std::span<const step> part) {
+    are_all_waiting_ = true;
+    for (const step& each : part)
+      if (each.body && each.number_in_group == 0) wait_for(order_.number_of(each));
   }
+
+  // Answers the first one that finds no place.
+  const step* place_all() {
+    constexpr std::size_t most_bodies = 300;
+    const auto take_up = [this](HXL3_basic_g_node& node) { begin_with(node); };
+    while (!waiting_.empty()) {
+      const std::span<const step> ring = order_.ring_at(waiting_.top());
+      const bool are_several = ring.front().is_loose() && ring.size() > 1;
+      if (are_several && correct(ring)) continue;
+      if (order_.is_given_up_) return &ring.front();
+      const bool may_be_nearer = are_several && ring.size() <= most_bodies;
+      const auto start = may_be_nearer ? places_of(ring) : std::vector<HXL3_geometry_change>();
+      while (is_next_in(ring))
+        if (const step* lost = place_next()) return lost;
+      if (may_be_nearer && order_.bring_nearer(ring, start, take_up)) look_beyond(ring);
+    }
+    return nullptr;
+  }
+
+  HXL3_linked_bodies moved;  // with all constraints on them
 
  private:
   // A constraint is kept by the last of the bodies that it joins.
   void look_at(HXL3_d_node& d, int after) {
     int last = none;
     for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, order_.group_of(*body));
-    if (last > after) waiting_.push(last);
+    if (last > after) wait_for(last);
   }
   void look_at(HXL3_v_node& v) {
     if (HXL3_d_node* d = v.as_d_node()) look_at(*d, none);
     if (HXL3_r_node* r = v.as_r_node()) look_at_own(r->given_g_node());
   }
   void look_at_own(const HXL3_g_node& g) {
-    if (const int own = order_.group_of(g); own != none) waiting_.push(own);
+    if (const int own = order_.group_of(g); own != none) wait_for(own);
   }
   void look_at_all_on(const HXL3_g_node& g, int after = none) {
     HXL3_for_each_d_node_at(g, [this, after](HXL3_d_node& d) { look_at(d, after); });
   }
+  void look_beyond(std::span<const step> group) {
+    if (are_all_waiting_) return;
+    for (const step& each : group)
+      HXL3_for_each_in_body(
+          *each.body, [&](const HXL3_g_node& g) { look_at_all_on(g, order_.number_of(group.front())); });
+  }
 
-  bool is_held(const step& placed) const {
-    for (const HXL3_hr_node& entry : placed.body->radius_entries)
-      if (!entry.r_node.is_met()) return false;
-    const HXL3_tied_numbers* with = order_.numbers_of(placed);
-    return std::ranges::all_of(order_.held_by(placed), &HXL3_d_node::is_met_as_given) &&
+  void wait_for(int first) {
+    if (!std::exchange(order_.steps_[first].is_waiting, true)) waiting_.push(first);
+  }
+  std::span<const step> take_next() {
+    const int next = waiting_.top();
+    waiting_.pop();
+    order_.steps_[next].is_waiting = false;
+    return order_.group_at(next);
+  }
+  bool is_next_in(std::span<const step> ring) const {
+    return !waiting_.empty() && &order_.steps_[waiting_.top()] >= ring.data() &&
+           &order_.steps_[waiting_.top()] < ring.data() + ring.size();
+  }
+
+  bool is_held(std::span<const step> group) const {
+    for (const step& each : group)
+      for (const HXL3_hr_node& entry : each.body->radius_entries)
+        if (!entry.r_node.is_met()) return false;
+    const HXL3_tied_numbers* with = order_.numbers_of(group.front());
+    return std::ranges::all_of(order_.held_by(group.front()), &HXL3_d_node::is_met_as_given) &&
            (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
   }
 
-  // All that are left, at once.
-  bool correct_rest() {
-    std::vector<const step*> others;
-    for (auto left = waiting_; !left.empty(); left.pop()) others.push_back(&order_.steps_[left.top()]);
-    others.erase(std::ranges::unique(others).begin(), others.end());
-    const auto found = order_.correct_nearby(others, prepare_);
-    if (found)
-      for (HXL3_g_node* body : *found) note_moved(*body);
-    return found.has_value();
+  // What hangs on others that have moved goes along. The rest is corrected where it is, if it isn't much.
+  bool correct(std::span<const step> ring) {
+    std::vector<const step*> unmet;
+    while (is_next_in(ring)) {
+      const std::span<const step> group = take_next();
+      if (is_held(group)) continue;
+      begin_with(group);
+      const bool has_moved = order_.go_along(group);
+      if (has_moved) look_beyond(group);
+      if (!has_moved || !is_held(group)) unmet.push_back(&group.front());
+    }
+    if (unmet.empty()) return true;
+    const auto corrected =
+        order_.correct_nearby(unmet, [this](HXL3_basic_g_node& node) { begin_with(node); });
+    if (corrected)
+      for (const HXL3_g_node* body : *corrected) look_beyond({&order_.steps_[order_.step_of(*body)], 1});
+    else if (are_all_waiting_)
+      look_at_all(ring);
+    else
+      for (const step* each : unmet) wait_for(order_.number_of(*each));
+    return corrected.has_value();
   }
-  bool place(std::span<const step> group) {
-    for (const step& each : group) prepare_(*each.body);
+  const step* place_next() {
+    const std::span<const step> group = take_next();
+    if (is_held(group)) return nullptr;
+    begin_with(group);
+    const HXL3_placed found =
+        group.front().is_loose() ? order_.place(group, true) : order_.place_after_change(group);
+    if (found != HXL3_placed::there) return &group.front();
+    look_beyond(group);
+    return nullptr;
+  }
+
+  void begin_with(std::span<const step> group) {
+    for (const step& each : group) begin_with(*each.body);
     if (const HXL3_tied_numbers* with = order_.numbers_of(group.front()))
       for (HXL3_variable_g_node* number : with->numbers) {
         prepare_(*number);
-        moved_.numbers.push_back(number);
+        moved.numbers.push_back(number);
       }
-    return group.front().is_loose ? order_.place_loose_group(group, true)
-                                  : order_.place_after_change(group) == HXL3_placed::there;
   }
-  void note_moved(HXL3_g_node& body) {
-    moved_.bodies.push_back(&body);
+  void begin_with(HXL3_basic_g_node& node) {
+    HXL3_g_node& body = *node.as_any_g_node();
+    if (std::exchange(order_.steps_[order_.step_of(body)].last_pass, order_.pass_) == order_.pass_) return;
+    prepare_(body);
+    moved.bodies.push_back(&body);
     HXL3_for_each_in_body(body, [this](const HXL3_g_node& g) {
-      for (const HXL3_h_node& half : g.h_nodes) moved_.constraints.push_back(&half.d_node());
-      moved_.constraints.insert(moved_.constraints.end(), g.symmetries.begin(), g.symmetries.end());
+      for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
+      moved.constraints.insert(moved.constraints.end(), g.symmetries.begin(), g.symmetries.end());
     });
   }
 
   struct comes_later {
     const HXL3_outward_order& order;
     bool operator()(int a, int b) const {
-      return std::pair(order.steps_[a].is_loose, a) > std::pair(order.steps_[b].is_loose, b);
+      return std::pair(order.steps_[a].is_loose(), a) > std::pair(order.steps_[b].is_loose(), b);
     }
   };
 
   HXL3_outward_order& order_;
-  const preparation& prepare_;
+  const preparation prepare_;
+  bool are_all_waiting_ = false;  // that haven't been placed yet
   std::priority_queue<int, std::vector<int>, comes_later> waiting_{comes_later{order_}};
-  HXL3_linked_bodies moved_;
-  HXL3_linked_bodies led_;  // of these, the loose ones: one after the other
 };
 
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
                                                              const preparation& prepare) {
+  ++pass_;
   follower concerned(*this, prepare);
   concerned.look_at(changes);
-  std::optional<HXL3_linked_bodies> moved = concerned.place_all();
+  if (concerned.place_all()) return {};
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};
     if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_met_as_given()) return {};
   }
-  return moved;
+  return std::move(concerned.moved);
+}
+
+const HXL3_outward_order::step* HXL3_outward_order::place_all(std::span<const step> part) {
+  follower all(*this, {});
+  all.look_at_all(part);
+  return all.place_all();
 }
 
 std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {

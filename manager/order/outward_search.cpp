@@ -102,12 +102,13 @@ class HXL3_outward_order::search {
     if (is_over()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
-      for (const HXL3_loose_group& group : part) {
+      for (int ring = none, first = none; const HXL3_loose_group& group : part) {
+        if (std::exchange(ring, group.ring) != group.ring) first = static_cast<int>(order_.steps_.size());
         enter(group.bodies);
         order_.steps_.back().follows = group.follows;
+        for (step& each : std::span(order_.steps_).last(group.bodies.size())) each.ring = first;
       }
       const auto placed = std::span(order_.steps_).subspan(before);
-      for (step& each : placed) each.is_loose = true;
       if (!order_.place_loose(placed)) {
         take_back(before);
         continue;
@@ -328,8 +329,11 @@ class HXL3_outward_order::search {
       is_placed_[number] = true;
     }
     const auto last = static_cast<std::uint32_t>(constraints.size());
-    for (int i = 0; i < std::ssize(group); ++i)
-      order_.steps_.emplace_back(model_.bodies[group[i]], i == 0 ? first : last, last, i);
+    for (int i = 0; i < std::ssize(group); ++i) {
+      HXL3_g_node& body = *model_.bodies[group[i]];
+      body.rank = first_rank - static_cast<std::int32_t>(order_.steps_.size());
+      order_.steps_.push_back({&body, i == 0 ? first : last, last, i, order_.pass_});
+    }
     return std::span(order_.steps_).last(group.size());
   }
   void take_back(std::size_t count) {
@@ -358,6 +362,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
                                const question& is_impossible) {
   constexpr int few = 100;  // bodies: among more, most haven't their places yet
   forget();
+  ++pass_;
   size_ = HXL3_current_graph().bounding_box.largest_extent();
   search found(*this, {lists, finds_numbers}, unsettled);
   if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
@@ -384,6 +389,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
 bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
   if (has_changed_much()) return false;
   const std::size_t first = steps_.size();
+  ++pass_;
   search found(*this, HXL3_joined_bodies(part));
   found.place_held();
   number_steps(first);
@@ -393,34 +399,19 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
 }
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
-  number_steps(&part.front() - steps_.data());
-  std::vector<const step*> all;
-  for (const step& each : part) all.push_back(&each);
-  const std::span<const step> first = group_at(static_cast<int>(&part.front() - steps_.data()));
-  if (!turns_over(motion_of_holder(first)) && correct_nearby(all, [](HXL3_basic_g_node&) {}))
-    return !leads_mirror_far(linked_in(part));
-  if (is_given_up_) return false;
-  for (std::size_t i = 0; i < part.size();) {
-    const std::span<const step> group = group_at(static_cast<int>(&part[i] - steps_.data()));
-    if (!place_loose_group(group, part.size() > 1)) {
-      if (is_in_vain()) return false;
-      HXL3_lost_bodies lost = find_lost(group);
-      constexpr std::size_t many = 300;
-      const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
-      if (group.size() < part.size()) {
-        const HXL3_linked_bodies linked = linked_in(part);
-        if (place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))
-          return true;
-      }
-      note(std::move(lost));
-      return false;
-    }
-    i += group.size();
+  constexpr std::size_t many = 300;
+  number_steps(number_of(part.front()));
+  if (const step* first = place_all(part)) {
+    if (is_in_vain()) return false;
+    const std::span<const step> group = group_at(number_of(*first));
+    HXL3_lost_bodies lost = find_lost(group);
+    const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
+    const HXL3_linked_bodies linked = linked_in(part);
+    if (group.size() == part.size() ||
+        !place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))
+      return note(std::move(lost)), false;
   }
-  const HXL3_linked_bodies linked = linked_in(part);
-  if (leads_mirror_far(linked)) return false;
-  bring_nearer(linked);
-  return true;
+  return !leads_mirror_far(linked_in(part));
 }
 
 // What hangs together by numbers that only geometry can tell. False when some are left.
@@ -442,7 +433,8 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const 
     constraints_.insert(constraints_.end(), part.constraints.begin(), part.constraints.end());
     const auto last = static_cast<std::uint32_t>(constraints_.size());
     for (int i = 0; i < std::ssize(part.bodies); ++i) {
-      steps_.push_back({part.bodies[i], i == 0 ? first_constraint : last, last, i, true});
+      steps_.push_back(
+          {part.bodies[i], i == 0 ? first_constraint : last, last, i, pass_, static_cast<int>(first)});
       settle(steps_.back(), false);
     }
     if (!part.bodies.empty()) numbers_[static_cast<int>(first)] = {part.numbers, part.equations};

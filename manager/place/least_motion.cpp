@@ -22,13 +22,6 @@ constexpr double shrinking = 0.25;  // by that a step is on its way to the neare
 constexpr int most_steps = 20;
 constexpr double damping = 1e-9;
 
-// By how much one is off at most.
-double error_of_directions(const HXL3_equation_system& system) {
-  double most = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations())
-    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
-  return most / system.length_per_radian();
-}
 void leave_out_places(const HXL3_equation_system& system) {
   for (const HXL3_equation_system::equation& each : system.equations())
     if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
@@ -372,13 +365,13 @@ bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& nor
 }
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
-  if (error_of_directions(system) <= nearly) return;
+  if (HXL3_error_of_directions(system) <= nearly) return;
   std::ranges::transform(
       system.column_kinds(), normal.held(), normal.held().begin(),
       [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
   std::vector<double> step(system.column_count());
   double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps && error_of_directions(system) > nearly; ++i) {
+  for (int i = 0; i < most_steps && HXL3_error_of_directions(system) > nearly; ++i) {
     leave_out_places(system);
     normal.read(system);
     normal.solve(damping, step);
@@ -388,6 +381,13 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
     if (!system.evaluate() || !leads_there) return;
     last = way;
   }
+}
+
+double HXL3_error_of_directions(const HXL3_equation_system& system) {
+  double most = 0.0;
+  for (const equation& each : system.equations())
+    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
+  return most / system.length_per_radian();
 }
 
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {

@@ -16,6 +16,9 @@ bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& norma
 // steps lead astray.
 bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// In radians, by how much one is off at most.
+double HXL3_error_of_directions(const HXL3_equation_system& system);
+
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);

@@ -18,8 +18,8 @@ namespace {
 class neighbourhood {
  public:
   neighbourhood(std::span<HXL3_d_node* const> around, const std::function<bool(HXL3_g_node&)>& may_move,
-                std::size_t most_bodies)
-      : may_move_(may_move), most_bodies_(most_bodies) {
+                const std::function<bool(HXL3_d_node&)>& counts, std::size_t most_bodies)
+      : may_move_(may_move), counts_(counts), most_bodies_(most_bodies) {
     for (HXL3_d_node* d : around) enter(*d);
     for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next)
       HXL3_for_each_in_body(*bodies[next], [this](const HXL3_g_node& g) { enter_all_on(g); });
@@ -39,7 +39,7 @@ class neighbourhood {
     HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { enter(d); });
   }
   void enter(HXL3_d_node& d) {
-    if (d.between_known || !seen_.insert(&d).second) return;
+    if (d.between_known || !seen_.insert(&d).second || !counts_(d)) return;
     constraints.push_back(&d);
     for (HXL3_g_node* body : HXL3_free_bodies_at(d))
       if (bodies.size() < most_bodies_ && may_move_(*body) && seen_.insert(body).second)
@@ -47,6 +47,7 @@ class neighbourhood {
   }
 
   const std::function<bool(HXL3_g_node&)>& may_move_;
+  const std::function<bool(HXL3_d_node&)>& counts_;
   const std::size_t most_bodies_;
   std::unordered_set<const void*> seen_;
 };
@@ -90,15 +91,15 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 }  // namespace
 
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size,
-    const std::function<bool()>& is_in_vain) {
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
+    const std::function<bool(HXL3_d_node&)>& counts, double size, const std::function<bool()>& is_in_vain) {
   constexpr std::size_t few = 4, most = 12;
-  const neighbourhood closest(unmet, may_move, few);
+  const neighbourhood closest(unmet, may_move, counts, few);
   if (closest.is_crowded()) return {};
   const bool are_all = closest.bodies.size() < few;
   auto moved = correct(closest, size, are_all ? HXL3_move_least : HXL3_shift_least);
   if (moved || is_in_vain() || are_all) return moved;
-  const neighbourhood around(unmet, may_move, most);
+  const neighbourhood around(unmet, may_move, counts, most);
   if (around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
   return correct(around, size, around.bodies.size() < most ? HXL3_move_least : HXL3_shift_least);

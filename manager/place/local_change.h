@@ -12,5 +12,5 @@ class HXL3_g_node;
 // None when that isn't found near by: then nothing has moved. The size is that of the model. Where those
 // closest by don't suffice, it asks whether more would be in vain.
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move, double size,
-    const std::function<bool()>& is_in_vain);
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
+    const std::function<bool(HXL3_d_node&)>& counts, double size, const std::function<bool()>& is_in_vain);

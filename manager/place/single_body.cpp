@@ -57,9 +57,21 @@ HXL3_placed HXL3_single_body::place_loose() {
   if (column_count_ > most_columns) return HXL3_placed::lost;
   const std::optional<double> error = read_equations();
   if (!error) return HXL3_placed::lost;
-  if (*error <= HXL3_rounding_error() || go(*error)) return HXL3_placed::there;
+  if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
+  const std::optional<double> left = turn_first(*error);
+  if (!left) return HXL3_placed::lost;
+  if (go(*left)) return HXL3_placed::there;
   if (point_ && point_->step_aside() && go(*read_equations())) return HXL3_placed::there;
   return go_bit_by_bit() ? HXL3_placed::there : HXL3_placed::lost;
+}
+
+// What has to look another way turns, and goes straight there then. Answers what is asked for after that.
+std::optional<double> HXL3_single_body::turn_first(double error) {
+  const double nearly = 1e-3 * HXL3_angular_resolution();
+  if (!system_ || HXL3_error_of_directions(*system_) <= nearly) return error;
+  HXL3_normal_equations normal(*system_);
+  HXL3_turn_first(*system_, normal, nearly);
+  return read_equations();
 }
 
 // What turns far has to follow its constraints.

@@ -37,6 +37,7 @@ class HXL3_single_body {
   void take_step();
   void commit();
   bool go(double error);
+  std::optional<double> turn_first(double error);
   bool go_bit_by_bit();
   bool go_by(HXL3_column_kind last_kind, double error);
   double find_step(HXL3_column_kind last_kind);

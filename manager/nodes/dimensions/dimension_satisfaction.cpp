@@ -9,6 +9,7 @@
 #include "model/relations.h"
 #include "model/tangency.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
 
 // Whether the present geometry meets a dimension.
 
@@ -115,7 +116,8 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
     return HXL3_satisfaction::satisfied;
 
   const HXL3_satisfaction found = is_angle_like() ? check_angle(*g1, *g2) : check_size(*g1, *g2);
-  if (variable_link || found == HXL3_satisfaction::violated) return found;
+  const bool has_open_value = variable_link && !variable_node()->is_told;
+  if (has_open_value || found == HXL3_satisfaction::violated) return found;
   const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
   const bool is_right_solution = (is_between_given ? sense_ok() && sides_ok() : planes_on_sides(*g1, *g2)) &&
                                  directions_in_sense(*g1, *g2);
