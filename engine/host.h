@@ -28,6 +28,9 @@
 // an owner, those that were entered with push(). A package owns neither its elements nor its constraints; a
 // composite owns its parts.
 //
+// A part that has several elements is a package of its own, and they move as one. So do the parts of a
+// sub-assembly, in the package above; eng_s::migrate_cst_and_geom() makes it flexible.
+//
 // Every object carries a pointer of the host's own (`app`, which may be null), by which the host's functions
 // hear of it. The engine never looks inside.
 //
@@ -79,7 +82,8 @@ struct vector_3D {
 
 // --- Numbers ---
 
-// What kind of constraint the host asks for.
+// What kind of constraint the host asks for. The direction of a plane is its normal: what is parallel to a
+// plane stands on it, and what is perpendicular lies along it.
 enum ZYR_code_cst : int {
   ZYR_CODE_DISTANCE = 0,
   ZYR_CODE_COINCIDENCE = 1,
@@ -636,7 +640,7 @@ class HXL3_API eng_s : public eng_n {
   // End with remise_a_jour(1) and setPAQUET_A_DRAGGER(nullptr), or the package isn't solved any more.
   eng_s* solve(int& stop);
   void solvecourant(int& stop);         // this package only
-  void remise_a_jour(int end_of_drag);  // takes back what solves have changed in its constraints
+  void remise_a_jour(int end_of_drag);  // 1: the drag has ended; 0: as annuler()
 
   // A package that would then be below itself is refused with a ZYRInputError.
   void defgeom(int mode, eng_n* element,
@@ -658,6 +662,14 @@ class HXL3_API eng_s : public eng_n {
 
   void evaluation(int mode);  // one evaluation without checks; 2: in relaxation mode
   int analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints);  // what it has left unsatisfied
+
+  // After these two, changes what may save a failed solve, one thing at a time: distances from planes become
+  // coincidences; and where constraints may be released, values become rules, and then the least important
+  // constraint is left out. `give_up`: there is nothing left to change.
+  int modification(int& give_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints);
+  int reinjection();                   // solves it once more with what was left out
+  void annuler();                      // takes all changes back
+  void annule_all_rigid_dimensions();  // only those of rules
 
   // How a package below can still move; unknown when no constraint reaches it. Rotations have a point on the
   // axis and a direction; translations have a direction, or the normal of the plane in which it is free.
@@ -681,7 +693,12 @@ class HXL3_API eng_s : public eng_n {
   int manage_cones(eng_d** list, int n);
   int restore_cones(eng_d** list, int n);
 
+  // Makes a sub-assembly flexible: what is in the package `below` goes to the target, with its constraints,
+  // and so do those on it. With this package as the target, its parts move by themselves from then on. The
+  // host may delete what is left of it. What has held it as a whole has gone; its parts may be fixed anew.
   void migrate_cst_and_geom(eng_s* target, eng_s* below);
+  // Takes over an element, or all elements of a package (but not its constraints). `own`: they belong to this
+  // package from then on; `delete_it`: the other one ends.
   void merge_g(int delete_it, int own, eng_n* element);
 
   void put_p3D2D(eng_pl* plane);  // kept for the host
@@ -711,8 +728,8 @@ class HXL3_API eng_s : public eng_n {
   void fix_in_HXL() override;
   void unfix_in_HXL() override;
 
-  virtual eng_s* lecture_des_feuilles();                          // a new package of all leaf elements below
-  virtual void defcriteria(int mode, int n, criteria** records);  // keeps (1) or drops modification records
+  virtual eng_s* lecture_des_feuilles();  // a new package of all leaf elements below
+  virtual void defcriteria(int mode, int n, criteria** records);
   virtual int is_sequential();             // number of steps, 0 if all is solved together
   virtual void set_sequential(int steps);  // 0: each element becomes a step, in table order
   virtual int de_type_extra1();
@@ -731,10 +748,6 @@ class HXL3_API eng_s : public eng_n {
   void addcst(eng_c* constraint, int mode);
   void activecst(eng_c* constraint, int mode, int step);
   int solve_optimize();
-  int modification(int& give_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints);
-  int reinjection();
-  void annuler();
-  void annule_all_rigid_dimensions();
   void get_its_egrms(int& n, eng_n**& elements, g_node**& nodes);
   g_node* getnode_in_DSP(eng_n* element);
   g_node* getmot(void*& solver, type_HXL& kind);
@@ -889,7 +902,9 @@ class HXL3_API eng_c : public eng_e {
                              int with_dimension) = 0;    // enters (1) or leaves (-1) the solver object
   virtual eng_d* eventually_convert_into_coincidency();  // a distance from a plane: with one further on
   virtual ZYR_type_cst type_viewforhxl();                // the kind that the solver sees
-  virtual ZYR_dim_status get_status() = 0;               // after a solve
+  // What the last solve has made of it. EngineDimStatus hears of those that fail; here, others are
+  // over-defined too that contradict them and hold. Not changed: it holds between what can't move.
+  virtual ZYR_dim_status get_status() = 0;
   virtual int get_priority();  // 0 is never released; the greatest goes first. 2 by default
   virtual void set_priority(int priority);
   virtual void set_ignored();  // marks it as released by a solve
@@ -971,7 +986,9 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
   virtual void set_extracone2(eng_n* copy);
   virtual int get_cb_info();              // the answers that are known, packed as digits
   virtual void set_align(int alignment);  // 1, -1, 0
-  virtual void set_hinge(eng_ln* line);   // about which an angle is measured; null for none
+  // The line about which an angle is measured; null for none. It runs from the first end to the second,
+  // counter-clockwise for whoever the line points to.
+  virtual void set_hinge(eng_ln* line);
   virtual eng_ln* get_hinge();
   // On which side (1, -1, 0) of its first or second end (1, 2) the other one lies. After a solve, set sides
   // and alignment together.
@@ -1008,7 +1025,8 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
 HXL3_API void EngineTransform(void (*function)(double (*matrix)[4],
                                                void* object));  // move it, from where it is
 
-// What a solve has left unsatisfied. The arrays are lent. Without this function, the packages above stop.
+// What a solve has left unsatisfied. The arrays are lent. Here and in the next one, a constraint without an
+// object of the host is never named. Without this function, the packages above stop.
 HXL3_API void EngineDimStatus(ZYR_CONTINUE_SOLVE (*function)(void* package, int& n, void**& dimensions,
                                                              ZYR_dim_status*& statuses));
 // What was released so that the rest holds: first these, then `failed` constraints that the solver counts

@@ -25,7 +25,7 @@ struct eng_c::constraint_data {
   bool has_entered = false;
   bool is_active = false;
   d_node* node = nullptr;
-  std::optional<ZYR_dim_status> left_out = {};  // since it contradicts others: what became of it
+  bool is_left_out = false;  // since it contradicts others
 };
 
 // Who asks for something else, and when somebody last did: a later change has a greater number.
@@ -42,6 +42,7 @@ struct eng_d::dimension_data {
   double value = 0;
   bool is_specified = false;
   bool is_rigid = false;
+  bool is_rigid_for_now = false;  // see eng_s::modification
   eng_ln* hinge = nullptr;
 
   // Answers that are known; the host is asked for the others. Each is 1, -1 or 0 for "not specified", and an

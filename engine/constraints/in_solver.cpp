@@ -87,7 +87,7 @@ void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
 
 ZYR_dim_status eng_d::get_status() {
   package_solver* const solver = solver_of(this);
-  if (as_constraint->left_out) return *as_constraint->left_out;
+  if (const auto known = status_in_contradiction(this)) return *known;
   if (solver == nullptr || as_constraint->node == nullptr) return ZYR_NOTHING_TO_REPORT;
   switch ((*solver)->status(as_constraint->node)) {
     case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;

@@ -69,7 +69,7 @@ std::vector<double> state_of(eng_s* package, const contradiction& known) {
 
 bool has_changed(eng_s* package, const contradiction& known) {
   const auto is_missing = [&known](eng_c* each) {
-    return each->as_constraint->left_out && !contains(known.left_out, each);
+    return each->as_constraint->is_left_out && !contains(known.left_out, each);
   };
   return known.has_lost_one || std::ranges::any_of(known.found.constraints, is_missing) ||
          std::ranges::none_of(known.left_out, fails) ||
@@ -78,7 +78,7 @@ bool has_changed(eng_s* package, const contradiction& known) {
 }
 
 void take_up(eng_s* package, eng_c* constraint) {
-  constraint->as_constraint->left_out.reset();
+  constraint->as_constraint->is_left_out = false;
   constraint->logaction("has been re-added");
   package->as_package->solver->activate(*constraint);
 }
@@ -108,7 +108,7 @@ bool leave_out_least_important(eng_s* package, const finding& found) {
     for (eng_c* member : all_of(each)) known.left_out.push_back(member);
   }
   for (eng_c* each : known.left_out) {
-    each->as_constraint->left_out = ZYR_OVER_DEFINED;
+    each->as_constraint->is_left_out = true;
     each->logaction("has been released");
     package->as_package->solver->deactivate(*each);
   }
@@ -151,16 +151,21 @@ void present_solve::end(bool has_failed) {
       if (is_fix(each)) take_up(package_, each);
     std::erase_if(known.left_out, is_fix);
     known.state = state_of(package_, known);
-    for (eng_c* each : known.left_out) {
+    for (eng_c* each : known.left_out)
       for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
         has_failed ? marked->unset_ignored() : marked->set_ignored();
-      const auto place = std::ranges::find(known.found.constraints, each) - known.found.constraints.begin();
-      const bool is_told = has_failed && place < std::ssize(known.found.constraints);
-      each->as_constraint->left_out =
-          is_told ? known.found.statuses[static_cast<std::size_t>(place)] : ZYR_OVER_DEFINED;
-    }
   }
   std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });
+}
+
+std::optional<ZYR_dim_status> status_in_contradiction(eng_c* constraint) {
+  if (constraint->inpaq() == nullptr) return std::nullopt;
+  for (const auto& [found, left_out, state, has_lost_one] : constraint->inpaq()->as_package->contradictions) {
+    const auto place = std::ranges::find(found.constraints, constraint) - found.constraints.begin();
+    if (place < std::ssize(found.constraints)) return found.statuses[static_cast<std::size_t>(place)];
+    if (contains(left_out, constraint)) return ZYR_OVER_DEFINED;  // with its group
+  }
+  return std::nullopt;
 }
 
 void take_up_all(eng_s* package) {
@@ -178,6 +183,6 @@ void forget_contradictions_of(eng_c* constraint) {
     statuses.erase(statuses.begin() + (found - constraints.begin()));
     constraints.erase(found);
   }
-  constraint->as_constraint->left_out.reset();
+  constraint->as_constraint->is_left_out = false;
   std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });
 }

@@ -5,6 +5,7 @@
 // Some of them are left out of the solver, so that it solves the rest. They stay out until something of the
 // contradiction changes: so what is wrong is searched for once.
 
+#include <optional>
 #include <vector>
 
 #include "engine/host.h"
@@ -45,6 +46,9 @@ class present_solve {
   std::vector<eng_c*> taken_up_;
   bool has_ended_ = false;  // a host's runtime may count its errors apart from ours
 };
+
+// What became of a constraint that takes part in one.
+std::optional<ZYR_dim_status> status_in_contradiction(eng_c* constraint);
 
 void take_up_all(eng_s* package);
 void forget_contradictions_of(eng_c* constraint);  // it leaves its package

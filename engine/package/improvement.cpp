@@ -1,6 +1,8 @@
 // Evaluations, and what is tried when they leave something unsatisfied.
 
+#include <algorithm>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/constraints/check.h"
@@ -59,6 +61,10 @@ void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
   open_trace() << line << '\n';
 }
 
+bool may_release(eng_s* package) {
+  return MODE_SOLVE >= 2 && !has_text(SHPPO) && package->as_package->n_drag_steps == 0;
+}
+
 // Leaves out what contradicts the rest until that holds. Answers whether it does.
 bool place_rest(eng_s* package) {
   for (;;) {
@@ -95,34 +101,70 @@ int eng_s::solve_optimize() {
   do {
     rest_holds = place_rest(this);
   } while (solve.take_up_changed());
-  const bool may_release = MODE_SOLVE >= 2 && !has_text(SHPPO);
-  const bool has_failed = !rest_holds || (!may_release && !as_package->contradictions.empty());
+  const bool has_failed = !rest_holds || (!may_release(this) && !as_package->contradictions.empty());
   solve.end(has_failed);
   return has_failed;
 }
 
-// --- The same, step by step ---
+// --- The same step by step, for a host that evaluates and analyses by itself ---
 
+// Values as rules, like parallel or coincident.
+static bool make_rigid(const finding& found) {
+  bool result = false;
+  for (std::size_t i = 0; i < found.constraints.size(); ++i) {
+    const ZYR_type_cst type = found.constraints[i]->type_viewforhxl();
+    if (found.statuses[i] != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
+    eng_d& dimension = *static_cast<eng_d*>(found.constraints[i]);
+    if (dimension.get_rigidity() != 0) continue;
+    dimension.set_rigidity(1);
+    dimension.as_dimension->is_rigid_for_now = result = true;
+    dimension.logaction("has been declared as being a  rigid dimension ");
+  }
+  return result;
+}
+void eng_s::annule_all_rigid_dimensions() {
+  for (eng_d* each : dimensions_of(this)) {
+    if (!std::exchange(each->as_dimension->is_rigid_for_now, false)) continue;
+    each->set_rigidity(0);
+    each->logaction("has been reseted as being a  non rigid dimension ");
+  }
+}
+
+// Tries what changes least first. A solve only leaves constraints out: in thousands of contradictions nothing
+// else has helped.
 int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  const bool goes_on =
-      n > 0 && as_package->solver != nullptr && is_sequential() == 0 &&
-      leave_out_least_important(this, {{constraints, constraints + n}, {statuses, statuses + n}});
-  gives_up = !goes_on;
-  return goes_on;
+  const finding found{{constraints, constraints + n}, {statuses, statuses + n}};
+  const auto changes = [&] {
+    if (has_text(SHPPO) || is_sequential() != 0) return false;
+    if (eventually_convert_distances() != 0) return true;
+    return may_release(this) && (make_rigid(found) || leave_out_least_important(this, found));
+  };
+  gives_up = !changes();
+  return !gives_up;
 }
+
 int eng_s::reinjection() {
-  const bool has_any = !as_package->contradictions.empty();
+  const auto n_left_out = [this] {
+    return std::ranges::count_if(as_package->constraints,
+                                 [](eng_c* each) { return each->as_constraint->is_left_out; });
+  };
+  const auto n_before = n_left_out();
   take_up_all(this);
-  return has_any;
+  solve_optimize();
+  return n_left_out() < n_before;
 }
-void eng_s::annuler() { take_up_all(this); }
+
+void eng_s::annuler() {
+  for (eng_c* each : as_package->constraints)
+    if (each->as_constraint->is_left_out) each->unset_ignored();
+  take_up_all(this);
+  annule_all_rigid_dimensions();
+  eventually_reset_distances();
+}
 
 void eng_s::remise_a_jour(int end_of_drag) {
-  if (end_of_drag == 0) return;
+  if (end_of_drag == 0) return annuler();
   as_package->n_drag_steps = 0;
   as_package->is_in_drag = false;
   if (as_package->solver != nullptr) as_package->solver->let_go();
 }
-
-// A solve makes none: a value that doesn't fit as a value doesn't as a rule either.
-void eng_s::annule_all_rigid_dimensions() {}

@@ -76,7 +76,7 @@ bool is_to_stay(eng_s* package, eng_n* element) {
   if (element == PAQUET_A_FIXER) return true;
   return element->is_specified_fixed() != 0 &&
          (element->rivet() == nullptr ||
-          (element->rivet()->inpaq() == package && !element->rivet()->as_constraint->left_out));
+          (element->rivet()->inpaq() == package && !element->rivet()->as_constraint->is_left_out));
 }
 
 // --- Reports: each object of the host once, with the status of its first constraint ---

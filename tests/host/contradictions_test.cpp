@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <iterator>
 #include <numbers>
 
@@ -72,6 +73,32 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
     EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored, std::vector{height});
     EXPECT_LT(seat->error(), 1e-6);
   }
+}
+
+// A host may go the way of a solve by itself.
+TEST(contradictions, are_left_out_step_by_step) {
+  wrong_gap cad(2);
+  cad.solve();
+  eng_s& assembly = *cad.assembly()->package();
+  assembly.annuler();
+  EXPECT_EQ(cad.to_right->dimension->is_ignored(), 0);
+  int n = 0, gives_up = 0, n_rules = 0;
+  do {
+    ZYR_dim_status* statuses;
+    eng_c** constraints;
+    assembly.evaluation(1);
+    assembly.analyse(n, statuses, constraints);
+    if (n > 0) assembly.modification(gives_up, n, statuses, constraints);
+    n_rules = std::max(n_rules, cad.to_left->dimension->get_rigidity());
+    delete[] statuses;
+    delete[] constraints;
+  } while (n > 0 && gives_up == 0);
+  EXPECT_EQ(n, 0);
+  EXPECT_EQ(n_rules, 1);
+  EXPECT_LT(cad.to_left->error(), 1e-6);
+  assembly.annuler();
+  EXPECT_EQ(cad.to_left->dimension->get_rigidity(), 0);
+  EXPECT_EQ(assembly.reinjection(), 0);
 }
 
 }  // namespace
