@@ -45,7 +45,9 @@
 // called for that.
 //
 // One thread at a time may be in the engine. The host's functions are called on that thread, and may not
-// change the package that is being solved, nor solve it or what is below it: that throws a ZYRInputError.
+// change the package that is being solved, nor solve it or what is below it: that throws a ZYRInputError. Nor
+// may they delete anything in it, but for constraints that a report has named.
+//
 // What they throw passes through solve() to the host, and the package is left as it was, except for what has
 // moved.
 

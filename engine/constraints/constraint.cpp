@@ -30,7 +30,7 @@ void lose_end(eng_c* constraint, eng_n* element) {
 }
 
 void leave_everything(eng_c* constraint) {
-  if (eng_s* const package = constraint->inpaq()) package->defcst(-1, 1, &constraint);
+  if (eng_s* const package = constraint->inpaq()) package->addcst(constraint, -1);
   constraint->eng_c::pull();
 }
 

@@ -146,6 +146,7 @@ void eng_s::majinv() {
 // --- Constraints ---
 
 void eng_s::defcst(int mode, int n, eng_c** list) {
+  refuse_while_at_work(this);
   for (int i = 0; i < n && list != nullptr; ++i) {
     if (list[i] == nullptr) continue;
     std::vector<eng_c*> added{list[i]};
@@ -169,7 +170,6 @@ void eng_s::addcst(eng_c* constraint, int mode) {
   if (constraint == nullptr) return;
   const bool is_in = constraint->inpaq() == this;
   if (mode == 1) {
-    refuse_while_at_work(this);
     if (!is_in) {
       constraint->inpaq(this);
       as_package->constraints.push_back(constraint);

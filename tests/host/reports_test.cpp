@@ -146,6 +146,7 @@ TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
     for (const object* each : {cad.assembly(), lamp->owner}) {
       EXPECT_THROW(each->package()->solve(stop), ZYRInputError);
       EXPECT_THROW(each->package()->defgeom(1, &further, 0), ZYRInputError);
+      EXPECT_THROW(each->package()->defcst(0, 0, static_cast<eng_c**>(nullptr)), ZYRInputError);
     }
     ++n_moves;
   };
