@@ -10,6 +10,7 @@
 #include "judge/verdicts.h"
 #include "linked/joined_bodies.h"
 #include "linked/linked_nodes.h"
+#include "nodes/dimensions/common_plane.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -88,6 +89,8 @@ void start_anew(const HXL3_model_part& part) {
     if (!node->as_set_g_node()) node->reset();
   for (HXL3_g_node* node : part.nodes)
     if (node->as_set_g_node()) node->reset();
+  HXL3_common_planes planes;
+  for (HXL3_d_node* d : part.constraints) planes.note(*d);
   for (HXL3_d_node* d : part.constraints) d->between_known ? d->refresh_between_known() : d->reset();
   for (HXL3_g_node* node : part.nodes)
     for (HXL3_hr_node& entry : node->radius_entries)

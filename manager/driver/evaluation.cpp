@@ -15,6 +15,7 @@
 #include "linked/linked_nodes.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
+#include "nodes/dimensions/common_plane.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/p_node.h"
@@ -421,6 +422,8 @@ void HXL3_evaluation::initialise_graph() {
       if (third && third->set_entry) third->set_entry->activate();
     }
 
+  HXL3_common_planes planes;
+  for (HXL3_d_node& d : node_lists_.d_nodes) planes.note(d);
   for (HXL3_d_node& d : node_lists_.d_nodes) d.between_known ? d.refresh_between_known() : d.reset();
   for (HXL3_r_node& r : node_lists_.r_nodes)
     if (!r.between_known) r.reset();

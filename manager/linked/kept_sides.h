@@ -41,6 +41,7 @@ class HXL3_kept_sides {
         : pair(record.half_space_pair),
           centre_pair(record.centre_half_space_pair),
           alignment(record.alignment_value),
+          flat(record.flat_side),
           to_face(record.sides_to_face),
           position(record.position_code),
           contact(record.contact) {}
@@ -48,6 +49,7 @@ class HXL3_kept_sides {
       record.half_space_pair = pair;
       record.centre_half_space_pair = centre_pair;
       record.alignment_value = alignment;
+      record.flat_side = flat;
       record.sides_to_face = to_face;
       record.position_code = position;
       record.contact = contact;
@@ -55,12 +57,14 @@ class HXL3_kept_sides {
     // Next to its place a contact moves on by itself.
     bool operator==(const sides& other) const {
       return pair == other.pair && centre_pair == other.centre_pair && alignment == other.alignment &&
-             to_face == other.to_face && contact.has_value() == other.contact.has_value() &&
+             flat == other.flat && to_face == other.to_face &&
+             contact.has_value() == other.contact.has_value() &&
              (!contact || contact->sides == other.contact->sides);
     }
 
     HXL3_half_space_pair pair, centre_pair;
     HXL3_alignment_value alignment;
+    HXL3_flat_side flat;
     std::array<int, 2> to_face;
     HXL3_position_code position;
     std::optional<HXL3_contact> contact;

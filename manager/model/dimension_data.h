@@ -64,6 +64,8 @@ class HXL3_dimension_data {
   // points have returned to where the application has them. A symmetric dimension needs its plane.
   void update(const HXL3_geometry& g1, const HXL3_geometry& g2,
               const HXL3_geometry* symmetry_plane = nullptr);
+  // Where constraints hold both ends in a plane with this normal.
+  void update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_dir_3d& normal);
   // Without `has_position` there is nothing to tell.
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
@@ -78,6 +80,8 @@ class HXL3_dimension_data {
   HXL3_half_space_pair half_space_pair;
   HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
+  HXL3_flat_side flat_side = HXL3_flat_side::none;
+  std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
   HXL3_position_code position_code;
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
@@ -163,6 +167,10 @@ class HXL3_dimension_data {
   std::int32_t type_ = HXL3_DISTANCE;
   bool is_internal_;
 };
+
+// In a plane in which both lie.
+HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                   const HXL3_dir_3d& normal);
 
 // The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the
 // side on which the first passes the second, seen along the given direction or else their common normal. For

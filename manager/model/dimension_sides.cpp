@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <optional>
 
 #include "foundation/tolerance.h"
@@ -171,6 +172,27 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
   if (is_point_like(g1) || is_point_like(g2)) return {};
   const HXL3_side side = passing_side(dimension, g1, g2, along);
   return {side, side};
+}
+
+HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                   const HXL3_dir_3d& normal) {
+  const HXL3_vec_3d way = g2.position() - g1.position();
+  const bool is_first_line = g1.solving_kind() == kind::line;
+  if (is_first_line || g2.solving_kind() == kind::line) {
+    const HXL3_dir_3d& along = (is_first_line ? g1 : g2).direction();
+    const int sign = HXL3_length_sign(dot(is_first_line ? way : -way, cross(normal, along)));
+    return sign > 0 ? HXL3_flat_side::left : sign < 0 ? HXL3_flat_side::right : HXL3_flat_side::none;
+  }
+  if (g1.solving_kind() != kind::circle || g2.solving_kind() != kind::circle) return HXL3_flat_side::none;
+  const bool is_beside =
+      length(way) > std::max(g1.radius(), g2.radius()) || HXL3_equal_lengths(g1.radius(), g2.radius());
+  return is_beside ? HXL3_flat_side::beside : HXL3_flat_side::within;
+}
+
+void HXL3_dimension_data::update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
+                                           const HXL3_dir_3d& normal) {
+  const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal);
+  if (now != HXL3_flat_side::none) flat_side = now;  // what lies on a line now comes from a side of it
 }
 
 namespace {

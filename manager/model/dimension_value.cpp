@@ -51,6 +51,11 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
     default: break;
   }
 
+  // Between the centres of circles in one plane, and across lines there.
+  if (type == HXL3_TANGENT && dimension.flat_side != HXL3_flat_side::none && !circle_as_centre)
+    return dimension.flat_side == HXL3_flat_side::within ? difference(g1, g2)
+                                                         : HXL3_required_distance{0.0, 1.0, 1.0};
+
   const double asked = HXL3_dimension_type::of(type).has_value ? 1.0 : 0.0;
   const HXL3_alignment_value alignment = dimension.alignment_value;
   if (g1.is_surface() && g2.is_surface() && dimension.surface_orientation() && type != HXL3_DISTANCE) {

@@ -64,11 +64,10 @@ class row_assembly {
         system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
     } else if (HXL3_g_node* axis = turns_about_axis(d) ? axis_in_group(*d.angle_axis()) : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
-    } else if (HXL3_g_node* plane = plane_of_distance(d)) {
-      HXL3_g_node* line = d.g_node_1()->geometry->has_axis() ? d.g_node_1() : d.g_node_2();
-      system_.add_row<HXL3_distance_along_row>(d, *line, *plane);
-    } else if (is_as_drawn_ && HXL3_flat_tangency_row::states(d)) {
-      system_.add_row<HXL3_flat_tangency_row>(d);
+    } else if (HXL3_g_node* line = line_in_plane(d)) {
+      system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
+    } else if (is_as_drawn_ && d.is_dimension(HXL3_TANGENT) && d.common_plane()) {
+      system_.add_row<HXL3_circle_tangency_row>(d);
     } else if (!d.is_dimension(HXL3_TANGENT) || !contacts_.add_tangency(system_, d)) {
       HXL3_add_ordinary_row(system_, d);
     }
@@ -83,17 +82,16 @@ class row_assembly {
              return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < nearly_across;
            });
   }
-  // In which both a line and the other end lie, so that it has two sides.
-  static HXL3_g_node* plane_of_distance(const HXL3_d_node& d) {
-    constexpr std::uint32_t thin =
-        HXL3_axial_kinds | HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
-    const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-    if (!d.is_dimension(HXL3_DISTANCE)) return nullptr;
-    if (!end1.has_type(thin) || !end2.has_type(thin) ||
-        !(end1.has_type(HXL3_axial_kinds) || end2.has_type(HXL3_axial_kinds)))
-      return nullptr;
-    HXL3_g_node* plane = d.common_coplanar_plane();
-    return plane && takes_part(*plane) ? plane : nullptr;
+  // One that has two sides in the plane that holds both ends.
+  HXL3_g_node* line_in_plane(const HXL3_d_node& d) const {
+    HXL3_g_node* plane = d.common_plane();
+    if (!plane || !takes_part(*plane)) return nullptr;
+    const bool is_tangency = d.is_dimension(HXL3_TANGENT);
+    const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
+    if (is_tangency ? !is_as_drawn_ : std::ranges::any_of(d.ends(), is_circle)) return nullptr;
+    for (HXL3_g_node* end : d.ends())
+      if (is_tangency ? end->type == HXL3_g_node_type::line : end->has_type(HXL3_axial_kinds)) return end;
+    return nullptr;
   }
   // The axis of an angle needn't belong to the group, as long as something does that is parallel to it.
   HXL3_g_node* axis_in_group(HXL3_g_node& axis) const {

@@ -15,7 +15,6 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
-#include "numeric/rows/special_rows.h"
 #include "place/single_body.h"
 #include "values/turn_and_shift.h"
 
@@ -107,16 +106,18 @@ class direct_placement {
   bool read_place(const HXL3_d_node& d, const ends& both) {
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
-    const HXL3_geometry& wider = is_second_wider ? g2 : g1;
+    const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
+    const HXL3_geometry& wider = *wider_end.geometry;
+    const std::optional<HXL3_pla_3d> wall = d.wall_on(wider_end);
     double distance = 0.0;
     if (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) {
       if (!read_distance(d, distance)) return false;
-      if (wider.is_plane()) distance *= d.side_ahead_of(*(is_second_wider ? d.g_node_2() : d.g_node_1()));
+      if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
     } else if (d.is_radius_coincidence() || !(d.is_concentric() || d.is_circle_on_plane_or_sphere())) {
       return false;
     }
-    const kind on = wider.is_plane() ? kind::plane : wider.has_axis() ? kind::line : kind::point;
-    places_.push_back({{on, wider.direction(), {}},
+    const kind on = wider.is_plane() || wall ? kind::plane : wider.has_axis() ? kind::line : kind::point;
+    places_.push_back({{on, wall ? wall->normal : wider.direction(), {}},
                        both.is_second == is_second_wider,
                        distance,
                        both.moving.position(),
@@ -133,11 +134,7 @@ class direct_placement {
   bool read_distance(const HXL3_d_node& d, double& distance) const {
     const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
     const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-    if (d.is_dimension(HXL3_TANGENT)) {
-      if (!HXL3_flat_tangency_row::states(d)) return false;
-      distance = HXL3_flat_tangency_row::asked_apart(g1, g2);
-      return true;
-    }
+    if (d.is_dimension(HXL3_TANGENT)) return d.common_plane() && d.required_value(distance, false);
     if (g1.is_plane() || g2.is_plane())
       return !g1.has_radius() && !g2.has_radius() && d.stated_value(distance);
     const bool may_cross = g1.has_axis() && g2.has_axis() && !d.implies_parallel();

@@ -119,9 +119,6 @@ class joint_search {
     for (HXL3_g_node* body : linked.bodies)
       if (HXL3_set_g_node* set = body->as_set_g_node()) held_members_.state_held_members(*set);
   }
-  ~joint_search() { sides_.restore(); }
-  joint_search(const joint_search&) = delete;
-  joint_search& operator=(const joint_search&) = delete;
 
   bool run() {
     if (!find_place()) return put_back(), false;

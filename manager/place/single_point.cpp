@@ -31,7 +31,12 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
   const HXL3_geometry& g = *known.geometry;
   switch (g.solving_kind()) {
     case kind::point: surfaces_.push_back(HXL3_offset_surface::from(g.position(), distance)); break;
-    case kind::line: surfaces_.push_back(HXL3_offset_surface::from(HXL3_ray_3d(g), distance)); break;
+    case kind::line: {
+      const std::optional<HXL3_pla_3d> wall = d.wall_on(known);
+      surfaces_.push_back(wall ? HXL3_offset_surface::from(*wall, distance)
+                               : HXL3_offset_surface::from(HXL3_ray_3d(g), distance));
+      break;
+    }
     case kind::plane:
       surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_ahead_of(known) * distance));
       break;

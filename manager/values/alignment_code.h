@@ -47,6 +47,11 @@ struct HXL3_half_space_pair {
 // Whether two surfaces face the same way: positive is aligned.
 using HXL3_alignment_value = HXL3_side;
 
+// Of two that constraints hold in one plane. A line has two sides there: the other end lies to its left or
+// right, seen from the front of the plane. (Of two lines that is told of the first.) A circle lies in the
+// other one or beside it.
+enum class HXL3_flat_side : std::int32_t { none, left, right, within, beside };
+
 // The factors by which HXL3_position_code::signs explains a distance.
 struct HXL3_position_signs {
   int end1 = 0;

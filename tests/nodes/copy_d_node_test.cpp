@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "nodes/dimensions/common_plane.h"
 #include "support/graph.h"
 
 namespace {
@@ -51,6 +52,7 @@ TEST(copied_dimensions, mean_for_their_ends_what_the_original_means) {
   auto& copy = *new HXL3_copy_d_node(g.line(), g.line(), original, g.lists.d_nodes);
   EXPECT_FALSE(copy.implies_parallel());
   for (HXL3_g_node* line : {&a, &b}) g.dimension(HXL3_COINCIDENT, *line, plane);
+  HXL3_common_planes().note(original);
   EXPECT_TRUE(copy.implies_parallel());
 }
 

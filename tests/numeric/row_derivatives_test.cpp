@@ -269,15 +269,6 @@ std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
   };
 }
 
-std::function<void(row_graph&, HXL3_equation_system&)> touching(kind other) {
-  return [other](row_graph& g, HXL3_equation_system& system) {
-    random_values random;
-    HXL3_g_node &a = make_node(g, kind::circle, random), &b = make_node(g, other, random);
-    free_all(system, {&a, &b});
-    system.add_row<HXL3_flat_tangency_row>(g.dimension(HXL3_TANGENT, a, b));
-  };
-}
-
 std::function<void(row_graph&, HXL3_equation_system&)> split_dimension(std::int32_t type) {
   return [type](row_graph& g, HXL3_equation_system& system) {
     random_values random;
@@ -381,8 +372,13 @@ const row_case cases[] = {
        free_all(system, {&a, &b});
        system.add_row<HXL3_circle_boundary_row>(g.dimension(HXL3_DISTANCE, a, b, 1));
      }},
-    {"circles that touch in one plane", touching(kind::circle)},
-    {"a line that touches a circle in its plane", touching(kind::line)},
+    {"circles that touch in one plane",
+     [](row_graph& g, HXL3_equation_system& system) {
+       random_values random;
+       HXL3_g_node &a = make_node(g, kind::circle, random), &b = make_node(g, kind::circle, random);
+       free_all(system, {&a, &b});
+       system.add_row<HXL3_circle_tangency_row>(g.dimension(HXL3_TANGENT, a, b));
+     }},
     {"an angle about an axis", turned_about_axis(1)},
     {"an angle about an axis of more than half a turn", turned_about_axis(4)},
     {"a sphere that touches a surface where a point lies on that",

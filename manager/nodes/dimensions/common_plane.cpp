@@ -1,45 +1,55 @@
+#include "nodes/dimensions/common_plane.h"
+
 #include <algorithm>
+#include <cstddef>
 #include <utility>
-#include <vector>
 
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
-#include "search/reached_nodes.h"
 
-// Planes that hold both ends of a dimension.
+using kind = HXL3_g_node_type;
 
-namespace {
-
-std::vector<HXL3_g_node*> planes_through(const HXL3_g_node& node) {
-  std::vector<HXL3_g_node*> planes;
+// With those that lie on these.
+const std::vector<HXL3_g_node*>& HXL3_common_planes::planes_through(const HXL3_g_node& node) {
+  const auto [entry, is_new] = known_.try_emplace(&node);
+  std::vector<HXL3_g_node*>& planes = entry->second;
+  if (!is_new) return planes;
   for (const HXL3_h_node& half : node.h_nodes) {
+    const HXL3_d_node& d = half.d_node();
     HXL3_g_node* other = half.partner()->owner();
-    if (other->geometry->is_plane() && half.d_node().is_concentric()) planes.push_back(other);
+    if (other->geometry->is_plane() && (node.type == kind::circle ? d.is_coincident() : d.is_concentric()))
+      planes.push_back(other);
   }
+  for (std::size_t i = 0; i < planes.size(); ++i)
+    for (HXL3_g_node* identical : planes_through(*planes[i]))
+      if (identical != &node && std::ranges::count(planes, identical) == 0) planes.push_back(identical);
   return planes;
 }
 
-}  // namespace
-
-HXL3_g_node* HXL3_d_node::common_coplanar_plane() const {
-  // Thousands may hang on what is known. But where it lies needs no constraint.
-  const HXL3_g_node *end = g_node_1(), *other = g_node_2();
+// Where known geometry lies needs no constraint.
+HXL3_g_node* HXL3_common_planes::find(const HXL3_d_node& d) {
+  const HXL3_g_node *end = d.g_node_1(), *other = d.g_node_2();
   if (end->is_known()) std::swap(end, other);
-  const std::vector<HXL3_g_node*> planes = planes_through(*end);
-  if (planes.empty()) return nullptr;
-  const auto is_known = [](const HXL3_g_node* plane) { return plane->is_known(); };
-  if (other->is_known()) {
-    for (HXL3_g_node* plane : planes)
-      if (is_known(plane) && HXL3_lies_on(*other->geometry, true, *plane->geometry, true)) return plane;
-    if (std::ranges::all_of(planes, is_known)) return nullptr;
-  }
-  const std::vector<HXL3_g_node*> others = planes_through(*other);
-  if (others.empty()) return nullptr;
-  const auto is_identity = [](const HXL3_h_node& half) {
-    return half.is_open() && half.partner()->is_open() && half.d_node().makes_identical();
+  const auto holds_other = [&](const HXL3_g_node* plane) {
+    return other->is_known() && plane->is_known() &&
+           HXL3_lies_on(*other->geometry, other->type != kind::circle, *plane->geometry, true);
   };
-  for (HXL3_g_node* plane : planes)
-    for (const HXL3_g_node& identical : HXL3_reached_nodes(*plane, is_identity))
-      if (std::ranges::count(others, &identical) > 0) return plane;
-  return nullptr;
+  const std::vector<HXL3_g_node*>& planes = planes_through(*end);
+  if (planes.empty()) return nullptr;
+  if (const auto known = std::ranges::find_if(planes, holds_other); known != planes.end()) return *known;
+  const std::vector<HXL3_g_node*>& others = planes_through(*other);
+  const auto common = std::ranges::find_first_of(planes, others);
+  return common != planes.end() ? *common : nullptr;
+}
+
+void HXL3_common_planes::note(HXL3_d_node& d) {
+  constexpr std::uint32_t flat = HXL3_axial_kinds | HXL3_kind_bit(kind::point) | HXL3_kind_bit(kind::sphere) |
+                                 HXL3_kind_bit(kind::circle);
+  HXL3_dimension_data* record = d.dimension_data();
+  if (!record || d.source() != &d || d.joins_points()) return;
+  const bool can_lie_flat = (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) &&
+                            d.g_node_1()->has_type(flat) && d.g_node_2()->has_type(flat);
+  HXL3_g_node* plane = can_lie_flat ? find(d) : nullptr;
+  record->common_plane = plane ? plane->reference() : nullptr;
+  if (!plane) record->flat_side = HXL3_flat_side::none;
 }

@@ -90,7 +90,10 @@ void HXL3_d_node::update_record() {
     return end->geometry->n_parameters() > 0 && end->find_p_node(*this);
   };
   data_->has_parameter_nodes = has_p_node(given_g_node_1()) || has_p_node(given_g_node_2());
-  data_->update(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
+  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
+  data_->update(g1, g2);
+  if (const HXL3_g_node* plane = common_plane())
+    data_->update_flat_side(g1, g2, plane->geometry->direction());
 }
 
 void HXL3_d_node::report_status(HXL3_undo_mode since) {

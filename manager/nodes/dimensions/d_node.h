@@ -6,6 +6,7 @@
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
 #include "values/alignment_code.h"
+#include "values/pla_3d.h"
 
 class HXL3_equal_para_d_node;
 class HXL3_hes_node;
@@ -142,6 +143,9 @@ class HXL3_d_node : public HXL3_v_node {
   bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
   // By which they part again, seen from this one. Zero: any way.
   HXL3_vec_3d way_apart_from(const HXL3_g_node& end) const;
+  // Where constraints hold both ends in one plane, another one stands there on a line: the other end shall
+  // lie ahead of that, as ahead of any plane. None when no side is known.
+  std::optional<HXL3_pla_3d> wall_on(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
   int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
@@ -202,7 +206,7 @@ class HXL3_d_node : public HXL3_v_node {
   // About its axis, which only ends across that can: the other way round it would be less.
   bool turns_beyond_half() const;
   bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;  // of both ends against each other
-  HXL3_g_node* common_coplanar_plane() const;                               // in which both ends lie
+  HXL3_g_node* common_plane() const;  // in which constraints hold both ends, see HXL3_common_planes
 
   bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
   bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
@@ -277,6 +281,7 @@ class HXL3_d_node : public HXL3_v_node {
   bool can_be_checked() const;
   bool sense_ok() const;
   bool sides_ok() const;
+  bool flat_side_ok() const;
   bool directions_ok() const;
   double asked_between_ends() const;
   HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;

@@ -125,6 +125,28 @@ int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {
   return &end == g_node_2() ? code.sign2() : code.sign1();
 }
 
+HXL3_g_node* HXL3_d_node::common_plane() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record && record->common_plane ? *record->common_plane : nullptr;
+}
+
+std::optional<HXL3_pla_3d> HXL3_d_node::wall_on(const HXL3_g_node& line) const {
+  const HXL3_g_node* plane = common_plane();
+  if (!plane || line.type != HXL3_g_node_type::line) return {};
+  const HXL3_flat_side side = dimension_data()->flat_side;
+  if (side != HXL3_flat_side::left && side != HXL3_flat_side::right) return {};
+  const bool is_first = &line == g_node_1();
+  const HXL3_g_node &given = is_first ? *given_g_node_1() : *given_g_node_2(), &first = *given_g_node_1();
+  bool is_left = side == HXL3_flat_side::left;
+  // Of two lines the other one may look the same way or not.
+  if (!is_first && first.type == HXL3_g_node_type::line)
+    is_left ^= HXL3_direction_cosine(*first.geometry, *given.geometry) > 0.0;
+  if (look_opposite_ways(&line, &given)) is_left = !is_left;
+  return HXL3_pla_3d(
+      line.geometry->position(),
+      oriented(!is_left, unit(cross(plane->geometry->direction(), line.geometry->direction()))));
+}
+
 HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
   const HXL3_dimension_data* record = dimension_data();
   return record ? record->half_space(*end.geometry) : HXL3_HALF_SPACE_NOT_SPECIFIED;

@@ -248,7 +248,7 @@ bool HXL3_d_node::implies_parallel() const {
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
   if (!g1.geometry->is_plane() && belong_side_by_side(*this)) return true;
   if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
-  return g1.geometry->is_plane() || common_coplanar_plane();
+  return g1.geometry->is_plane() || common_plane();
 }
 
 bool HXL3_d_node::can_become_parallel() const {

@@ -52,8 +52,15 @@ bool HXL3_d_node::sides_ok() const {
   if (!is_dimension(HXL3_DISTANCE) || !dimension_data()) return true;
   const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  const HXL3_half_space side1 = g1.is_surface() ? half_space_of(end1) : HXL3_HALF_SPACE_NOT_SPECIFIED;
-  const HXL3_half_space side2 = g2.is_surface() ? half_space_of(end2) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+  const auto side_of = [this](const HXL3_g_node& end, HXL3_side drawn) {
+    const HXL3_half_space asked =
+        end.geometry->is_surface() ? half_space_of(end) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+    if (asked || !end.geometry->is_plane() || HXL3_is_assumed(drawn) || drawn == HXL3_side::none)
+      return asked;
+    return HXL3_is_positive(drawn) ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE;
+  };
+  const HXL3_half_space side1 = side_of(end1, dimension_data()->half_space_pair.end1);
+  const HXL3_half_space side2 = side_of(end2, dimension_data()->half_space_pair.end2);
   if (!side1 && !side2) return true;
 
   const end_places places(*this, end1, end2);
@@ -67,6 +74,14 @@ bool HXL3_d_node::sides_ok() const {
   if (!side1 || !side2) return true;
   const HXL3_surface_orientation facing = HXL3_tangency_side(g1, g2);
   return !facing || (side1 == side2) == (facing == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
+}
+
+bool HXL3_d_node::flat_side_ok() const {
+  const HXL3_g_node* plane = common_plane();
+  if (!plane || dimension_data()->flat_side == HXL3_flat_side::none) return true;
+  const HXL3_flat_side now = HXL3_find_flat_side(*given_g_node_1()->geometry, *given_g_node_2()->geometry,
+                                                 plane->geometry->direction());
+  return now == HXL3_flat_side::none || now == dimension_data()->flat_side;
 }
 
 bool HXL3_d_node::evaluated_axes_ok() const {
@@ -119,8 +134,9 @@ HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2)
   const bool has_open_value = variable_link && !variable_node()->is_told;
   if (has_open_value || found == HXL3_satisfaction::violated) return found;
   const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
-  const bool is_right_solution = (is_between_given ? sense_ok() && sides_ok() : planes_on_sides(*g1, *g2)) &&
-                                 directions_in_sense(*g1, *g2);
+  const bool is_right_solution =
+      (is_between_given ? sense_ok() && sides_ok() && flat_side_ok() : planes_on_sides(*g1, *g2)) &&
+      directions_in_sense(*g1, *g2);
   return is_right_solution ? found : HXL3_satisfaction::violated;
 }
 

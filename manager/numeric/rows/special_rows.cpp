@@ -19,6 +19,10 @@ HXL3_distance_along_row::HXL3_distance_along_row(HXL3_equation_system& system, H
       third_(end(third)),
       asked_(asked_distance(d)),
       is_in_plane_(third.geometry->is_plane()) {
+  if (const std::optional<HXL3_pla_3d> wall = is_in_plane_ ? d.wall_on(from) : std::nullopt) {
+    if (dot(wall->normal, direction()) < 0.0) sign_ = -1.0;
+    return;
+  }
   const HXL3_vec_3d way = to_->point - from_->point;
   if (dot(is_zero(way) ? d.way_apart_from(from) : way, direction()) < 0.0) sign_ = -1.0;
 }
@@ -43,78 +47,17 @@ bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-namespace {
-
-const HXL3_g_node* plane_under(const HXL3_h_node& half) {
-  const HXL3_g_node* other = half.d_node().other_end(half.owner());
-  return half.d_node().is_coincident() && other->geometry->is_plane() ? other : nullptr;
-}
-
-bool lies_in(const HXL3_g_node& g, const HXL3_g_node& plane) {
-  if (g.level_not_0() && plane.level_not_0()) return HXL3_lies_on(*g.geometry, false, *plane.geometry, false);
-  for (const HXL3_h_node& half : g.h_nodes)
-    if (plane_under(half) == &plane) return true;
-  return false;
-}
-
-HXL3_vec_3d way_between(const HXL3_ray_3d& first, bool is_first_line, const HXL3_ray_3d& second,
-                        bool is_second_line) {
-  const HXL3_vec_3d offset = second.point - first.point;
-  if (is_first_line) return offset - dot(offset, first.direction) * first.direction;
-  return is_second_line ? offset - dot(offset, second.direction) * second.direction : offset;
-}
-
-// One of them may lie inside of the other, unless they are of one size.
-std::array<double, 2> signs_of_radii(double apart, double r1, double r2) {
-  if (apart > std::max(r1, r2) || HXL3_equal_lengths(r1, r2)) return {1.0, 1.0};
-  return r1 < r2 ? std::array{-1.0, 1.0} : std::array{1.0, -1.0};
-}
-
-}  // namespace
-
-bool HXL3_flat_tangency_row::states(const HXL3_d_node& d) {
-  const HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
-  const auto is_circle = [](const HXL3_g_node* end) { return end->type == kind::circle; };
-  const auto is_flat = [&](const HXL3_g_node* end) { return is_circle(end) || end->type == kind::line; };
-  if (!d.is_dimension(HXL3_TANGENT) || !is_flat(end1) || !is_flat(end2)) return false;
-  const auto lies_in_plane_with = [](const HXL3_g_node& circle, const HXL3_g_node& other) {
-    for (const HXL3_h_node& half : circle.h_nodes)
-      if (const HXL3_g_node* plane = plane_under(half); plane && lies_in(other, *plane)) return true;
-    return false;
-  };
-  return (is_circle(end1) && lies_in_plane_with(*end1, *end2)) ||
-         (is_circle(end2) && lies_in_plane_with(*end2, *end1));
-}
-
-double HXL3_flat_tangency_row::asked_apart(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  const auto is_line = [](const HXL3_geometry& g) { return g.solving_kind() == kind::line; };
-  const double apart = length(way_between(HXL3_ray_3d(g1), is_line(g1), HXL3_ray_3d(g2), is_line(g2)));
-  const double r1 = g1.radius_or_none(), r2 = g2.radius_or_none();
-  const auto [sign1, sign2] = signs_of_radii(apart, r1, r2);
-  return sign1 * r1 + sign2 * r2;
-}
-
-HXL3_flat_tangency_row::HXL3_flat_tangency_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_circle_tangency_row::HXL3_circle_tangency_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
-      radius1_(radius(first_)),
-      radius2_(radius(second_)),
-      signs_(signs_of_radii(length(way()), radius1_.value(), radius2_.value())) {}
+      asked_(asked_distance(d)) {}
 
-HXL3_vec_3d HXL3_flat_tangency_row::way() const {
-  return way_between({first_->point, first_->direction}, first_->kind() == kind::line,
-                     {second_->point, second_->direction}, second_->kind() == kind::line);
-}
-
-bool HXL3_flat_tangency_row::evaluate(HXL3_equation* equations) const {
+bool HXL3_circle_tangency_row::evaluate(HXL3_equation* equations) const {
   HXL3_dir_3d apart;
-  equations[0].residual =
-      normalise(way(), apart) - signs_[0] * radius1_.value() - signs_[1] * radius2_.value();
-  // Along a line it is felt where the circle is.
-  equations[0].push_apart(first_, second_, (second_->kind() == kind::line ? first_ : second_)->point, apart);
-  equations[0].change(radius1_, -signs_[0]);
-  equations[0].change(radius2_, -signs_[1]);
+  equations[0].residual = normalise(second_->point - first_->point, apart) - asked_.value();
+  equations[0].push_apart(first_, second_, second_->point, apart);
+  asked_.change(equations[0], -1.0);
   return true;
 }
 

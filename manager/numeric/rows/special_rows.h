@@ -26,24 +26,15 @@ class HXL3_distance_along_row final : public HXL3_matrix_row {
   double sign_ = 1.0;  // of the way from one to the other
 };
 
-// Circles and lines in one plane touch where their centres are as far apart as the radii say. A circle stays
-// inside or outside of the other, as it is drawn.
-class HXL3_flat_tangency_row final : public HXL3_matrix_row {
+// Circles in one plane touch where their centres are as far apart as the radii say.
+class HXL3_circle_tangency_row final : public HXL3_matrix_row {
  public:
-  HXL3_flat_tangency_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_circle_tangency_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
-  // Both ends lie in a plane by constraints, or are known to.
-  static bool states(const HXL3_d_node& d);
-  // How far apart their centres shall be.
-  static double asked_apart(const HXL3_geometry& g1, const HXL3_geometry& g2);
-
  private:
-  HXL3_vec_3d way() const;  // from one centre to the other, or across the line
-
   const HXL3_row_end first_, second_;
-  const HXL3_row_number radius1_, radius2_;
-  const std::array<double, 2> signs_;  // of the radii
+  const HXL3_asked_distance asked_;
 };
 
 // A tangency whose contact is known already: a point or a line that lies on both geometries. There the normal
