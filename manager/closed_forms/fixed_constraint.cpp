@@ -24,6 +24,7 @@ HXL3_fixed_constraint::HXL3_fixed_constraint(const HXL3_g_node& moving, const HX
   alignment = d.alignment_code_for(known);
   if (known.type == HXL3_g_node_type::circle) second_alignment = d.centre_alignment_code_for(known);
   position_code = d.position_code();
+  wall = d.wall_on(known);
   if (const HXL3_d_node* other_side = d.next_renormalised();
       other_side && other_side->is_between_fixed_or_set() && other_side->g_node_1()->is_in_rigid_set())
     holding_set = other_side->g_node_1()->rigid_set();

@@ -75,6 +75,7 @@ struct HXL3_fixed_constraint {
   HXL3_alignment_code alignment;  // end 1 is the moving geometry
   HXL3_alignment_code second_alignment;
   HXL3_position_code position_code;      // ends in the order of the dimension
+  std::optional<HXL3_pla_3d> wall;       // that stands on a known line, see HXL3_d_node::wall_on
   std::optional<HXL3_dir_3d> direction;  // the axis of an angle, or the common normal of two axes
   const HXL3_dimension_data* dimension = nullptr;
   const void* holding_set = nullptr;  // of the geometry that the constraint was moved away from

@@ -9,6 +9,8 @@
 
 void HXL3_held_line::hold(const HXL3_fixed_constraint& constraint) {
   if (constraint.type_class() == HXL3_ANGLE_LIKE) return hold_at_angle(constraint.normal(), constraint.value);
+  if (const auto& wall = constraint.wall)
+    return add({HXL3_g_node_type::plane, {wall->point, wall->normal}, constraint.value});
   const double size = constraint.value_ahead();
   held_distance held(constraint.fixed_geometry->centre_kind(), constraint.ray(), size, &constraint);
   held.normal = constraint.direction;

@@ -36,6 +36,7 @@ class surfaces {
 
  private:
   static HXL3_offset_surface surface_of(const HXL3_fixed_constraint& to) {
+    if (to.wall) return HXL3_offset_surface::from(*to.wall, to.value);
     switch (HXL3_letter_of(to)) {
       case 'F': return HXL3_offset_surface::from(to.plane(), to.value_ahead());
       case 'P': return HXL3_offset_surface::from(to.point(), to.value);

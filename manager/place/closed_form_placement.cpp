@@ -39,7 +39,8 @@ class holding {
   bool leads_far() const {
     if (list.count() < 2) return false;
     for (int i = 0; i < list.count(); ++i)
-      if (list[i].fixed_geometry->has_axis() && !HXL3_is_zero_length(list[i].value)) return true;
+      if (list[i].fixed_geometry->has_axis() && !list[i].wall && !HXL3_is_zero_length(list[i].value))
+        return true;
     return false;
   }
 

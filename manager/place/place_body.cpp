@@ -70,7 +70,7 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
     case HXL3_DISTANCE: {
       const bool are_planes = g1.is_plane() && g2.is_plane();
       const bool has_sides = d.dimension_data()->half_space(g1) || d.dimension_data()->half_space(g2);
-      return g1.has_radius() || g2.has_radius() ||
+      return g1.has_radius() || g2.has_radius() || d.common_plane() ||
              (g1.is_surface() && g2.is_surface() && (!are_planes || has_sides));
     }
     default: return true;
