@@ -238,7 +238,7 @@ void HXL3_drag_data::follow_hand() {
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const HXL3_whole_bodies whole(moving_);
   if (moving_.bodies.empty()) return;
-  been_there_ = trail_.go_on(hand_at_start(), hand(), moving_.bodies);
+  way_back_ = trail_.go_on(hand_at_start(), hand(), moving_.bodies);
   go_to_hand();
 }
 
@@ -321,8 +321,9 @@ bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double s
 // they are now: drawn to where they began, an arm would flip over on the way.
 void HXL3_drag_data::pull(const pulls& add_pulls, const revision& revise) {
   side_by_side_.clear();
-  const HXL3_drag_trail::place* const been_there = been_there_;
-  while (!try_pull(add_pulls, revise)) been_there_ = been_there;
+  while (!try_pull(add_pulls, revise)) {
+  }
+  way_back_ = {};
 }
 
 // False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
@@ -365,7 +366,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls, const revision& revise) {
     const double at_start = HXL3_distance_left(system);
     const HXL3_group_places start = go_close_by(system);
     if (revise) revise(system, start);
-    const double left = HXL3_distance_left(system);
+    const double left = left_ = HXL3_distance_left(system);
     const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
     const bool is_stuck =
         can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - hardly) * at_start;
@@ -413,60 +414,63 @@ bool is_size(HXL3_column_kind kind) { return kind == HXL3_column_kind::size; }
 
 }  // namespace
 
-// Only out of reach they are taken as near as they get, and by as little as the hand has moved. Circles would
-// shrink to nothing for that, so they stay as large as they are. Where it strains those that stand still so
-// far, these have to join in before.
 HXL3_group_places HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
   weigh(system, normal.weights());
+  const bool is_led_back = lead_back(system, normal);
   HXL3_group_places start;
   system.save(start);
-  const std::vector<char> sizes = columns_of(system, is_size);
-  const bool may_grow = std::ranges::count(sizes, true) > 0;
-  // Near a dead centre others go much further than the hand. But a flat wedge under it turns a little, rather
-  // than sliding far off.
-  const double longest = 10.0 * trail_.way() + 0.7 * std::sqrt(size_ * trail_.way());
-  const auto meets = [&] {
-    return HXL3_meet(system, normal, kept_at_first(system), longest) ||
-           HXL3_meet(system, normal, sizes, longest);
+  const bool can_be_there = left_ <= trail_.way();
+  if (!can_be_there || !reach_hand(system, normal))
+    come_near(system, normal);
+  else if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE && !is_led_back)
+    bring_along(system, normal, start);
+  return start;
+}
+
+// By shifts alone, if these are enough. But rather than sliding far off on a flat wedge, it is turned a
+// little.
+bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal) const {
+  constexpr double far = 10.0;
+  const auto way = [&system, this] {
+    double longest = 0.0;
+    for (HXL3_g_node* body : moving_.bodies)
+      longest = std::max(longest, system.entry(*body).body.place().way(system.length_per_radian()));
+    return longest;
   };
-  const bool is_led_back = been_there_ && lead_back(system, *std::exchange(been_there_, nullptr));
-  if (is_led_back) {
-    HXL3_group_places led;
-    system.save(led);
-    // What was accepted where it comes from would keep it from getting home.
-    if (system.evaluate()) accept_rounding(system);
-    if (meets()) return led;
-    system.restore(start);
-    if (system.evaluate()) accept_rounding(system);
-    if (meets()) return start;
-    system.restore(led);
-    const double farthest = HXL3_distance_left(system) + trail_.way();  // else it touches somewhere else
-    if (HXL3_hold_close_by(system, normal) && HXL3_distance_left(system) < farthest)
-      system.save(start);
-    else
-      system.restore(start);
-  } else if (meets()) {
-    if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE) bring_along(system, normal, start);
-    return start;
+  const std::vector<char> sizes = columns_of(system, is_size);
+  HXL3_group_places start, shifted;
+  system.save(start);
+  if (!HXL3_meet(system, normal, kept_at_first(system))) return HXL3_meet_in_parts(system, normal, sizes);
+  const double shift = way();
+  if (shift <= far * trail_.way()) return true;
+  system.save(shifted);
+  system.restore(start);
+  if (!HXL3_meet(system, normal, sizes) || far * way() > shift) system.restore(shifted);
+  return true;
+}
+
+// Out of reach, they are taken as near as they get. Circles would shrink to nothing for that, so they only
+// grow where that leads to the hand. Where it strains those that stand still so far, these have to join in
+// before.
+void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  HXL3_group_places start, nearest;
+  system.save(start);
+  const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
+  const std::vector<char> sizes = columns_of(system, is_size);
+  is_enough_ = can_all_move || !strains_others(system);
+  if (is_enough_) {
+    HXL3_minimise(system, 3.0 * trail_.way(), sizes);
+    is_enough_ = can_all_move || !strains_others(system);
   }
-  const std::size_t count = moving_.bodies.size();
-  if (count == linked_.bodies.size()) {
-    HXL3_minimise(system, longest, sizes);
-    if (!may_grow || HXL3_distance_left(system) <= HXL3_linear_resolution()) return start;
-    HXL3_group_places nearest;
+  if (!is_enough_) return system.restore(start);
+  if (HXL3_distance_left(system) <= HXL3_linear_resolution()) {
+    HXL3_meet(system, normal, sizes);  // exactly
+  } else if (std::ranges::count(sizes, true) > 0) {
     system.save(nearest);
     system.restore(start);
     if (!HXL3_meet(system, normal)) system.restore(nearest);
-    return start;
   }
-  is_enough_ = !strains_others(system);
-  if (is_enough_) {
-    HXL3_minimise(system, longest, sizes);
-    is_enough_ = !strains_others(system);
-  }
-  if (!is_enough_) system.restore(start);
-  return start;
 }
 
 // Whether the pull of the hand goes through what moves to what stands still.
@@ -525,24 +529,30 @@ double add_motion(std::span<double> step, HXL3_subdiagram_geometry_entry& entry,
 
 }  // namespace
 
-// What has come there by another way isn't led back in a leap.
-bool HXL3_drag_data::lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const {
+// As far as the hand takes back its way, all others do.
+bool HXL3_drag_data::lead_back(HXL3_equation_system& system, HXL3_normal_equations& normal) const {
+  if (!way_back_.to) return false;
+  HXL3_group_places start;
+  system.save(start);
   std::vector<double> step(system.column_count());
-  double longest = 0.0;
   for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
     const HXL3_geometry& geometry = *moving_.bodies[i]->geometry;
     HXL3_subdiagram_geometry_entry& entry = system.entry(*moving_.bodies[i]);
-    const HXL3_geometry_change then = i < there.changes.size() ? there.changes[i] : HXL3_geometry_change{};
-    const HXL3_transform_3d back = then.motion * geometry.motion_since_start().inverse();
-    longest = std::max(longest, add_motion(step, entry, back, system.length_per_radian()));
+    const std::vector<HXL3_geometry_change>& changes = way_back_.to->changes;
+    const HXL3_geometry_change then = i < changes.size() ? changes[i] : HXL3_geometry_change{};
+    add_motion(step, entry, then.motion * geometry.motion_since_start().inverse(),
+               system.length_per_radian());
     if (entry.number.column >= 0) step[entry.number.column] = then.value - geometry.growth_since_start();
   }
-  const double allowed = 4.0 * trail_.way() + std::sqrt(arm_ * trail_.way());
-  if (longest > allowed && !trail_.goes_back())
-    for (double& column : step) column *= allowed / longest;
+  for (double& column : step) column *= way_back_.part;
   system.shorten_to_limit(step);
   system.take_step(step.data());
-  return longest > 0.0;
+  // What was accepted where it comes from would keep it from getting home.
+  if (system.evaluate()) accept_rounding(system);
+  if (HXL3_hold_close_by(system, normal)) return true;
+  system.restore(start);
+  if (system.evaluate()) accept_rounding(system);
+  return false;
 }
 
 // To where the motion of the dragged geometry takes the others, as far as they can.

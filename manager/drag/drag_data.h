@@ -100,7 +100,9 @@ class HXL3_drag_data {
   bool strains_others(HXL3_equation_system& system) const;
   void weigh(HXL3_equation_system& system, std::span<double> weights) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
-  bool lead_back(HXL3_equation_system& system, const HXL3_drag_trail::place& there) const;
+  bool lead_back(HXL3_equation_system& system, HXL3_normal_equations& normal) const;
+  bool reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal) const;
+  void come_near(HXL3_equation_system& system, HXL3_normal_equations& normal);
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
 
@@ -113,10 +115,11 @@ class HXL3_drag_data {
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
   HXL3_drag_trail trail_;
-  const HXL3_drag_trail::place* been_there_ = nullptr;  // to which the hand has come back
-  std::vector<HXL3_d_node*> side_by_side_;              // constraints whose axes have to stay parallel
-  bool is_enough_ = true;                               // of them
+  HXL3_drag_trail::return_way way_back_;    // that the hand takes in this step
+  std::vector<HXL3_d_node*> side_by_side_;  // constraints whose axes have to stay parallel
+  bool is_enough_ = true;                   // of them
   bool has_contradiction_ = false;
+  double left_ = 0.0;  // between the hand and what is dragged, since the last step
   double size_ = 0.0;  // of all that hangs together
   double arm_ = 0.0;   // how far the largest of the bodies reaches
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "nodes/g_node.h"
 
@@ -13,10 +14,27 @@ double apart(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b) {
   return std::sqrt(sum);
 }
 
+HXL3_drag_trail::hand between(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b, double part) {
+  HXL3_drag_trail::hand there;
+  for (std::size_t i = 0; i < a.size(); ++i) there.push_back(a[i] + part * (b[i] - a[i]));
+  return there;
+}
+
+// On the straight way from a to b, up to where it is nearest to a place.
+double part_of_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b,
+                   const HXL3_drag_trail::hand& place) {
+  double along = 0.0, whole = 0.0;
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    along += dot(b[i] - a[i], place[i] - a[i]);
+    whole += dot(b[i] - a[i], b[i] - a[i]);
+  }
+  return whole > 0.0 ? std::clamp(along / whole, 0.0, 1.0) : 0.0;
+}
+
 }  // namespace
 
-const HXL3_drag_trail::place* HXL3_drag_trail::go_on(const hand& start, const hand& now,
-                                                     const std::vector<HXL3_g_node*>& bodies) {
+HXL3_drag_trail::return_way HXL3_drag_trail::go_on(const hand& start, const hand& now,
+                                                   const std::vector<HXL3_g_node*>& bodies) {
   if (places_.empty()) places_.push_back({start, {}});
   // The last ones may have been undone.
   const HXL3_transform_3d motion = bodies.front()->geometry->motion_since_start();
@@ -24,20 +42,29 @@ const HXL3_drag_trail::place* HXL3_drag_trail::go_on(const hand& start, const ha
     const HXL3_transform_3d then = each.changes.empty() ? HXL3_transform_3d{} : each.changes.front().motion;
     return (motion * then.inverse()).is_identity();
   };
-  auto last = std::find_if(places_.rbegin(), places_.rend(), is_present);
-  if (last == places_.rend()) last = places_.rbegin();
-  way_ = apart(last->at, now);
+  while (places_.size() > 1 && !is_present(places_.back())) places_.pop_back();
+  way_ = apart(places_.back().at, now);
 
-  const auto way_to = [&now](const place& each) { return apart(each.at, now); };
-  const auto nearest = std::ranges::min_element(places_.begin(), last.base(), {}, way_to);
-  const bool comes_back = way_to(*nearest) < way_;
-  constexpr int just_before = 3;
-  goes_back_ = comes_back && last.base() - nearest <= just_before;
-  places_.erase(comes_back ? nearest + 1 : last.base(), places_.end());
-  return comes_back ? &*nearest : nullptr;
+  // Where the circle closes on which it is led, a hand doesn't go back. So only what lies just behind counts.
+  return_way back;
+  taken_back_ = 0;
+  double nearest = way_, behind = 0.0;
+  for (std::size_t i = places_.size() - 1; i > 0 && behind <= 2.0 * way_; --i) {
+    const hand &from = places_[i].at, &to = places_[i - 1].at;
+    const double length = apart(from, to), part = part_of_way(from, to, now);
+    const double left = apart(between(from, to, part), now);
+    if (left < nearest) {
+      nearest = left;
+      back = {&places_[i - 1], (behind + part * length) / (behind + length)};
+      taken_back_ = places_.size() - i;
+    }
+    behind += length;
+  }
+  return back;
 }
 
 void HXL3_drag_trail::add(hand now, const std::vector<HXL3_g_node*>& bodies) {
+  places_.resize(places_.size() - std::exchange(taken_back_, 0));
   if (places_.size() > 1 && apart(places_.back().at, now) == 0.0) places_.pop_back();
   place& added = places_.emplace_back(std::move(now));
   for (HXL3_g_node* body : bodies)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <vector>
 
 #include "foundation/undoable_transform.h"
@@ -16,11 +17,16 @@ class HXL3_drag_trail {
     std::vector<HXL3_geometry_change> changes;  // of the moving bodies since the drag began
   };
 
-  // The hand goes on from where it was when the bodies came to where they are now. Answers an earlier place
-  // to which it has come nearer than it was, or null.
-  const place* go_on(const hand& start, const hand& now, const std::vector<HXL3_g_node*>& bodies);
-  double way() const { return way_; }            // that it has gone by that
-  bool goes_back() const { return goes_back_; }  // to where it has come from, not there by another way
+  // An earlier place, and which part of the way there is taken.
+  struct return_way {
+    const place* to = nullptr;
+    double part = 0.0;
+  };
+
+  // The hand goes on from where it was when the bodies came to where they are now. Answers how far it takes
+  // back its way by that.
+  return_way go_on(const hand& start, const hand& now, const std::vector<HXL3_g_node*>& bodies);
+  double way() const { return way_; }  // that it has gone by that
   // It has led them there.
   void add(hand now, const std::vector<HXL3_g_node*>& bodies);
 
@@ -29,5 +35,5 @@ class HXL3_drag_trail {
 
   std::vector<place> places_;
   double way_ = 0.0;
-  bool goes_back_ = false;
+  std::size_t taken_back_ = 0;  // of the places, by the present step
 };

@@ -57,15 +57,14 @@ class held_descent {
         step_(pull_),
         gone_(pull_) {}
 
-  void run(double longest) {
+  void run(double first_step) {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return;
-    way_left_ = longest;
     stay_here();
     const HXL3_group_places start = here_;
     const double at_start = distance_;
-    radius_ = std::min(distance_, way_left_);
-    for (int i = 0; i < max_steps && distance_ > tiny_ && way_left_ > tiny_; ++i)
+    radius_ = std::min(distance_, first_step);
+    for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
       if (!advance()) break;
     if ((at_start - distance_) * (at_start + distance_) <= 2.0 * hardly_more_than_rounding())
       system_.restore(start);  // what turns freely would do so for nothing
@@ -98,11 +97,11 @@ class held_descent {
 
   // False when nothing is left to gain.
   bool advance() {
-    constexpr double noise = 1e-11, hardly = 1e-6;
+    constexpr double hardly = 1e-11;
     constexpr std::size_t enough_to_slip = 30;
     constexpr double worth_a_step = 1e-3;  // of the distance
     constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
-    double expected = propose(pull_, {noise * distance_, hardly * distance_ * distance_, 2 * step_.size()});
+    double expected = propose(pull_, {hardly * distance_, hardly * distance_ * distance_, 2 * step_.size()});
     if (length(step_) < tiny_)  // a summit is in balance too
       expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, enough_to_slip});
     const double way = length(step_);
@@ -110,7 +109,7 @@ class held_descent {
     const double before = distance_;
     try_step(expected, way);
     n_idle_ = distance_ < (1.0 - worth_a_step) * before ? 0 : n_idle_ + 1;
-    return n_idle_ < most_idle && (way > rough_ || expected > lost_in_rounding());
+    return n_idle_ < most_idle && (way > rough_ || expected > hardly_more_than_rounding());
   }
 
   void try_step(double expected, double way) {
@@ -121,8 +120,6 @@ class held_descent {
     const double rounding = 0.1 * tiny_ * distance_;
     if (has_returned && gained > 0.1 * expected - rounding) {
       if (gained > 0.5 * expected) radius_ = std::max(radius_, 3.0 * way);
-      way_left_ -= way;
-      radius_ = std::min(radius_, way_left_);
       stay_here();
     } else {
       radius_ = 0.25 * way;
@@ -294,13 +291,12 @@ class held_descent {
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
   double radius_ = 0.0;       // of the next step
   int n_idle_ = 0;            // steps that gain hardly anything
-  double way_left_ = std::numeric_limits<double>::infinity();
-  columns forces_;     // of the equations
-  columns pull_;       // of springs and forces
-  columns rest_;       // of the pull, after the step so far
-  columns allowed_;    // the part of it that the equations don't feel
-  columns direction_;  // in which the step goes on
-  columns change_;     // of the pull along that
+  columns forces_;            // of the equations
+  columns pull_;              // of springs and forces
+  columns rest_;              // of the pull, after the step so far
+  columns allowed_;           // the part of it that the equations don't feel
+  columns direction_;         // in which the step goes on
+  columns change_;            // of the pull along that
   columns step_;
   columns gone_;  // by the last step, and back to the equations
   HXL3_random random_;
@@ -310,62 +306,109 @@ class held_descent {
 
 namespace {
 
-double longest_column(const columns& step) {
-  double longest = 0.0;
-  for (const double column : step) longest = std::max(longest, std::abs(column));
-  return longest;
-}
+// Steps of Newton's method that lead much closer each time, and get much shorter: else they would lead to
+// another place than where the first one went.
+class close_approach {
+ public:
+  close_approach(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept)
+      : system_(system), normal_(normal), kept_(kept), step_(system.column_count()) {}
 
-// Steps of Newton's method lead much closer each time, or else away to some place far off.
-bool find_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal, bool are_distances_asked,
-                   std::span<const char> kept, double longest = std::numeric_limits<double>::infinity()) {
-  constexpr int most_steps = 12;
-  constexpr double much_closer = 0.5;
-  constexpr double damping = 1e-12;  // a row of a thousand triangles bends so easily that more would hold it
-  const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
-  const auto error = [&] {
-    return system.evaluate() ? length_of(are_distances_asked ? system.all_equations() : system.equations())
-                             : std::numeric_limits<double>::infinity();
-  };
-  HXL3_group_places start;
-  system.save(start);
-  columns step(system.column_count());
-  double left = error(), way = 0.0;
-  for (int i = 0; i < most_steps && left > exact && way <= longest; ++i) {
-    are_distances_asked ? normal.read_all(system) : normal.read(system);
-    std::ranges::fill(normal.held(), false);
-    std::ranges::copy(kept, normal.held().begin());
-    do normal.solve(damping, step);
-    while (system.hold_at_limits(step.data(), normal.held()));
-    system.shorten_to_limit(step);
-    way += longest_column(step);
-    system.take_step(step.data());
-    const double before = std::exchange(left, error());
-    if (!(left < much_closer * before)) break;
+  bool meet() { return converge(true); }
+  bool hold() { return converge(false); }  // the equations alone
+  bool meet_in_parts() {
+    HXL3_group_places start;
+    system_.save(start);
+    for (const int parts : {2, 4, 8}) {
+      int left = parts;
+      while (left > 1 && go(1.0 / left)) --left;
+      if (left == 1 && meet()) return true;
+      system_.restore(start);
+    }
+    return false;
   }
-  if (left <= 10.0 * exact && way <= longest) return true;
-  system.restore(start);
-  return false;
-}
+
+ private:
+  bool converge(bool are_distances_asked) {
+    constexpr int most_steps = 12;
+    constexpr double much = 0.5;
+    const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
+    HXL3_group_places start;
+    system_.save(start);
+    double left = error(are_distances_asked), way = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < most_steps && left > exact; ++i) {
+      find_step(are_distances_asked);
+      const double way_before = std::exchange(way, length(step_));
+      if (way > much * way_before && way > 1e-6 * system_.size()) break;
+      if (turns_far()) break;
+      system_.take_step(step_.data());
+      const double before = std::exchange(left, error(are_distances_asked));
+      if (!(left < much * before)) break;
+    }
+    if (left <= 10.0 * exact) return true;
+    system_.restore(start);
+    return false;
+  }
+  double error(bool are_distances_asked) {
+    if (!system_.evaluate()) return std::numeric_limits<double>::infinity();
+    return length_of(are_distances_asked ? system_.all_equations() : system_.equations());
+  }
+  void find_step(bool are_distances_asked) {
+    constexpr double damping =
+        1e-12;  // a row of a thousand triangles bends so easily that more would hold it
+    are_distances_asked ? normal_.read_all(system_) : normal_.read(system_);
+    std::ranges::fill(normal_.held(), false);
+    std::ranges::copy(kept_, normal_.held().begin());
+    do normal_.solve(damping, step_);
+    while (system_.hold_at_limits(step_.data(), normal_.held()));
+    system_.shorten_to_limit(step_);
+  }
+  // Further than the tangent can tell.
+  bool turns_far() const {
+    for (std::size_t i = 0; i < step_.size(); ++i)
+      if (system_.column_kinds()[i] == HXL3_column_kind::turn &&
+          std::abs(step_[i]) > system_.length_per_radian())
+        return true;
+    return false;
+  }
+  // Along the tangent, and to where the equations hold.
+  bool go(double part) {
+    error(true);
+    find_step(true);
+    if (turns_far()) return false;
+    for (double& column : step_) column *= part;
+    system_.take_step(step_.data());
+    return hold();
+  }
+
+  HXL3_equation_system& system_;
+  HXL3_normal_equations& normal_;
+  const std::span<const char> kept_;
+  columns step_;
+};
 
 }  // namespace
 
-bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept,
-               double longest) {
-  if (find_close_by(system, normal, true, kept, longest)) return true;
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept) {
+  close_approach approach(system, normal, kept);
+  if (approach.meet()) return true;
   // From one side of a corner, the way along its other one can't be seen.
   HXL3_group_places start;
   system.save(start);
   HXL3_group_places turned = start;
   if (!turned.turn_corners()) return false;
   system.restore(turned);
-  if (find_close_by(system, normal, true, kept, longest)) return true;
+  if (approach.meet()) return true;
   system.restore(start);
   return false;
 }
 
+bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                        std::span<const char> kept) {
+  return HXL3_meet(system, normal, kept) || close_approach(system, normal, kept).meet_in_parts();
+}
+
 bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return find_close_by(system, normal, false, {});
+  return close_approach(system, normal, {}).hold();
 }
 
 double HXL3_distance_left(HXL3_equation_system& system) {
@@ -374,18 +417,18 @@ double HXL3_distance_left(HXL3_equation_system& system) {
 
 std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest, std::span<const char> kept) {
+void HXL3_minimise(HXL3_equation_system& system, double first_step, std::span<const char> kept) {
   if (system.minimised().empty()) return;
   HXL3_group_places turned;
   system.save(turned);
   held_descent descent(system, kept);
-  descent.run(longest);
+  descent.run(first_step);
   if (turned.turn_corners()) {
     HXL3_group_places end;
     system.save(end);
     const double left = HXL3_distance_left(system);
     system.restore(turned);
-    descent.run(longest);
+    descent.run(first_step);
     if (!(HXL3_distance_left(system) < left)) system.restore(end);
   }
 }

@@ -12,17 +12,17 @@ double HXL3_distance_left(HXL3_equation_system& system);
 
 // Takes a system to a place close by where its equations hold, and the distances that it minimises vanish.
 // What these leave open changes as little as it can, by its weights; some columns may be kept. False, and
-// nothing has moved, when Newton's method doesn't lead there quickly, or anything would go further than
-// asked.
-bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept = {},
-               double longest = std::numeric_limits<double>::infinity());
+// nothing has moved, when Newton's method doesn't lead there quickly.
+bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept = {});
+// The same, but where the way there bends, in short steps.
+bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                        std::span<const char> kept = {});
 // The same for the equations alone.
 bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
-// Makes the distances that a system minimises as small as its equations allow, near the place where it is,
-// and no further away than that; some columns may be kept. There the equations must hold, and they do so
-// again in the end.
-void HXL3_minimise(HXL3_equation_system& system, double longest = std::numeric_limits<double>::infinity(),
+// Makes the distances that a system minimises as small as its equations allow, sliding on from where it is;
+// some columns may be kept. There the equations must hold, and they do so again in the end.
+void HXL3_minimise(HXL3_equation_system& system, double first_step = std::numeric_limits<double>::infinity(),
                    std::span<const char> kept = {});
 // How strongly the equations hold each column against the pull of these distances.
 std::vector<double> HXL3_strains(HXL3_equation_system& system);

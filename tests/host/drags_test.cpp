@@ -100,6 +100,96 @@ TEST(drag, goes_to_the_line_of_sight) {
   cad.end_drag();
 }
 
+struct hinge {
+  object* axle;
+  object* face;
+};
+hinge hinge_of(host& cad, object* body, const vec& at) {
+  return {cad.line(body, at, {0, 0, 1}), cad.plane(body, at, {0, 0, 1})};
+}
+void join(host& cad, const hinge& a, const hinge& b) {
+  cad.coincide(a.axle, b.axle);
+  cad.coincide(a.face, b.face);
+}
+
+// The greatest turn of a mark in the plane from one look to the next.
+class watched_turn {
+ public:
+  explicit watched_turn(const object* mark) : mark_(mark), last_(heading()) {}
+  void look() {
+    const double now = heading();
+    greatest = std::max(greatest, std::abs(std::remainder(now - last_, 2 * std::numbers::pi)));
+    last_ = now;
+  }
+  double greatest = 0;
+
+ private:
+  double heading() const { return std::atan2(mark_->along.y, mark_->along.x); }
+  const object* mark_;
+  double last_;
+};
+
+// The hand leads a piston round a circle and back, twice beyond its reach, and ends where it began.
+TEST(drag, takes_a_crank_over_its_dead_centre_and_never_leaps_back) {
+  host cad;
+  object *const ground = cad.body(), *const crank = cad.body(), *const rod = cad.body(),
+                *const piston = cad.body();
+  cad.fix(ground);
+  const double a = 800, b = 1300, height = std::sqrt(b * b - a * a);
+  join(cad, hinge_of(cad, ground, {}), hinge_of(cad, crank, {}));
+  join(cad, hinge_of(cad, crank, {a, 0, 0}), hinge_of(cad, rod, {a, 0, 0}));
+  join(cad, hinge_of(cad, rod, {0, height, 0}), hinge_of(cad, piston, {0, height, 0}));
+  cad.coincide(cad.line(ground, {}, {0, 1, 0}), cad.line(piston, {0, height, 0}, {0, 1, 0}));
+  object* const mark = cad.plane(crank, {}, {1, 0, 0});
+  EXPECT_TRUE(cad.solve());
+  constexpr int steps = 48;
+  watched_turn turn(mark);
+  cad.drag_to_ray(piston, {0, height, 0}, {0, 0, 1});
+  for (int k = 1; k <= 2 * steps; ++k) {
+    const double t = 2 * std::numbers::pi * std::min(k, 2 * steps - k) / steps;
+    cad.drag_to_ray(piston, {950 * (1 - std::cos(t)), height + 950 * std::sin(t), 0}, {0, 0, 1});
+    turn.look();
+  }
+  cad.end_drag();
+  EXPECT_LT(turn.greatest, 1);
+  EXPECT_NEAR(mark->along.x, 1, 1e-6);
+}
+
+// Its tip is led over the top of the turntable to the other side, and round to where it began. There the
+// turntable looks the other way, which is as good.
+TEST(drag, doesnt_turn_a_boom_back_that_has_come_round) {
+  for (const int steps : {20, 33, 47}) {
+    host cad;
+    object *const ground = cad.body(), *const table = cad.body(), *const boom = cad.body();
+    cad.fix(ground);
+    join(cad, hinge_of(cad, ground, {}), hinge_of(cad, table, {}));
+    cad.coincide(cad.line(table, {}, {0, 1, 0}), cad.line(boom, {}, {0, 1, 0}));
+    cad.coincide(cad.plane(table, {}, {0, 1, 0}), cad.plane(boom, {}, {0, 1, 0}));
+    object* const mark = cad.plane(table, {}, {1, 0, 0});
+    cad.point(boom, {500, 0, 866});
+    EXPECT_TRUE(cad.solve());
+    for (int k = 0; k <= steps; ++k) cad.drag_to_ray(boom, {500 - 1000.0 * k / steps, 0, 0}, {0, 0, 1});
+    watched_turn turn(mark);
+    for (int k = 1; k <= steps; ++k) {
+      const double round = std::numbers::pi * (1 - double(k) / steps);
+      cad.drag_to_ray(boom, {500 * std::cos(round), 500 * std::sin(round), 0}, {0, 0, 1});
+      turn.look();
+    }
+    cad.end_drag();
+    EXPECT_LT(turn.greatest, 1) << steps;
+  }
+}
+
+TEST(drag, keeps_a_box_under_a_hand_that_looks_along_its_table) {
+  for (const double slope : {0.1, 0.03}) {
+    sliding_box cad;
+    cad.drag_to_ray(cad.corner, cad.corner->at, unit(vec{1, 0, slope}));
+    for (int i = 1; i <= 100; ++i) cad.drag_to_ray(cad.corner, {3, 4, 2 + slope * i}, unit(vec{1, 0, slope}));
+    EXPECT_NEAR(cad.distance_from({-97, 4, 2}), 0, 1e-4);
+    cad.end_drag();
+  }
+}
+
 // An arm of six joints. Its tip lies on the axis of the last one, so that joint never has to turn.
 TEST(drag, doesnt_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
