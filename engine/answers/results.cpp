@@ -4,7 +4,6 @@
 #include "engine/constraints/constraint.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/mathematics/matrices.h"
 #include "engine/package/solve.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
@@ -12,27 +11,11 @@
 
 // A rigid set is told before or after its members, which move with it.
 void HXL3_transform(const double (*matrix)[4], void* geometry) {
-  if (geometry == nullptr || REFENGINE == nullptr) return;
-  eng_n* const element = element_at(geometry);
-  const engine_tolerances tolerance = tolerances();
+  if (geometry == nullptr || REFENGINE == nullptr || current_evaluation::present == nullptr) return;
   double motion[4][4];
   std::copy_n(*matrix, 16, *motion);
-
-  // The steps of a slow drag are all tiny.
-  const double least = TRANSFORMATION_UNIQUE ? 0 : tolerance.linear / 5;
-  if (egal_id2(motion, least, tolerance.size) != 0) return;
-  if (body_of(PAQUET_EVALUE, element) != nullptr) return;
-
   answer(0, [&] {
-    if (TRANSFORMATION_UNIQUE) {
-      element->delayed(motion);
-      return 0;
-    }
-    REFENGINE->new_current_transformation();
-    if (PAQUET_EVALUE != nullptr) PAQUET_EVALUE->trace_mov(element, motion);
-    element->maj_and_apply(motion);
-    tried_motions* const tried = PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->tried;
-    if (tried != nullptr) tried->add(element, read_motion(*motion));
+    current_evaluation::present->receive(element_at(geometry), motion);
     return 0;
   });
 }

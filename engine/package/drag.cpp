@@ -123,7 +123,7 @@ std::vector<eng_n*> moved_elements(eng_s* package) {
 bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HXL3_drag_mode mode) {
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   HXL3_drag_result result = HXL3_DRAG_FAILED;
-  const current_evaluation scope(package);
+  const current_evaluation scope(package, current_evaluation::motions::kept);
   if (MODE_DRAG == DRAG_BY_MATRIX) {
     // The built-in solver adds up the steps itself.
     const HXL3_transform_3d& motion = solver.solver_kind() == 1 ? by.step() : REFENGINE->as_root->drag;
@@ -144,7 +144,7 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HX
 
 void undo(eng_s* package) {
   forget_motions(package);
-  const current_evaluation scope(package);
+  const current_evaluation scope(package, current_evaluation::motions::kept);
   (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
 }
 

@@ -10,8 +10,10 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/host/settings.h"
+#include "engine/mathematics/matrices.h"
 #include "engine/package/package.h"
 #include "engine/package/solve.h"
+#include "engine/root.h"
 #include "engine/trace/trace.h"
 #include "platform/process_time.h"
 
@@ -81,6 +83,19 @@ bool place_rest(eng_s* package) {
 }
 
 }  // namespace
+
+void current_evaluation::receive(eng_n* element, double (*motion)[4]) {
+  const bool are_kept = received_ == motions::kept;
+  const engine_tolerances tolerance = tolerances();
+  const double least = are_kept ? 0 : tolerance.linear / 5;  // the steps of a slow drag are all tiny
+  if (egal_id2(motion, least, tolerance.size) != 0 || body_of(PAQUET_EVALUE, element) != nullptr) return;
+  if (are_kept) return element->delayed(motion);
+  REFENGINE->new_current_transformation();
+  if (PAQUET_EVALUE != nullptr) PAQUET_EVALUE->trace_mov(element, motion);
+  element->maj_and_apply(motion);
+  tried_motions* const tried = PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->tried;
+  if (tried != nullptr) tried->add(element, read_motion(*motion));
+}
 
 void tried_motions::take_back() {
   for (; !list_.empty(); list_.pop_back()) {

@@ -30,13 +30,24 @@ class scoped_value {
 // may ask about the package, but not have it solved again.
 class current_evaluation {
  public:
-  explicit current_evaluation(eng_s* package)
-      : package_(PAQUET_EVALUE, package), is_at_work_(package->as_package->is_at_work, true) {
+  // The elements go where the solver says, or keep that until the step of a drag has succeeded.
+  enum class motions { applied, kept };
+
+  explicit current_evaluation(eng_s* package, motions received = motions::applied)
+      : received_(received),
+        present_(present, this),
+        package_(PAQUET_EVALUE, package),
+        is_at_work_(package->as_package->is_at_work, true) {
     if (is_at_work_.before()) throw ZYRInputError();
     waiting_error::forget();
   }
+  void receive(eng_n* element, double (*motion)[4]);
+
+  static inline current_evaluation* present = nullptr;
 
  private:
+  const motions received_;
+  scoped_value<current_evaluation*> present_;
   scoped_value<eng_s*> package_;
   scoped_value<bool> is_at_work_;
 };
