@@ -337,34 +337,53 @@ void eng_n::mise_a_jour(double (*matrix)[4]) {
 
 void eng_ex::mise_a_jour(double (*matrix)[4]) { eng_n::mise_a_jour(matrix); }
 
-// The host comes first: what it refuses to move stays where it is. Where it hears of each element of a
-// package, they move one by one.
-static void move_with_object(eng_n* element, double (*matrix)[4]) {
-  const bool is_told_by_elements =
-      MODE_SOLVE == 0 && element->identify() == ZYR_PACKAGE && element->de_type_extern() == 0;
-  if (is_told_by_elements) {
-    eng_s* const package = static_cast<eng_s*>(element);
+void move_untold(eng_n* element, const HXL3_transform_3d& motion) {
+  double matrix[4][4];
+  motion.to_4x4(matrix);
+  if (element->rivet() != nullptr && element->rivet()->is_activated_in_HXL() == 0)
+    element->rivet()->is_forced();
+  if (REFENGINE != nullptr) {
+    REFENGINE->trace_matrice(TRANSFORMATION_UNIQUE ? 0 : 16, *matrix,
+                             "suite appel HXL3D : transformation du noeud ", element, element->getAPP());
+  }
+  element->mise_a_jour(matrix);
+}
+
+static void tell_host(eng_n* element, double (*matrix)[4], double (*back)[4]) {
+  if (MODE_SOLVE != 0 || element->identify() != ZYR_PACKAGE || element->de_type_extern() != 0) {
     try {
-      for (eng_n* each : elements_of(package)) move_with_object(each, matrix);
+      return element->transform(matrix);
+    } catch (...) {
+      element->mise_a_jour(back);
+      throw;
+    }
+  }
+  eng_s* const package = static_cast<eng_s*>(element);
+  const std::vector<eng_n*>& parts = elements_of(package);
+  for (auto each = parts.begin(); each != parts.end(); ++each) {
+    try {
+      tell_host(*each, matrix, back);
     } catch (...) {  // some have moved, and others haven't
+      while (++each != parts.end()) (*each)->mise_a_jour(back);
       package->setuptodate(0);
       throw;
     }
-  } else {
-    element->transform(matrix);
-    element->mise_a_jour(matrix);
   }
+}
+void tell_host(eng_n* element, const HXL3_transform_3d& motion) {
+  std::optional<scoped_value<bool>> at_work;
+  eng_s* const owner = element->as_element->owner;
+  if (owner != nullptr) at_work.emplace(owner->as_package->is_at_work, true);
+  double matrix[4][4], back[4][4];
+  motion.to_4x4(matrix);
+  motion.inverse().to_4x4(back);
+  tell_host(element, matrix, back);
 }
 
 void eng_n::maj_and_apply(double (*matrix)[4]) {
-  if (rivet() != nullptr && rivet()->is_activated_in_HXL() == 0) rivet()->is_forced();
-  if (REFENGINE != nullptr) {
-    REFENGINE->trace_matrice(TRANSFORMATION_UNIQUE ? 0 : 16, *matrix,
-                             "suite appel HXL3D : transformation du noeud ", this, getAPP());
-  }
-  std::optional<scoped_value<bool>> at_work;
-  if (as_element->owner != nullptr) at_work.emplace(as_element->owner->as_package->is_at_work, true);
-  move_with_object(this, matrix);
+  const HXL3_transform_3d motion = read_motion(*matrix);
+  move_untold(this, motion);
+  tell_host(this, motion);
 }
 
 // What holds within a package still does when that has moved as a whole.

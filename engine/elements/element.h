@@ -57,5 +57,8 @@ std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* eleme
 
 // The host's object is let go of while the element still is what it was.
 void release_object(eng_n* element);
+// An element moves before the host hears of it. What the host then refuses to move goes back.
+void move_untold(eng_n* element, const HXL3_transform_3d& motion);
+void tell_host(eng_n* element, const HXL3_transform_3d& motion);
 // The host moves its object, in a step of a drag only once.
 void tell_motion(double (*matrix)[4], void* object);

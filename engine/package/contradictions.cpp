@@ -94,7 +94,7 @@ bool leave_out_least_important(eng_s* package, const finding& found) {
 
   std::vector<eng_c*> failing;
   std::ranges::copy_if(candidates, std::back_inserter(failing), fails);
-  if (package->as_package->tried != nullptr) package->as_package->tried->take_back();
+  if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
   // What held before isn't wrong; and of what didn't, the solver knows what is enough to leave out.
   const auto rank = [&failing](eng_c* each) {
     return std::tuple(priority_of(each), fails(each), contains(failing, each));

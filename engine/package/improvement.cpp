@@ -1,12 +1,14 @@
 // Evaluations, and what is tried when they leave something unsatisfied.
 
 #include <algorithm>
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/host/settings.h"
@@ -70,15 +72,17 @@ bool may_release(eng_s* package) {
 // Leaves out what contradicts the rest until that holds. Answers whether it does.
 bool place_rest(eng_s* package) {
   for (;;) {
-    tried_motions tried(package);
+    untold_motions moved(package);
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     package->evaluation(1);
     finding found = analyse(package);
     const std::vector<eng_d*> failing = unsatisfied(package);
     trace_unsatisfied(failing);
-    if (package->is_sequential() != 0) return failing.empty() && found.constraints.empty();
-    if (failing.empty()) return true;
-    if (!leave_out_least_important(package, found)) return false;
+    const bool is_sequential = package->is_sequential() != 0;
+    const bool holds = failing.empty() && (!is_sequential || found.constraints.empty());
+    if (!holds && !is_sequential && leave_out_least_important(package, found)) continue;
+    moved.tell();
+    return holds;
   }
 }
 
@@ -90,23 +94,35 @@ void current_evaluation::receive(eng_n* element, double (*motion)[4]) {
   const double least = are_kept ? 0 : tolerance.linear / 5;  // the steps of a slow drag are all tiny
   if (egal_id2(motion, least, tolerance.size) != 0 || body_of(PAQUET_EVALUE, element) != nullptr) return;
   if (are_kept) return element->delayed(motion);
-  REFENGINE->new_current_transformation();
-  if (PAQUET_EVALUE != nullptr) PAQUET_EVALUE->trace_mov(element, motion);
-  element->maj_and_apply(motion);
-  tried_motions* const tried = PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->tried;
-  if (tried != nullptr) tried->add(element, read_motion(*motion));
+  if (PAQUET_EVALUE->as_package->untold == nullptr) return;  // an enquiry, which moves nothing
+  PAQUET_EVALUE->trace_mov(element, motion);
+  PAQUET_EVALUE->as_package->untold->add(element, read_motion(*motion));
 }
 
-void tried_motions::take_back() {
-  for (; !list_.empty(); list_.pop_back()) {
-    double matrix[4][4];
-    list_.back().second.inverse().to_4x4(matrix);
-    list_.back().first->maj_and_apply(matrix);
+void untold_motions::add(eng_n* element, const HXL3_transform_3d& motion) {
+  move_untold(element, motion);
+  list_.emplace_back(element, motion);
+}
+void untold_motions::take_back() {
+  for (; !list_.empty(); list_.pop_back()) move_untold(list_.back().first, list_.back().second.inverse());
+}
+void untold_motions::tell() {
+  const auto all = std::exchange(list_, {});
+  for (auto each = all.begin(); each != all.end(); ++each) {
+    try {
+      tell_host(each->first, each->second);
+    } catch (...) {
+      list_.assign(each + 1, all.end());  // which go back
+      throw;
+    }
   }
 }
 
 void eng_s::evaluation(int mode) {
+  std::optional<untold_motions> moved;
+  if (as_package->untold == nullptr) moved.emplace(this);
   evaluate(this, mode == 2 ? HXL3_EVALUATE_RELAXATION : HXL3_EVALUATE_STANDARD);
+  if (moved) moved->tell();
 }
 
 int eng_s::solve_optimize() {

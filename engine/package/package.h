@@ -7,7 +7,7 @@
 #include "engine/package/contradictions.h"
 #include "engine/package/package_solver.h"
 
-class tried_motions;
+class untold_motions;
 
 struct eng_s::package_data {
   type_HXL kind = NEANT;
@@ -23,7 +23,7 @@ struct eng_s::package_data {
   int n_steps = 0;  // of a sequential package
 
   std::vector<contradiction> contradictions;  // that are known
-  tried_motions* tried = nullptr;             // in the present evaluation
+  untold_motions* untold = nullptr;           // of the present evaluation
   int n_drag_steps = 0;                       // solves of the present drag
   bool is_in_drag = false;                    // its solver has been told what stays
 

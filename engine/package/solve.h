@@ -52,18 +52,18 @@ class current_evaluation {
   scoped_value<bool> is_at_work_;
 };
 
-// What the solver moves as long as this object lives. So what is released leaves no trace: the rest is solved
-// from where it stood.
-class tried_motions {
+// What the solver has moved, until it is certain that it stays there. Only then the host hears of it.
+class untold_motions {
  public:
-  explicit tried_motions(eng_s* package) : in_package_(package->as_package->tried, this) {}
-  void add(eng_n* element, const HXL3_transform_3d& motion) { list_.emplace_back(element, motion); }
-  bool is_empty() const { return list_.empty(); }
+  explicit untold_motions(eng_s* package) : in_package_(package->as_package->untold, this) {}
+  ~untold_motions() { take_back(); }
+  void add(eng_n* element, const HXL3_transform_3d& motion);
   void take_back();
+  void tell();
 
  private:
   std::vector<std::pair<eng_n*, HXL3_transform_3d>> list_;
-  scoped_value<tried_motions*> in_package_;
+  scoped_value<untold_motions*> in_package_;
 };
 
 // Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all

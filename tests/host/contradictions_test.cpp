@@ -69,7 +69,9 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
         cad.distance(cad.plane(cup, {}, {0, 0, 1}), cad.plane(pin, {0, 0, 9}, {0, 0, 1}), 9);
     EXPECT_TRUE(cad.solve());
     height->dimension->value(height->value = 12);
+    const int n_moves = pin->parts[0]->n_moves;
     cad.solve();
+    EXPECT_EQ(pin->parts[0]->n_moves, n_moves);  // nobody is told of what goes back
     EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored, std::vector{height});
     EXPECT_LT(seat->error(), 1e-6);
   }
