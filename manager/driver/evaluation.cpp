@@ -159,8 +159,7 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
       continue;
     }
     const bool has_searched_all = std::exchange(searches_thoroughly_, true);
-    const bool has_found =
-        contradictions_.find_all_as_drawn(node_lists_) || contradictions_.find_more(node_lists_);
+    const bool has_found = contradictions_.find_more(node_lists_);
     // Where nothing contradicts itself, that may have led to where all hold.
     if (contradictions_.is_empty() && contradictions_.count_unmet(node_lists_) == 0) {
       if (!start.go_on()) return true;

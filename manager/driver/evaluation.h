@@ -59,7 +59,6 @@ class HXL3_evaluation : HXL3_driver_part {
 
   using body_set = std::unordered_set<HXL3_g_node*>;
   bool place_outward(const body_set& unsettled = {});  // false when some of the model needs more than that
-  bool find_what_leaves_no_place(bool are_all_looked_at);
   void finish_outward();
   body_set left_without_place();  // while others are held beside them
 

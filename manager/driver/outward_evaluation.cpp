@@ -1,5 +1,3 @@
-#include <optional>
-
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
@@ -28,27 +26,17 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
     contradictions_.put_back(node_lists_);
     initialise_graph();
   };
-  const auto place = [&](const HXL3_outward_order::question& is_impossible = {}) {
+  const auto place = [&] {
     const bool finds_numbers = has_numbers && HXL3_find_told_numbers(node_lists_);
-    outward_order_.place(node_lists_, unsettled, finds_numbers, is_impossible);
+    outward_order_.place(node_lists_, unsettled, finds_numbers);
     if (!finds_numbers || outward_order_.is_complete()) return;
     begin_again();
-    outward_order_.place(node_lists_, unsettled, false, is_impossible);
+    outward_order_.place(node_lists_, unsettled, false);
   };
-  // A few that can't hold wherever they go. Asked while others are placed, or else once they are.
-  std::optional<bool> is_proven;
-  const auto find_proven_as_drawn = [&] {
-    if (!is_proven) is_proven = unsettled.empty() && contradictions_.find_proven_as_drawn(node_lists_);
-    return *is_proven;
-  };
-  place(find_proven_as_drawn);
-  if (!outward_order_.is_complete() && find_proven_as_drawn()) {
-    begin_again();
-    place();
-  }
-  while (find_what_leaves_no_place(unsettled.empty())) {
-    outward_order_.forget();
-    if (!contradictions_.has_suspects()) contradictions_.find_all_as_drawn(node_lists_);
+  place();
+  // The graph would look for a place of all, before it is known that there is none.
+  while (!outward_order_.is_complete() && ((unsettled.empty() && contradictions_.suspect(node_lists_)) ||
+                                           contradictions_.find_beside_placed(outward_order_.lost()))) {
     begin_again();
     place();
   }
@@ -57,16 +45,6 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::resolved;
   return true;
-}
-
-// The graph would look for a place of all, before it is known that there is none.
-bool HXL3_evaluation::find_what_leaves_no_place(bool are_all_looked_at) {
-  const HXL3_lost_bodies& lost = outward_order_.lost();
-  if (contradictions_.make_room_for(lost) || contradictions_.find_proven_beside_placed(lost)) return true;
-  if (are_all_looked_at && !outward_order_.is_complete() && contradictions_.find_proven(node_lists_))
-    return true;
-  return !contradictions_.has_suspects() &&
-         (contradictions_.find_beside_placed(lost) || contradictions_.suspect_beside(lost));
 }
 
 // Back among the others, before the results are told.

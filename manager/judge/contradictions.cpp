@@ -12,7 +12,6 @@
 
 #include "foundation/undoable.h"
 #include "judge/held_points.h"
-#include "judge/plane_rings.h"
 #include "judge/point_rings.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
@@ -43,11 +42,6 @@ bool contains(const auto& nodes, const auto* node) { return std::ranges::find(no
 bool has_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return !d || !d->is_logical();
-}
-
-bool is_one_of(const std::vector<const HXL3_v_node*>& some, const HXL3_linked_nodes& linked) {
-  return std::ranges::any_of(some,
-                             [&linked](const HXL3_v_node* v) { return contains(linked.constraints, v); });
 }
 
 std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
@@ -176,11 +170,6 @@ bool has_no_wrong_side(HXL3_v_node* v) {
   return d && HXL3_has_no_wrong_side(*d);
 }
 
-void read_sides(const HXL3_linked_nodes& linked) {
-  for (HXL3_v_node* v : linked.constraints)
-    if (HXL3_d_node* d = v->as_d_node()) HXL3_read_sides(*d);
-}
-
 constexpr double nearly_parallel = 0.02;  // drawn like that, it is meant to be
 
 // Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
@@ -214,28 +203,6 @@ bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes
   return are_few(few, linked, is_told_soon);
 }
 
-// Many are looked at in one descent. That doesn't lay axes side by side which lean against each other, though
-// others may hold them so.
-bool is_told_of_many(HXL3_v_node* v) {
-  if (!is_told_soon(v)) return false;
-  const HXL3_d_node* d = v->as_d_node();
-  if (!d || !d->is_dimension(HXL3_DISTANCE)) return true;
-  const HXL3_geometry &first = *d->given_g_node_1()->geometry, &second = *d->given_g_node_2()->geometry;
-  return !first.has_direction() || !second.has_direction() ||
-         HXL3_direction_sine(first, second) < nearly_parallel;
-}
-
-// More than can be looked at one by one. Some of what they join can still move.
-bool do_many_contradict(const std::vector<HXL3_v_node*>& pulling, const HXL3_linked_nodes& linked,
-                        const HXL3_linked_nodes& moving, HXL3_impossible_few& impossible) {
-  // What presses in a straight line only does so until something gives way to a side.
-  if (std::ranges::all_of(pulling, HXL3_is_about_points))
-    return HXL3_kind_of_ring(pulling) != HXL3_ring_kind::closing ||
-           HXL3_mobility(moving).freedoms_left() == 0;
-  return std::ranges::all_of(pulling, is_told_of_many) &&
-         !impossible.have_place(pulling, linked, HXL3_look::first);
-}
-
 int freedoms_of(HXL3_basic_g_node* node) {
   if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
   const HXL3_g_node* g = node->as_any_g_node();
@@ -262,7 +229,6 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   if (std::ranges::all_of(contradicting.constraints, HXL3_is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
-         HXL3_is_on_impossible_ring(*contradicting.nodes.front(), contradicting.constraints) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
@@ -329,24 +295,6 @@ bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
 }
 
 }  // namespace
-
-bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look) {
-  const HXL3_linked_nodes all{{linked.bodies.begin(), linked.bodies.end()},
-                              {linked.constraints.begin(), linked.constraints.end()}};
-  const auto unmet = std::ranges::find_if_not(all.constraints, HXL3_does_hold);
-  if (unmet == all.constraints.end()) return false;
-  if (!HXL3_impossible_few::find_known(**unmet, all).empty()) return true;
-  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(all).find_contradicting();
-  // Of more, a search for all finds hardly another place than one for those that pull.
-  constexpr std::size_t many = 100;
-  const bool are_among_many = all.constraints.size() > many;
-  HXL3_impossible_few impossible;
-  if (are_among_many && contradicting.size() > most_tried)
-    return do_many_contradict(contradicting, all, all, impossible);
-  if (contradicting.empty() || !impossible.find(contradicting, all, true)) return false;
-  return are_few(contradicting, all, has_no_wrong_side) ||
-         ((!is_last_look || are_among_many) && contradicting.size() <= most_tried);
-}
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
   for (const contradiction& each : found_)
@@ -415,126 +363,15 @@ void HXL3_contradictions::find_reasons() {
   for (contradiction& each : found_) each.reason = reason_of(each.core());
 }
 
-bool HXL3_contradictions::find_proven(const HXL3_node_lists& lists) {
-  bool has_found = false;
+bool HXL3_contradictions::suspect(const HXL3_node_lists& lists) {
+  if (has_acquitted_ || has_suspects()) return false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
-    const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
-    if (unmet == linked.constraints.end()) continue;
-    put_in_order(linked);
+    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     const std::vector<HXL3_v_node*> odd = HXL3_find_suspects(linked);
-    if (!odd.empty() && !has_acquitted_) {
-      suspects_.insert(suspects_.end(), odd.begin(), odd.end());
-      has_found = true;
-    } else if (std::vector<HXL3_v_node*> known =
-                   HXL3_impossible_few::find_known(odd.empty() ? **unmet : *odd.front(), linked);
-               !known.empty()) {
-      has_found |= take_up_as_drawn(std::move(known), linked);
-    }
+    suspects_.insert(suspects_.end(), odd.begin(), odd.end());
   }
-  return has_found;
-}
-
-bool HXL3_contradictions::find_proven_as_drawn(const HXL3_node_lists& lists) {
-  if (!found_.empty()) return false;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    if (linked.constraints.size() > most_tried || std::ranges::all_of(linked.constraints, HXL3_does_hold))
-      continue;
-    const HXL3_kept_places here(linked.with_numbers());
-    here.go_as_drawn();
-    take_up_proven(linked);
-    here.put_back();
-  }
-  return !found_.empty();
-}
-
-// One after the other. Whether all others hold is seen when they are placed without these.
-bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked) {
-  put_in_order(linked);
-  for (bool has_found = false;; has_found = true) {
-    HXL3_linked_nodes open = linked;
-    leave_out_known(open);
-    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
-    const bool do_others_hold = unmet == open.constraints.end();
-    std::vector<HXL3_v_node*> proven;
-    if (!do_others_hold) proven = HXL3_impossible_few::find_known(**unmet, open);
-    if (!proven.empty() && !has_found) read_sides(linked);
-    if (!proven.empty() && take_up(examine(std::move(proven), open, linked), open)) continue;
-    if (has_found) (do_others_hold ? seen_as_drawn_ : known_as_drawn_).push_back(linked.constraints.front());
-    return has_found;
-  }
-}
-
-bool HXL3_contradictions::find_all_as_drawn(HXL3_node_lists& lists) {
-  put_back(lists);
-  const std::vector<contradiction> known = std::exchange(found_, {});
-  // There a search doesn't know what holds parameters.
-  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  bool has_looked = false;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    std::vector<contradiction> here;
-    std::ranges::copy_if(known, std::back_inserter(here),
-                         [&linked](const contradiction& each) { return each.is_in(linked); });
-    const std::size_t before = found_.size();
-    const bool are_few_failed =
-        linked.constraints.size() <= most_tried && !std::ranges::all_of(linked.constraints, HXL3_does_hold);
-    if (!is_one_of(seen_as_drawn_, linked) && (are_few_failed || !here.empty())) {
-      HXL3_kept_places(linked.with_numbers()).go_as_drawn();
-      const bool may_be_proven =
-          linked.constraints.size() <= most_tried && !is_one_of(known_as_drawn_, linked);
-      if (!may_be_proven || !take_up_proven(linked)) {
-        const bool has_place = find_again(linked, here, !has_evaluated) && found_.size() == before;
-        if (has_place) found_places_.emplace_back(linked.constraints.front(), linked.with_numbers());
-        seen_as_drawn_.push_back(linked.constraints.front());
-      }
-      has_looked = true;
-    }
-    if (found_.size() == before) found_.insert(found_.end(), here.begin(), here.end());
-  }
-  return has_looked;
-}
-
-// Others may have led to them before. Among many that takes too long, and where all take part there are no
-// others. False when something is left that doesn't hold, though nothing contradicts it.
-bool HXL3_contradictions::find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known,
-                                     bool may_move) {
-  std::erase_if(linked.constraints, [](HXL3_v_node* v) { return v->is_internal(); });
-  std::vector<HXL3_v_node*> all = linked.constraints;
-  leave_out_repeated(all);
-  const auto is_all = [&](const contradiction& each) {
-    return each.core_size == all.size() && each.is_in(linked);
-  };
-  if (linked.constraints.size() > most_tried || std::ranges::any_of(known, is_all)) {
-    for (const contradiction& each : known)
-      if (each.is_in(linked)) {
-        found_.push_back(each);
-        if (HXL3_basic_g_node* node = find_at_fault(each.few, linked.constraints)) found_.back().node = node;
-      }
-    return true;
-  }
-  read_sides(linked);
-  put_in_order(linked);
-  const auto is_known = [&known](const std::vector<HXL3_v_node*>& some) {
-    return std::ranges::any_of(known, [&some](const contradiction& each) {
-      return std::ranges::is_permutation(some, each.core().constraints);
-    });
-  };
-  for (std::size_t i = 0; i < most_tried; ++i) {
-    HXL3_linked_nodes open = linked;
-    leave_out_known(open);
-    const auto unmet = std::ranges::find_if_not(open.constraints, HXL3_does_hold);
-    if (unmet == open.constraints.end()) return true;
-    std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, open);
-    if (contradicting.empty()) {
-      contradicting = HXL3_mobility(open).find_contradicting();
-      leave_out_repeated(contradicting);
-      if (contradicting.empty()) contradicting = {*unmet};
-      if (make_room(contradicting)) continue;
-      if (!is_known(contradicting) && !impossible_.find(contradicting, open, may_move)) return may_move;
-    }
-    if (!take_up(examine(std::move(contradicting), open, linked), open)) return false;
-  }
-  return false;
+  return has_suspects();
 }
 
 // Others may be beside them, or say the same.
@@ -551,10 +388,6 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
 
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
   return few.with_only({few.constraints.begin(), few.constraints.begin() + core_size});
-}
-
-bool HXL3_contradictions::contradiction::is_in(const HXL3_linked_nodes& linked) const {
-  return contains(linked.constraints, few.constraints.front());
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
@@ -596,8 +429,8 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
 }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
-  const bool are_bodies_alone =
-      !lists.seen.has_geometry(HXL3_kinds_seen::evaluated | HXL3_kind_bit(HXL3_g_node_type::variable));
+  // A search doesn't know what holds their parameters.
+  const bool may_move = !lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
@@ -617,7 +450,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       }
       contradicting = HXL3_mobility(ring).find_contradicting();
       leave_out_repeated(contradicting);
-      if (contradicting.empty() && are_bodies_alone && linked.constraints.size() <= most_tried)
+      if (contradicting.empty() && !(*unmet)->as_e_node() && linked.constraints.size() <= most_tried)
         contradicting = {*unmet};
       if (contradicting.empty()) break;
       const std::vector<HXL3_v_node*> pulling = contradicting;
@@ -625,27 +458,21 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.size() > most_tried) contradicting = {*unmet};
       const HXL3_linked_bodies all = linked.with_numbers();
       const HXL3_kept_places start(all);
-      bool do_contradict = impossible_.find(contradicting, ring, true);
+      bool do_contradict = impossible_.find(contradicting, ring, may_move);
       if (contradicting.size() > most_tried) {  // it takes more than a few
         contradicting = pulling;
         do_contradict = impossible_.find_many(contradicting, ring);
       }
+      if (!do_contradict && !may_move) break;
       if (!do_contradict) {
         HXL3_bring_along(all, ring.with_numbers(), start);
         continue;
       }
-      if (!go_where_all_hold(linked)) has_found |= take_up_as_drawn(std::move(contradicting), linked);
+      has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
   }
   return has_found;
-}
-
-bool HXL3_contradictions::go_where_all_hold(const HXL3_linked_nodes& linked) const {
-  const auto is_there = [&linked](const auto& known) { return contains(linked.constraints, known.first); };
-  const auto known = std::ranges::find_if(found_places_, is_there);
-  if (known != found_places_.end()) known->second.put_back();
-  return known != found_places_.end();
 }
 
 namespace {
@@ -663,48 +490,25 @@ HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linke
 
 }  // namespace
 
-HXL3_linked_nodes HXL3_contradictions::around(const HXL3_lost_bodies& lost) const {
+// In the order in which they were placed, that is told soonest of a braced frame.
+bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
+  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
+  if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
+      pulling.size() > most_tried)
+    return take_up_as_drawn(std::move(pulling), lost.around);
   HXL3_linked_nodes around = lost.around;
   // A radius that was left out still holds its body there.
   std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
   put_in_order(around);
-  return around;
-}
-
-bool HXL3_contradictions::find_proven_beside_placed(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
-  const HXL3_linked_nodes around = this->around(lost);
-  const auto first = lost.bodies | std::views::take(most_at_once);
-  for (HXL3_basic_g_node* body : first) {
-    const std::vector<HXL3_d_node*> ring =
-        HXL3_find_impossible_ring(*body->as_any_g_node(), around.constraints);
-    if (!ring.empty()) return take_up_as_drawn({ring.begin(), ring.end()}, around);
-  }
-  for (HXL3_basic_g_node* body : first)
-    if (std::vector<HXL3_v_node*> ring = HXL3_find_open_ring(*body, around.constraints); !ring.empty())
-      return take_up_as_drawn(std::move(ring), around);
-  if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
-      pulling.size() > most_tried)
-    return take_up_as_drawn(std::move(pulling), around);
   const HXL3_linked_nodes alone = joined_directly(lost, around);
-  if (const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
-      unmet != alone.constraints.end())
-    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(**unmet, around); !known.empty())
+  for (HXL3_v_node* v : alone.constraints) {
+    if (HXL3_does_hold(v)) continue;
+    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(*v, around); !known.empty())
       return take_up_as_drawn(std::move(known), around);
-  return false;
-}
-
-bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
-  const HXL3_linked_nodes around = this->around(lost), alone = joined_directly(lost, around);
-  const HXL3_group_places balanced = HXL3_mobility(alone).find_balance();
-  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting(balanced);
-  if (contradicting.empty() && around.nodes.size() <= most_tried)
-    contradicting = HXL3_mobility(around).find_contradicting();
+    break;
+  }
+  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
-  if (contradicting.size() > most_tried)
-    return do_many_contradict(contradicting, around, alone, impossible_) &&
-           take_up_as_drawn(std::move(contradicting), around);
   if (contradicting.empty()) return false;
   return make_room(contradicting) ||
          (impossible_.find(contradicting, around, false, are_told_soon) &&
@@ -719,43 +523,8 @@ bool is_among_many(HXL3_basic_g_node& node) {
   const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
   return !linked.empty() && linked.front().constraints.size() >= HXL3_many_constraints;
 }
-bool is_among_many(const HXL3_lost_bodies& lost) {
-  return !lost.bodies.empty() && is_among_many(*lost.bodies.front());
-}
 
 }  // namespace
-
-bool HXL3_contradictions::make_room_for(const HXL3_lost_bodies& lost) {
-  return !found_.empty() && is_among_many(lost) && make_room(around(lost).constraints);
-}
-
-bool HXL3_contradictions::suspect_beside(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.size() != 1 || has_acquitted_ || !is_among_many(lost)) return false;
-  const HXL3_linked_nodes around = this->around(lost);
-  HXL3_g_node* const body = lost.bodies.front()->as_any_g_node();
-  HXL3_linked_nodes alone = joined_directly(lost, around);
-  const std::vector<HXL3_d_node*> all = alone.with_numbers().constraints;
-  const HXL3_kept_places here(*body);
-  const auto is_lost_without = [&](std::span<HXL3_v_node* const> some) {
-    std::vector<HXL3_d_node*> others = all;
-    std::erase_if(others, [some](HXL3_d_node* d) { return std::ranges::find(some, d) != some.end(); });
-    const bool is_lost = HXL3_place_body(*body, others, true) == HXL3_placed::lost;
-    here.put_back();
-    return is_lost;
-  };
-  // Where many hold it, the wrong one is in the half without which it has a place.
-  std::vector<HXL3_v_node*>& suspects = alone.constraints;
-  constexpr std::size_t some = 10;
-  while (suspects.size() > some) {
-    const auto half = suspects.begin() + suspects.size() / 2;
-    is_lost_without({suspects.begin(), half}) ? suspects.erase(suspects.begin(), half)
-                                              : suspects.erase(half, suspects.end());
-  }
-  std::erase_if(suspects, [&](HXL3_v_node* v) { return is_lost_without({&v, 1}); });
-  if (suspects.empty()) return false;  // each of several is in its way
-  suspects_ = {find_worst(alone)};
-  return true;
-}
 
 // False when nothing can be done about it.
 bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& linked) {
@@ -769,12 +538,8 @@ bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& 
   const auto is_met_again = [&found](const contradiction& each) {
     return contains(each.few.nodes, found.node);
   };
-  const auto was_in_the_way = [&found](const contradiction& each) {
-    return each.has_made_room && each.node == found.node;
-  };
   const bool may_stay = found.few.constraints.size() <= most_tried ||
-                        (std::ranges::count_if(found_, is_met_again) >= enough_times &&
-                         std::ranges::none_of(found_, was_in_the_way));
+                        std::ranges::count_if(found_, is_met_again) >= enough_times;
   // Among many, others mostly need it elsewhere, unless two values are asked for the same.
   const bool is_about_one_thing = found.core_size == 2;
   found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints) &&
@@ -800,7 +565,6 @@ bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicti
   const auto found = std::ranges::find_if(found_, is_in_the_way);
   if (found == found_.end()) return false;
   found->stays = false;
-  found->has_made_room = true;
   choose_left_out();
   return true;
 }
@@ -879,8 +643,5 @@ void HXL3_contradictions::acquit_suspects() {
 void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
-  seen_as_drawn_.clear();
-  known_as_drawn_.clear();
-  found_places_.clear();
   suspects_.clear();
 }

@@ -28,30 +28,19 @@ struct HXL3_lost_bodies {
 class HXL3_contradictions {
  public:
   std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
-  // Looks for more where something doesn't hold that was placed. False when there are none.
+  // Looks for more among all that hang together, where something doesn't hold that was placed. False when
+  // there are none.
   bool find_more(const HXL3_node_lists& lists);
   // The same where some found no place beside others that have theirs.
-  bool find_proven_beside_placed(const HXL3_lost_bodies& lost);
   bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // The same for few, with everything where it was drawn, as far as it is told without a search. So it
-  // doesn't matter which contradiction is met first.
-  bool find_proven_as_drawn(const HXL3_node_lists& lists);
-  // The same for any number, from where they are. Where few constraints were drawn far from holding and all
-  // others nearly as they should be, these few are only suspected: others find their places without them.
-  bool find_proven(const HXL3_node_lists& lists);
-  // Among many, what stays because of another contradiction isn't worth that others are lost.
-  bool make_room_for(const HXL3_lost_bodies& lost);
-  // Where a single one of many is lost: one of those is suspected without which it would find a place.
-  bool suspect_beside(const HXL3_lost_bodies& lost);
+  // Where few of many constraints were drawn far from holding and all others nearly as they should be, these
+  // few are only suspected: others find their places without them.
+  bool suspect(const HXL3_node_lists& lists);
   bool has_suspects() const { return !suspects_.empty(); }
   // Once all others hold: what contradicts a suspect is known then. The rest goes to where the suspects hold
   // as well, as far as that is found; false when there is such a rest.
   bool settle_suspects(const HXL3_node_lists& lists);
   void acquit_suspects();
-  // The same with everything where it was drawn, so that it doesn't matter which one is met first: where one
-  // is known, or a few don't hold. They stay there, to be placed again. False when all of that is known
-  // already.
-  bool find_all_as_drawn(HXL3_node_lists& lists);
   // What contradicts itself moves only for others, or where more of it holds than where it was drawn. False
   // when some has moved, from where it may be told differently; among many that isn't worth finding out.
   bool stay_where_nothing_is_gained(const HXL3_node_lists& lists) const;
@@ -77,33 +66,23 @@ class HXL3_contradictions {
     HXL3_blame reason = HXL3_blame::value;
     HXL3_basic_g_node* node = nullptr;  // that is to blame
     bool stays = false;                 // the node does, and what asks it to move is left out
-    bool has_made_room = false;         // for others, which its node kept from their places
     HXL3_v_node* left_out = nullptr;    // else only this one
 
     HXL3_linked_nodes core() const;
-    bool is_in(const HXL3_linked_nodes& linked) const;
   };
   bool is_out(HXL3_v_node& v) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold
   bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool take_up(contradiction found, const HXL3_linked_nodes& linked);
   bool make_room(const std::vector<HXL3_v_node*>& contradicting);
-  bool go_where_all_hold(const HXL3_linked_nodes& linked) const;
   void choose_left_out();
-  HXL3_linked_nodes around(const HXL3_lost_bodies& lost) const;
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
-  bool find_again(HXL3_linked_nodes& linked, const std::vector<contradiction>& known, bool may_move);
-  bool take_up_proven(HXL3_linked_nodes& linked);
 
   HXL3_impossible_few impossible_;
   std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed
   bool has_acquitted_ = false;          // any, in this evaluation: then nothing else is suspected
   std::vector<contradiction> found_;
-  // Where all hold that hang together with a constraint: it may be far off.
-  std::vector<std::pair<HXL3_v_node*, HXL3_kept_places>> found_places_;
-  std::vector<const HXL3_v_node*> seen_as_drawn_;   // one of each group that was looked at so
-  std::vector<const HXL3_v_node*> known_as_drawn_;  // the same, only for what is known without a search
   std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
@@ -111,8 +90,3 @@ class HXL3_contradictions {
 
 // Such have no sides, and nothing turns round.
 bool HXL3_is_about_points(HXL3_v_node* v);
-
-// Some few of their constraints, for which there is soon found to be no place. On the last look it has to be
-// certain; before that, a search for a place of all together can still follow. Where it finds one on its way,
-// they stay there.
-bool HXL3_surely_contradict(const HXL3_linked_bodies& linked, bool is_last_look);

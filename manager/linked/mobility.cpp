@@ -298,27 +298,6 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   return found;
 }
 
-std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting(const HXL3_group_places& balanced) {
-  for (const HXL3_group_places::mover& each : balanced.movers) {
-    HXL3_subdiagram_geometry_entry& entry = system_.entry(*each.node);
-    entry.body.go_to(each.body);
-    entry.number.value = each.number;
-  }
-  system_.take_step(columns(system_.column_count()).data());  // the members follow
-  std::vector<HXL3_v_node*> found;
-  if (system_.evaluate()) found = find_pulling(false);
-  go_back();
-  return found;
-}
-
-HXL3_group_places HXL3_mobility::find_balance() {
-  HXL3_balance(system_, normal());
-  HXL3_group_places balanced;
-  system_.save(balanced);
-  go_back();
-  return balanced;
-}
-
 // Takes out of the pulls of all equations what steps of everything can lessen.
 void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps) {
   const std::span<const HXL3_equation_system::equation> equations = system_.equations();

@@ -34,9 +34,6 @@ class HXL3_mobility {
   bool are_points_held_twice();  // the same, sooner found where there is nothing but points
   // The constraints that pull against each other where all pulls are balanced.
   std::vector<HXL3_v_node*> find_contradicting();
-  // The same with some of the nodes at a balance of their own, and all others where they are.
-  std::vector<HXL3_v_node*> find_contradicting(const HXL3_group_places& balanced);
-  HXL3_group_places find_balance();
   // That is furthest from holding: here, or where all pulls are balanced.
   HXL3_v_node* find_worst(bool is_balanced = false);
   std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from it than all others

@@ -213,7 +213,6 @@ void HXL3_outward_order::forget() {
   open_.clear();
   ended_ = 0;
   is_complete_ = false;
-  is_given_up_ = false;
 }
 
 void HXL3_outward_order::settle() {

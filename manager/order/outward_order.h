@@ -31,15 +31,12 @@ struct HXL3_model_part;
 // tells what contradicts itself.
 class HXL3_outward_order {
  public:
-  using question = std::function<bool()>;
   // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
   // meaning then.
   // Numbers that equations tell have their values. The others are found with what they drive, or else by the
   // graph.
-  // What finds no place nearby may have none at all. In a small model that is asked once, before more is
-  // tried for it. If so, all ends there.
   void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
-             bool finds_numbers = false, const question& is_impossible = {});
+             bool finds_numbers = false);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed. Whatever may move is prepared for it before.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
@@ -129,7 +126,6 @@ class HXL3_outward_order {
   bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
   bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
   bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
-  bool is_in_vain();
   HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
   void note(HXL3_lost_bodies lost) {
     if (lost_.bodies.empty()) lost_ = std::move(lost);
@@ -164,8 +160,6 @@ class HXL3_outward_order {
   bool is_complete_ = false;
   bool may_take_all_now_ = false;
   bool is_taken_out_ = false;
-  question is_impossible_;    // until it has been asked
-  bool is_given_up_ = false;  // since it is
   double size_ = 0.0;         // of the model
 
   HXL3_g_node_list nodes_out_;

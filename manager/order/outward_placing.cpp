@@ -55,7 +55,7 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
 HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
   return group.size() == 1 && !numbers_of(first)
-             ? HXL3_place_body(*first.body, held_by(first), may_be_loose, [this] { return is_in_vain(); })
+             ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
              : place_as_group(group, may_be_loose);
 }
 
@@ -207,9 +207,8 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     has_held |= is_put_there;
     return !is_put_there;
   };
-  const question ask = [this] { return is_in_vain(); };
-  auto moved = HXL3_correct_nearby(unmet, follows, is_in_ring, size_, ask);
-  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_, ask);
+  auto moved = HXL3_correct_nearby(unmet, follows, is_in_ring, size_);
+  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_);
 }
 
 // From one solution to the next. Where steps that are long pass by the nearest one, legs fold up or cross.

@@ -73,7 +73,7 @@ class HXL3_outward_order::search {
     // So many freedoms are found sooner than how their bodies hold each other; more only if they seem to.
     constexpr int few = 200, few_if_held = 400;
     go_outwards();
-    if (is_over()) return;
+    if (is_complete()) return;
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
@@ -99,7 +99,7 @@ class HXL3_outward_order::search {
   }
 
   void place_loose() {
-    if (is_over()) return;
+    if (is_complete()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
       for (int ring = none, first = none; const HXL3_loose_group& group : part) {
@@ -126,7 +126,6 @@ class HXL3_outward_order::search {
   int body_count() const { return model_.count(); }
   bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
-  bool is_over() const { return is_complete() || order_.is_given_up_; }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
     return !std::ranges::all_of(model_.joints_of(body.tag),
@@ -288,7 +287,6 @@ class HXL3_outward_order::search {
   }
   // When they don't all hold each other, they haven't gone anywhere.
   HXL3_placed place_together(std::span<const int> group) {
-    if (order_.is_given_up_) return HXL3_placed::loose;
     const std::span<const step> entered = enter(group);
     const HXL3_placed found = order_.place(entered, false);
     found == HXL3_placed::there ? hold(entered, group) : take_back(order_.steps_.size() - group.size());
@@ -358,20 +356,16 @@ class HXL3_outward_order::search {
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
-                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers,
-                               const question& is_impossible) {
+                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers) {
   constexpr int few = 100;  // bodies: among more, most haven't their places yet
   forget();
   ++pass_;
   size_ = HXL3_current_graph().bounding_box.largest_extent();
   search found(*this, {lists, finds_numbers}, unsettled);
   if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
-  if (found.body_count() < few) is_impossible_ = is_impossible;
   found.place_held();
   number_steps();
   found.place_loose();
-  is_impossible_ = {};
-  if (is_given_up_) return;
   // Whether others are solved, too, only the graph knows.
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
                            !(finds_numbers && place_with_numbers(lists, found));
@@ -402,7 +396,6 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   constexpr std::size_t many = 300;
   number_steps(number_of(part.front()));
   if (const step* first = place_all(part)) {
-    if (is_in_vain()) return false;
     const std::span<const step> group = group_at(number_of(*first));
     HXL3_lost_bodies lost = find_lost(group);
     const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
@@ -441,11 +434,6 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const 
     number_steps(first);
   }
   return true;
-}
-
-bool HXL3_outward_order::is_in_vain() {
-  if (const question ask = std::exchange(is_impossible_, {})) is_given_up_ = ask();
-  return is_given_up_;
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they

@@ -9,8 +9,7 @@ class HXL3_d_node;
 class HXL3_g_node;
 
 // Where few constraints don't hold, few bodies have to move. Answers these once all constraints on them hold.
-// None when that isn't found near by: then nothing has moved. The size is that of the model. Where those
-// closest by don't suffice, it asks whether more would be in vain.
+// None when that isn't found near by: then nothing has moved. The size is that of the model.
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
-    const std::function<bool(HXL3_d_node&)>& counts, double size, const std::function<bool()>& is_in_vain);
+    const std::function<bool(HXL3_d_node&)>& counts, double size);

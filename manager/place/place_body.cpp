@@ -106,13 +106,11 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 }  // namespace
 
 // What had to turn, or found no place, may only have been drawn on the wrong side of a plane.
-HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose,
-                            const std::function<bool()>& is_in_vain) {
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
   if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
     return found;
-  if (found == HXL3_placed::lost && is_in_vain && is_in_vain()) return found;
   return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},
                            found == HXL3_placed::there)
              ? HXL3_placed::there

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <span>
 
 class HXL3_d_node;
@@ -16,7 +15,6 @@ enum class HXL3_placed {
 bool HXL3_asks_for_more(const HXL3_d_node& d);
 
 // Takes one body to the nearest place that the constraints allow, while all others stay where they are. One
-// that may be loose goes no further than it has to. Where it finds none, it asks whether more would be in
-// vain, before it looks on the other side of planes.
+// that may be loose goes no further than it has to.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                            bool may_be_loose = false, const std::function<bool()>& is_in_vain = {});
+                            bool may_be_loose = false);
