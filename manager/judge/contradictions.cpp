@@ -429,8 +429,6 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
 }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
-  // A search doesn't know what holds their parameters.
-  const bool may_move = !lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
@@ -450,6 +448,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       }
       contradicting = HXL3_mobility(ring).find_contradicting();
       leave_out_repeated(contradicting);
+      // A search doesn't know what holds their parameters.
+      const bool may_move = !contradicting.empty() || !lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
       if (contradicting.empty() && !(*unmet)->as_e_node() && linked.constraints.size() <= most_tried)
         contradicting = {*unmet};
       if (contradicting.empty()) break;

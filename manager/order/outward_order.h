@@ -160,7 +160,7 @@ class HXL3_outward_order {
   bool is_complete_ = false;
   bool may_take_all_now_ = false;
   bool is_taken_out_ = false;
-  double size_ = 0.0;         // of the model
+  double size_ = 0.0;  // of the model
 
   HXL3_g_node_list nodes_out_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;

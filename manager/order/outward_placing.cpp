@@ -54,9 +54,8 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
 
 HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
   const step& first = group.front();
-  return group.size() == 1 && !numbers_of(first)
-             ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
-             : place_as_group(group, may_be_loose);
+  return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
+                                                 : place_as_group(group, may_be_loose);
 }
 
 HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
