@@ -264,7 +264,6 @@ class HXL3_outward_order::follower {
       const std::span<const step> ring = order_.ring_at(waiting_.top());
       const bool are_several = ring.front().is_loose() && ring.size() > 1;
       if (are_several && correct(ring)) continue;
-      if (order_.is_given_up_) return &ring.front();
       const bool may_be_nearer = are_several && ring.size() <= most_bodies;
       const auto start = may_be_nearer ? places_of(ring) : std::vector<HXL3_geometry_change>();
       while (is_next_in(ring))
