@@ -75,7 +75,10 @@ class freedom_report {
       : from_(from), free_(free), lasting_(lasting), idle_(idle) {
     shifts_ = free.translations().at_right_angles_to(idle.translations());
     turn_count_ = free.freedoms() - idle.freedoms() - shifts_.freedoms();
-    turn_count_ == 3 ? find_centre() : find_axes();
+    if (turn_count_ == 3)
+      find_centre();
+    else
+      find_axes();
   }
 
   void write(HXL3_freedoms& f) const {

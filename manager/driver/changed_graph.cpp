@@ -91,7 +91,11 @@ void start_anew(const HXL3_model_part& part) {
     if (node->as_set_g_node()) node->reset();
   HXL3_common_planes planes;
   for (HXL3_d_node* d : part.constraints) planes.note(*d);
-  for (HXL3_d_node* d : part.constraints) d->between_known ? d->refresh_between_known() : d->reset();
+  for (HXL3_d_node* d : part.constraints)
+    if (d->between_known)
+      d->refresh_between_known();
+    else
+      d->reset();
   for (HXL3_g_node* node : part.nodes)
     for (HXL3_hr_node& entry : node->radius_entries)
       if (!entry.r_node.between_known) entry.r_node.reset();

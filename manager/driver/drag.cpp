@@ -185,7 +185,11 @@ void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
     if (HXL3_set_g_node* set = body->as_set_g_node(); set && !set->merged_sets.empty())
       with_merged.push_back(set);
   const bool do_hold = with_merged.empty() || moving.hold();
-  for (HXL3_set_g_node* set : with_merged) do_hold ? set->keep_merged_sets() : void(set->fit_merged_sets());
+  for (HXL3_set_g_node* set : with_merged)
+    if (do_hold)
+      set->keep_merged_sets();
+    else
+      set->fit_merged_sets();
 }
 
 void HXL3_drag::continue_drag() {

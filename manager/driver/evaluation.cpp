@@ -276,8 +276,14 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
   keep_sides();
   place_geometries();
-  if (do_all_hold(node_lists_) && left_without_place().empty()) return hand_out(), true;
-  system_.was_undone ? swap_statuses(HXL3_UNDO_TO_INITIAL) : forget_untold_statuses(node_lists_);
+  if (do_all_hold(node_lists_) && left_without_place().empty()) {
+    hand_out();
+    return true;
+  }
+  if (system_.was_undone)
+    swap_statuses(HXL3_UNDO_TO_INITIAL);
+  else
+    forget_untold_statuses(node_lists_);
   return false;
 }
 
@@ -423,7 +429,11 @@ void HXL3_evaluation::initialise_graph() {
 
   HXL3_common_planes planes;
   for (HXL3_d_node& d : node_lists_.d_nodes) planes.note(d);
-  for (HXL3_d_node& d : node_lists_.d_nodes) d.between_known ? d.refresh_between_known() : d.reset();
+  for (HXL3_d_node& d : node_lists_.d_nodes)
+    if (d.between_known)
+      d.refresh_between_known();
+    else
+      d.reset();
   for (HXL3_r_node& r : node_lists_.r_nodes)
     if (!r.between_known) r.reset();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))

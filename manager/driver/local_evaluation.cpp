@@ -33,7 +33,10 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
 
   HXL3_set_phase(1);
   system_.was_undone = false;
-  found.is_new_graph ? present_step_.begin_history() : present_step_.open();
+  if (found.is_new_graph)
+    present_step_.begin_history();
+  else
+    present_step_.open();
   if (has_to_move) {
     const auto told = tell_numbers_anew(changes);
     if (!told) return {};
@@ -137,7 +140,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   if (std::ranges::any_of(changes.geometry(), is_merged)) return {};
   system_.prepare_kind = HXL3_prepare_kind::incremental;
   const auto prepare = [this](HXL3_basic_g_node& node) {
-    node.as_any_g_node() ? present_step_.bring_body(*node.as_any_g_node()) : present_step_.bring(node);
+    if (node.as_any_g_node())
+      present_step_.bring_body(*node.as_any_g_node());
+    else
+      present_step_.bring(node);
   };
   HXL3_changes all = changes;
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());

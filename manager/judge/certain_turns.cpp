@@ -299,7 +299,10 @@ class common_axis {
     };
     if (from.is == shape::point) return keep(way, axis);
     const HXL3_vec_3d way_along = dot(way, from.along) * from.along, axis_along = from.along.z * from.along;
-    from.is == shape::plane ? keep(way_along, axis_along) : keep(way - way_along, axis - axis_along);
+    if (from.is == shape::plane)
+      keep(way_along, axis_along);
+    else
+      keep(way - way_along, axis - axis_along);
   }
   // Times the sine of their angle, they are as far apart as they are along what is square to both.
   static void keep_crossing(slides& left, const element& here, const element& there, double gap,

@@ -122,11 +122,17 @@ class movable_search {
   bool judge(HXL3_g_node& node, HXL3_g_node& body, std::vector<HXL3_mobility::movable>& found) {
     const HXL3_geometry& g = *node.geometry;
     const bool can_turn = g.n_rotation_dof() > 0;
-    if (takes_one_freedom_) return found.push_back({&node, can_turn}), true;
+    if (takes_one_freedom_) {
+      found.push_back({&node, can_turn});
+      return true;
+    }
     const HXL3_felt_motion felt = motion_->felt_by(g);
     const bool turns = felt.turned > nothing;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
-    if (turns || felt.moved > nothing) return found.push_back({&node, turns}), true;
+    if (turns || felt.moved > nothing) {
+      found.push_back({&node, turns});
+      return true;
+    }
     return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body, g)));
   }
 
@@ -165,7 +171,10 @@ class movable_search {
       const HXL3_geometry& g = *each->geometry;
       const auto is_along = [&g](const hanging& known) { return known.is_along(g); };
       if (!g.has_direction() || std::ranges::any_of(hanging_, is_along)) continue;
-      if (hanging_.size() == most_directions) return hanging_.clear(), hanging_;
+      if (hanging_.size() == most_directions) {
+        hanging_.clear();
+        return hanging_;
+      }
       hanging_.push_back({g.direction()});
     }
     for (hanging& each : hanging_) find_hanging(each);

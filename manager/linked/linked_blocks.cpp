@@ -142,7 +142,10 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
   std::vector<HXL3_kept_places> found;
   for (const auto& [alone, top] : blocks) {
     const HXL3_kept_places here(alone);
-    if (!alone.hold() && !place(alone)) return start.put_back(), false;
+    if (!alone.hold() && !place(alone)) {
+      start.put_back();
+      return false;
+    }
     found.emplace_back(alone);
     here.put_back();
   }

@@ -113,7 +113,10 @@ void HXL3_dd_help_point::set_base_point(const HXL3_vec_3d& point) {
   base_.point = point;
   if (!is_told_by_point() || stores_point(*geometry_)) return;
   const HXL3_surface_parameters at = geometry_->parameters_of_point(point);
-  has_uv() ? set_base_uv_parameters(at.u, at.v) : set_base_parameter(at.u);
+  if (has_uv())
+    set_base_uv_parameters(at.u, at.v);
+  else
+    set_base_parameter(at.u);
 }
 
 void HXL3_dd_help_point::set_base_parameter(double t) { base_.u = geometry_->normalise_parameter(t); }
@@ -166,7 +169,10 @@ void HXL3_dd_help_point::move_to_point(const HXL3_vec_3d& point, const HXL3_geom
     change_.add({stored - current().point, 0.0, 0.0});
   } else if (is_told_by_point()) {
     const HXL3_surface_parameters at = (on ? on : geometry_)->parameters_of_point(point);
-    has_uv() ? move_uv_to(at.u, at.v) : move_parameter_to(at.u);
+    if (has_uv())
+      move_uv_to(at.u, at.v);
+    else
+      move_parameter_to(at.u);
   }
 }
 

@@ -300,7 +300,10 @@ struct placed_pair {
   bool find(Test test) {
     for (const bool is_first : {true, false, true, false}) {
       if (test()) return true;
-      is_first ? end1.flip(end2) : end2.flip(end1);
+      if (is_first)
+        end1.flip(end2);
+      else
+        end2.flip(end1);
     }
     return false;
   }

@@ -15,7 +15,10 @@ HXL3_basic_g_node::~HXL3_basic_g_node() {
 // --- An evaluation ---
 
 void HXL3_basic_g_node::update_dependants() {
-  last_answers < 0 ? void(ask_application()) : HXL3_current_graph().answers_about_geometry.ask_again(*this);
+  if (last_answers < 0)
+    ask_application();
+  else
+    HXL3_current_graph().answers_about_geometry.ask_again(*this);
 }
 
 void HXL3_basic_g_node::reset() {

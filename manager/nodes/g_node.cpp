@@ -44,8 +44,14 @@ HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> 
 
 HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type kind)
     : HXL3_g_node(list, HXL3_make_geometry(application_pointer, kind)) {
-  const auto read = [this] { return geometry->update_cache(), false; };
-  last_answers < 0 ? void(read()) : HXL3_current_graph().answers_about_geometry.take_down(*this, read);
+  const auto read = [this] {
+    geometry->update_cache();
+    return false;
+  };
+  if (last_answers < 0)
+    read();
+  else
+    HXL3_current_graph().answers_about_geometry.take_down(*this, read);
 }
 
 HXL3_g_node::HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list)

@@ -105,7 +105,10 @@ void HXL3_g_node::output_to_application() {
   const bool is_resized = geometry->has_radius() && geometry->current_value() != 0.0;
   geometry->output_to_application();
   HXL3_last_answers& answers = HXL3_current_graph().answers_about_geometry;
-  is_resized ? answers.forget(*this) : answers.expect(*this, geometry->source_data());
+  if (is_resized)
+    answers.forget(*this);
+  else
+    answers.expect(*this, geometry->source_data());
 }
 
 // --- Undo ---

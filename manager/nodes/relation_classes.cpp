@@ -118,7 +118,10 @@ void HXL3_relation_node<Class>::move_to_class(Class& target) {
 
 template <typename Class>
 void HXL3_relation_node<Class>::take_place() {
-  g_node_.level_not_0() ? move_to_front() : move_to_back();
+  if (g_node_.level_not_0())
+    move_to_front();
+  else
+    move_to_back();
 }
 
 template <typename Class>

@@ -35,7 +35,10 @@ void HXL3_v_node::start_step() {
 }
 
 void HXL3_v_node::update_from_application() {
-  last_answers < 0 ? void(ask_application()) : HXL3_current_graph().answers_about_dimensions.ask_again(*this);
+  if (last_answers < 0)
+    ask_application();
+  else
+    HXL3_current_graph().answers_about_dimensions.ask_again(*this);
 }
 
 bool HXL3_v_node::ask_application() {
@@ -63,7 +66,12 @@ void HXL3_v_node::update_internal_status() {
   const bool is_known = is_between_known();
   bool has_changed = is_known != between_known;
   between_known = is_known;
-  if (has_changed) is_known ? set_aside() : restore_set_aside();
+  if (has_changed) {
+    if (is_known)
+      set_aside();
+    else
+      restore_set_aside();
+  }
 
   HXL3_d_node_status found = HXL3_D_UNKNOWN;
   if (is_known) found = common_rigid_set() ? HXL3_D_BETWEEN_SET_MEMBERS : HXL3_D_BETWEEN_FIXED;

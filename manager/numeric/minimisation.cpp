@@ -127,7 +127,10 @@ class held_descent {
       // was pushed back to where it came from, goes on with that one in sight.
       constexpr double hardly = 0.1;
       const bool is_back = has_returned && length(gone_) < hardly * way && std::abs(gained) <= rounding;
-      is_back ? system_.save(here_) : system_.restore(here_);
+      if (is_back)
+        system_.save(here_);
+      else
+        system_.restore(here_);
     }
   }
 

@@ -15,7 +15,10 @@ struct HXL3_way_round {
   double rounding = 0.0;
 
   void add(double piece, bool is_exact) {
-    is_exact ? pieces.push_back(piece) : void(slack += piece);
+    if (is_exact)
+      pieces.push_back(piece);
+    else
+      slack += piece;
     rounding += HXL3_near_length(piece);
   }
   HXL3_ranges reach() const;
@@ -210,7 +213,10 @@ std::vector<HXL3_way_round> HXL3_ways_round::go_round(const tie& asked) const {
   leave(reached.front(), -1);
   for (int i = 0; i < std::ssize(gone); ++i) {
     const int here = block_of(gone[i].to->on);
-    here == goal ? ways.push_back(follow_back(i)) : leave(here, i);
+    if (here == goal)
+      ways.push_back(follow_back(i));
+    else
+      leave(here, i);
   }
   return ways;
 }

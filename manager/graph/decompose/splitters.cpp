@@ -223,7 +223,12 @@ void HXL3_split_axial_set::tie_ends(HXL3_split_marker_g_node& marker, HXL3_split
   bool from_axis = false, from_plane = false, from_point = false;
   for (const HXL3_d_node* d : repeat_constraints(piece)) {
     const HXL3_g_node& held = d->g_node_1()->split_vertex->is_reference ? *d->g_node_1() : *d->g_node_2();
-    (has_axis(held) ? from_axis : is_plane(held) ? from_plane : from_point) = true;
+    if (has_axis(held))
+      from_axis = true;
+    else if (is_plane(held))
+      from_plane = true;
+    else
+      from_point = true;
   }
   if (!from_axis && !(from_plane && from_point))
     find_between(end, {reference_, false}, HXL3_DISTANCE, marker, piece);

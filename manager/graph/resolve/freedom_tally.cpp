@@ -90,7 +90,10 @@ void HXL3_freedom_tally::count_positional(const HXL3_h_node& half) {
 
 void HXL3_freedom_tally::note_line_partner(HXL3_g_node& partner) {
   ++line_partners;
-  (line_partner_1 ? line_partner_2 : line_partner_1) = &partner;
+  if (line_partner_1)
+    line_partner_2 = &partner;
+  else
+    line_partner_1 = &partner;
 }
 
 void HXL3_freedom_tally::count_concentric_partner(const HXL3_h_node& half) {

@@ -55,7 +55,10 @@ void requeue_mirror_images(HXL3_g_node& node, HXL3_g_node_list& list) {
 // Copies that were split off a curve or surface whose shape follows the node.
 void requeue_dependent_copies(HXL3_g_node& node, HXL3_g_node_list& list) {
   for (HXL3_g_node* copy : node.children)
-    copy->is_first_of_dependence() ? copy->move_to_list(&list) : requeue_dependent_copies(*copy, list);
+    if (copy->is_first_of_dependence())
+      copy->move_to_list(&list);
+    else
+      requeue_dependent_copies(*copy, list);
 }
 
 }  // namespace

@@ -40,7 +40,10 @@ class taking_out {
     HXL3_resolving_sctree centre_tree(node_);
     HXL3_resolving_partree parallel_tree(node_);
     const bool takes_relatives = HXL3_resolves_relatives(how);
-    takes_relatives ? centre_tree.take_group() : centre_tree.take_start();
+    if (takes_relatives)
+      centre_tree.take_group();
+    else
+      centre_tree.take_start();
     HXL3_placing_constraints constraints(node_, how, centre_tree, parallel_tree);
     HXL3_rearrange_constraints(node_, constraints.placing, resolution_.dimensions, resolution_.unknown);
     settle(constraints);

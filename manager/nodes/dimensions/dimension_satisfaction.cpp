@@ -173,7 +173,10 @@ double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL
 // Where round geometry has left its end, its radius is taken into what is asked.
 double HXL3_d_node::asked_between_ends() const {
   double asked;
-  radius_end_moved() ? required_value(asked, false) : stated_value(asked);
+  if (radius_end_moved())
+    required_value(asked, false);
+  else
+    stated_value(asked);
   return asked;
 }
 

@@ -43,7 +43,10 @@ void HXL3_equal_para::set_parameter(const HXL3_hes_node& entry) {
     (parameter_index == 0 ? u : v) = value;
     data.set_help_uv_for(geometry, u, v);
   }
-  parameter_index == 0 ? data.hold_first_parameter_for(geometry) : data.hold_second_parameter_for(geometry);
+  if (parameter_index == 0)
+    data.hold_first_parameter_for(geometry);
+  else
+    data.hold_second_parameter_for(geometry);
 }
 
 bool HXL3_equal_para::common_value(double& common) const {
@@ -128,7 +131,10 @@ HXL3_satisfaction HXL3_equal_para_d_node::check_satisfied(HXL3_g_node*, HXL3_g_n
     asked.set_parameter(common);
   } else {
     const HXL3_surface_parameters at = present.uv();
-    parameter_index() == 0 ? asked.set_uv(common, at.v) : asked.set_uv(at.u, common);
+    if (parameter_index() == 0)
+      asked.set_uv(common, at.v);
+    else
+      asked.set_uv(at.u, common);
   }
   return asked.equal(present) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
 }

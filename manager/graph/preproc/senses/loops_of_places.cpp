@@ -171,7 +171,10 @@ std::vector<HXL3_loops_of_places::arrival> HXL3_loops_of_places::span() const {
       arrivals[place] = arrived;
       for (int link : links_at_[place]) {
         const std::pair next(far_end(link, place), arrival{link, arrived.depth + 1});
-        links_[link].is_optional ? ahead.push_back(next) : ahead.push_front(next);
+        if (links_[link].is_optional)
+          ahead.push_back(next);
+        else
+          ahead.push_front(next);
       }
     }
   }
