@@ -27,8 +27,8 @@ bool HXL3_local_evaluation::is_rest_known() const {
   return system_.state == HXL3_driver_state::changed ||
          (system_.state == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
           outward_order_.is_known() && outward_order_.is_complete() && contradictions_.is_empty() &&
-          !are_statuses_undone_ && !system_.p3_set && !system_.drag.goes_on() &&
-          node_lists_.soft_reference_nodes.is_empty() && node_lists_.unresolved_g_nodes.is_empty());
+          !system_.p3_set && !system_.drag.goes_on() && node_lists_.soft_reference_nodes.is_empty() &&
+          node_lists_.unresolved_g_nodes.is_empty());
 }
 
 bool HXL3_local_evaluation::keeps_rest() {

@@ -558,7 +558,6 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   output_statuses(undo_mode);
   system_.local_evaluation.expect_any_change();
-  system_.local_evaluation.follow_undo();
 }
 
 // A second undo takes back the first.

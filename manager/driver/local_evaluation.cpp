@@ -214,7 +214,7 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
                                   std::ranges::none_of(concerned.bodies, may_come_free) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
-  const bool are_others_known = !std::exchange(are_statuses_undone_, false) && contradictions_.is_empty();
+  const bool are_others_known = changes.are_known() && contradictions_.is_empty();
   if (are_others_known && are_freedoms_known) return;
   if (are_others_known && outward_order_.is_complete())
     if (auto judged = judge_around(concerned)) {

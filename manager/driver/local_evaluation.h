@@ -34,7 +34,6 @@ class HXL3_local_evaluation : HXL3_driver_part {
 
   bool is_graph_known() const;  // what the last evaluation found out about it still holds
   void expect_any_change();     // the next evaluation looks at everything
-  void follow_undo() { are_statuses_undone_ = true; }
   void judge_later(const std::vector<HXL3_g_node*>& bodies);  // though they have their places
   void forget_unjudged() { unjudged_.clear(); }
   void leave_out(const HXL3_g_node& gone) { std::erase(unjudged_, &gone); }
@@ -62,6 +61,5 @@ class HXL3_local_evaluation : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
   bool goes_with_model(const HXL3_model_part& part) const;
 
-  bool are_statuses_undone_ = false;    // told are those of an earlier evaluation
   std::vector<HXL3_g_node*> unjudged_;  // a hand has moved them, or other members tell how they can move
 };
