@@ -52,13 +52,6 @@ bool has_directions(const HXL3_linked_bodies& linked) {
   });
 }
 
-// Elsewhere a dimension may end at more than one place.
-bool has_evaluated_ends(const HXL3_linked_bodies& linked) {
-  return std::ranges::any_of(linked.constraints, [](const HXL3_d_node* d) {
-    return d->given_g_node_1()->n_parameters() > 0 || d->given_g_node_2()->n_parameters() > 0;
-  });
-}
-
 }  // namespace
 
 bool HXL3_bring_together_near(const HXL3_node_lists& lists) {
@@ -66,7 +59,7 @@ bool HXL3_bring_together_near(const HXL3_node_lists& lists) {
   bool has_moved = false;
   for (const HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists))
     if (linked.bodies.size() <= most_bodies && has_directions(linked) && linked.can_be_placed() &&
-        !has_evaluated_ends(linked) && linked.hold() && HXL3_search_nearer_place(linked))
+        linked.hold() && HXL3_search_nearer_place(linked))
       has_moved = true;
   return has_moved;
 }
