@@ -183,6 +183,7 @@ void HXL3_evaluation::judge() {
   follow_shapes();
   const places_alone only(node_lists_, outward_order_.is_complete());
   HXL3_judge(node_lists_, contradictions_);
+  contradictions_.remember();
 }
 
 // --- Results ---

@@ -86,7 +86,8 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
   system_.set_mode(asked);
   const std::vector<HXL3_dimension_data*> kept = find_kept_sides(node_lists_);
   place_anew(listed);
-  if (!contradictions_.is_empty() && !kept.empty()) {
+  if (contradictions_.has_new() && !kept.empty()) {
+    contradictions_.forget(node_lists_);
     for (HXL3_dimension_data* data : kept) data->half_space_pair = {};
     place_anew(listed);
   }
@@ -98,13 +99,16 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
 // new system would, until that changes nothing.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   constexpr int most_starts = 3;
-  contradictions_.forget(node_lists_);
+  contradictions_.forget_changed(node_lists_);
   HXL3_later_start start(node_lists_);
   if (listed.empty() && let_newcomers_come()) start.go_on();
   for (int i = 1;; ++i) {
-    if (place_what_can_hold(listed, start) && contradictions_.is_empty()) return;
+    const bool do_others_hold = place_what_can_hold(listed, start);
+    if (do_others_hold && contradictions_.is_empty()) return;
+    if (do_others_hold && !contradictions_.has_new()) break;
     const bool do_all_stay = contradictions_.stay_where_nothing_is_gained(node_lists_);
-    if (do_all_stay || i == most_starts || !start.go_on()) break;
+    const bool is_known = !contradictions_.acquit_what_can_hold(node_lists_) && do_others_hold;
+    if (do_all_stay || is_known || i == most_starts || !start.go_on()) break;
   }
   find_reasons();
 }
@@ -139,7 +143,6 @@ bool HXL3_evaluation::let_newcomers_come() {
 bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
-  contradictions_.begin_again(node_lists_);
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
   for (int i = 0; i < most_looks; ++i) {

@@ -10,7 +10,6 @@
 #include <span>
 
 #include "foundation/tolerance.h"
-#include "judge/certain_turns.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
 #include "linked/linked_blocks.h"
@@ -35,7 +34,7 @@ enum class depth { lines, turns, gaps, all };
 // Whether all that the ties say fits together.
 class reasoning {
  public:
-  explicit reasoning(const std::vector<tie>& ties) : asked_(ties), ties_(ties) { HXL3_add_joined(ties_); }
+  explicit reasoning(const std::vector<tie>& ties) : ties_(ties) { HXL3_add_joined(ties_); }
 
   // None where that shows no contradiction.
   std::optional<depth> find_contradiction(depth most) const {
@@ -47,14 +46,10 @@ class reasoning {
       return !misfit;
     };
     if (!directions.find(ties_) || !directions.any_way(ties_, can_be)) return needed;
-    if (most < depth::all || can_be_put_together()) return {};
-    return depth::all;
+    return {};
   }
 
  private:
-  // Two bodies that fit together in few ways are one body in each of these.
-  bool can_be_put_together() const;
-
   enum class which { unmet, met };  // where all are
 
   // What is unmet mostly shows it, and the others only show the same once more.
@@ -164,7 +159,6 @@ class reasoning {
            });
   }
 
-  const std::vector<tie>& asked_;
   std::vector<tie> ties_;  // and what follows from these
 };
 
@@ -206,33 +200,6 @@ std::optional<depth> find_contradiction(std::vector<tie> ties, depth most = dept
 bool do_contradict(const std::vector<tie>& ties, depth most = depth::all) {
   return std::ranges::any_of(find_rings(ties),
                              [most](const auto& ring) { return find_contradiction(ring, most).has_value(); });
-}
-
-// What lies there already is the same.
-tie::end put_on(const std::vector<tie>& ties, int body, const tie::end& moved, const HXL3_transform_3d& way) {
-  const tie::end there{body, moved.is, way.apply_to_point(moved.at), way.apply_to_direction(moved.along)};
-  for (const tie& each : ties)
-    if (const tie::end* known = each.end_on(body); known && HXL3_lie_together(*known, there)) return *known;
-  return there;
-}
-std::vector<tie> put_together(const std::vector<tie>& ties, int first, int second,
-                              const HXL3_transform_3d& way) {
-  std::vector<tie> together;
-  for (tie each : ties) {
-    if (each.end_on(first) && each.end_on(second)) continue;
-    each.either_gap.reset();
-    for (tie::end& end : each.ends)
-      if (end.on == second) end = put_on(ties, first, end, way);
-    together.push_back(each);
-  }
-  return together;
-}
-
-bool reasoning::can_be_put_together() const {
-  const std::optional<HXL3_few_ways> few = HXL3_find_few_ways(ties_);
-  return !few || std::ranges::any_of(few->ways, [&](const HXL3_transform_3d& way) {
-    return !do_contradict(put_together(asked_, few->first, few->second, way));
-  });
 }
 
 }  // namespace

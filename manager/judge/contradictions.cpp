@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <limits>
 #include <numeric>
 #include <ranges>
 #include <tuple>
@@ -356,6 +357,23 @@ bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& li
   return do_all_stay;
 }
 
+bool HXL3_contradictions::acquit_what_can_hold(const HXL3_node_lists& lists) {
+  const std::size_t before = found_.size();
+  for (std::size_t i = 0; i < found_.size() && before > 1;) {
+    const contradiction tried = found_[i];
+    found_.erase(found_.begin() + i);
+    const auto is_there = [&tried](const HXL3_linked_nodes& linked) {
+      return contains(linked.constraints, tried.few.constraints.front());
+    };
+    std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
+    const auto linked = std::ranges::find_if(all, is_there);
+    if (linked != all.end()) leave_out_known(*linked);
+    if (linked == all.end() || !impossible_.have_place(linked->constraints, *linked, HXL3_look::first))
+      found_.insert(found_.begin() + i++, tried);
+  }
+  return found_.size() < before;
+}
+
 void HXL3_contradictions::find_reasons() {
   std::erase_if(found_, [](const contradiction& each) {
     return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
@@ -629,8 +647,63 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
   radii_out_.move_all_to(lists.r_nodes);
 }
 
+namespace {
+
+// All that decides whether these can hold, as the application says it.
+std::vector<double> said_of(const std::vector<HXL3_v_node*>& some) {
+  constexpr double anything = std::numeric_limits<double>::quiet_NaN();  // is never the same
+  using enum HXL3_g_node_type;
+  constexpr std::uint32_t known_to_application =
+      HXL3_kind_bit(parametric_curve) | HXL3_kind_bit(spline_curve) | HXL3_kind_bit(parametric_surface) |
+      HXL3_kind_bit(sweep_surface);
+  std::vector<double> said;
+  const auto add_place = [&said](const HXL3_vec_3d& v) { said.insert(said.end(), {v.x, v.y, v.z}); };
+  const auto add = [&](const HXL3_g_node& g) {
+    const HXL3_set_g_node* set = g.home_set();
+    add_place(g.geometry->position());
+    add_place(g.geometry->direction());
+    said.insert(said.end(), {g.geometry->radius_or_none(), static_cast<double>(g.given_level()),
+                             set ? static_cast<double>(set->number) : 0.0});
+  };
+  for (HXL3_v_node* v : some) {
+    const HXL3_d_node* d = v->as_d_node();
+    const HXL3_dimension_data* data = d ? d->dimension_data() : nullptr;
+    if (!data || v->variable_link || data->has_parameter_nodes) return {anything};
+    said.insert(said.end(), {value_of(*d), static_cast<double>(data->alignment()),
+                             static_cast<double>(data->surface_orientation())});
+    for (const HXL3_g_node* end : HXL3_ends_of(*d)) {
+      if (!end) continue;
+      if (end->has_type(known_to_application)) return {anything};
+      said.push_back(data->half_space(*end->geometry));
+      add(*end);
+    }
+  }
+  return said;
+}
+
+}  // namespace
+
+void HXL3_contradictions::remember() {
+  for (contradiction& each : found_) each.said = said_of(each.few.constraints);
+}
+
+void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
+  const std::vector<contradiction> known = std::exchange(found_, {});
+  forget(lists);
+  const HXL3_phase_scope as_drawn(0);
+  std::ranges::copy_if(known, std::back_inserter(found_), [](const contradiction& each) {
+    return std::ranges::equal(each.said, said_of(each.few.constraints), HXL3_equal_lengths);
+  });
+}
+
+bool HXL3_contradictions::has_new() const {
+  return std::ranges::any_of(found_, [](const contradiction& each) { return each.said.empty(); });
+}
+
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
-  begin_again(lists);
+  put_back(lists);
+  found_.clear();
+  suspects_.clear();
   impossible_.forget();
   has_acquitted_ = false;
 }
@@ -638,10 +711,4 @@ void HXL3_contradictions::forget(HXL3_node_lists& lists) {
 void HXL3_contradictions::acquit_suspects() {
   suspects_.clear();
   has_acquitted_ = true;
-}
-
-void HXL3_contradictions::begin_again(HXL3_node_lists& lists) {
-  put_back(lists);
-  found_.clear();
-  suspects_.clear();
 }

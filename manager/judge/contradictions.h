@@ -44,9 +44,14 @@ class HXL3_contradictions {
   // What contradicts itself moves only for others, or where more of it holds than where it was drawn. False
   // when some has moved, from where it may be told differently; among many that isn't worth finding out.
   bool stay_where_nothing_is_gained(const HXL3_node_lists& lists) const;
+  // Once all have moved for it, some may have a place from here. False when there are none.
+  bool acquit_what_can_hold(const HXL3_node_lists& lists);
   void find_reasons();  // once all have their places
+  // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
+  void remember();
+  void forget_changed(HXL3_node_lists& lists);
+  bool has_new() const;  // that weren't known before this evaluation
   void forget(HXL3_node_lists& lists);
-  void begin_again(HXL3_node_lists& lists);  // with the same constraints: what has no place still has none
   bool is_empty() const { return found_.empty(); }
 
   // While the others are placed.
@@ -67,6 +72,7 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;  // that is to blame
     bool stays = false;                 // the node does, and what asks it to move is left out
     HXL3_v_node* left_out = nullptr;    // else only this one
+    std::vector<double> said = {};      // by the application, when it was told; empty before
 
     HXL3_linked_nodes core() const;
   };

@@ -10,8 +10,10 @@
 #include <tuple>
 #include <unordered_set>
 
+#include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/point_rings.h"
+#include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/mobility.h"
 #include "nodes/dimensions/d_node.h"
@@ -91,6 +93,20 @@ constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linke
 }
 
 }  // namespace
+
+HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among) {
+  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't
+  {
+    const HXL3_phase_scope as_drawn(0);
+    const auto missed = std::ranges::count_if(among.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
+    if (nearly_all * missed > std::ssize(among.constraints)) return HXL3_look::all;
+  }
+  const std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(some);
+  const auto is_told = [&ties](const HXL3_d_node* d) {
+    return std::ranges::find(ties, d, &HXL3_certain_tie::by) != ties.end();
+  };
+  return std::ranges::all_of(some.constraints, is_told) ? HXL3_look::all : HXL3_look::first;
+}
 
 bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
   return is_open_ring(some) || !find_two_gaps(some).empty() ||
@@ -172,10 +188,11 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       // What was added on the way there may not be needed. Mostly those that pull are enough.
       constraints pulling = find_pulling(few, linked);
       if (pulling.size() < few.size() && !have_place(pulling, linked, descents)) few.swap(pulling);
-      if (descents == HXL3_look::all) break;
+      if (descents != HXL3_look::first) break;
       leave_out_innocent(
           few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
-      descents = HXL3_look::all;
+      descents = HXL3_looks_worth_taking(joined_by(few, linked), linked.with_numbers());
+      if (descents == HXL3_look::first) break;
     }
   }
   start.put_back();
@@ -188,7 +205,9 @@ bool HXL3_impossible_few::find_many(constraints& some, const HXL3_linked_nodes& 
   const HXL3_kept_places start(linked.with_numbers());
   const auto have_found_place = [&] {
     return find_place(some, linked, HXL3_look::first) ||
-           (linked.constraints.size() <= many && find_place(some, linked, HXL3_look::all));
+           (linked.constraints.size() <= many &&
+            find_place(some, linked,
+                       HXL3_looks_worth_taking(joined_by(some, linked), linked.with_numbers())));
   };
   for (int i = 0; i < most_looks && have_found_place(); ++i) {
     const std::size_t before = some.size();

@@ -7,6 +7,11 @@
 #include "linked/linked_nodes.h"
 #include "place/joint_search.h"
 
+// How long a place for some is worth looking for. What held as it was drawn tells where the rest belongs:
+// where nearly all among them did, only the first looks are taken. But where shared directions and lengths
+// would tell a contradiction, and don't, there mostly is a place, however far.
+HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among);
+
 // Looks for constraints that can't hold together. It takes long to find out that some have no place, so that
 // is done for the few alone that are left in the end, and once.
 class HXL3_impossible_few {

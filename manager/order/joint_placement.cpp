@@ -36,7 +36,8 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
       if (HXL3_shift_across(block)) return true;
       if (!thoroughly && are_few) return HXL3_search_joint_place(block, HXL3_look::first);
       const bool looks_only_first = !thoroughly && block.constraints.size() > many;
-      return HXL3_search_joint_place(block, looks_only_first ? HXL3_look::first : HXL3_look::all);
+      return HXL3_search_joint_place(
+          block, looks_only_first ? HXL3_look::first : HXL3_looks_worth_taking(block, linked));
     });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));

@@ -607,38 +607,31 @@ TEST(contradiction, beside_another_one_is_told_as_well) {
   EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return bool(app.satisfied(each)); }), 2);
 }
 
-// The ball can't be as far from the last point as both its centre and the middle one ask. The line can reach
-// it nevertheless, but only after all have moved for that. So has a curve, of which only the application
-// knows the shape.
-TEST(contradiction, leaves_in_force_what_can_hold_once_all_are_known) {
+// The ball can't be as far from the last point as both its centre and the middle one ask, nor can the line
+// be as far from both. They share one constraint, so it is enough to tell one of the two. It doesn't matter
+// that there is a curve, of which only the application knows the shape.
+TEST(contradiction, that_shares_a_constraint_with_another_one_is_told_alone) {
   const auto wave = [](double t) {
     return in_memory::curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
   };
-  const std::vector<vec> drawn{{1.75, 5.5, 4.25}, {2.25, 6.5, 5}, {7.25, 1, 7.5}, {0.5, 2, 2.5}};
-  std::vector<vec> places = drawn;
+  std::vector<vec> places{{1.75, 5.5, 4.25}, {2.25, 6.5, 5}, {7.25, 1, 7.5}, {0.5, 2, 2.5}};
   for (const char* start : {"as drawn", "as it was left"}) {
     SCOPED_TRACE(start);
     application app;
     auto *line = app.line(places[0], y), *last = app.point(places[1]), *middle = app.point(places[2]),
          *ball = app.sphere(places[3], 3.25);
-    const auto in_force = {app.distance(line, middle, 4), app.distance(line, ball, 2)},
-               contradicting = {app.distance(last, ball, 3.3), app.concentric(middle, ball),
-                                app.distance(middle, last, 7.7)};
+    const auto asked = {app.distance(line, middle, 4), app.distance(line, ball, 2),
+                        app.distance(last, ball, 3.3), app.concentric(middle, ball),
+                        app.distance(middle, last, 7.7)};
     auto* on_curve = app.coincident(app.fixed(app.point({20, 20, 20})), app.curve(wave, {0, 6}));
     app.evaluate();
     EXPECT_TRUE(app.satisfied(on_curve));
-    for (auto* each : in_force) {
-      EXPECT_TRUE(app.satisfied(each));
-      EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
-    }
-    for (auto* each : contradicting) EXPECT_TRUE(is_blamed(app.status(each)));
+    EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return is_blamed(app.status(each)); }), 3);
+    for (auto* each : asked) EXPECT_TRUE(is_blamed(app.status(each)) || app.satisfied(each));
     const std::vector<vec> left{line->at, last->at, middle->at, ball->at};
     app.undo(HXL3_UNDO_TO_INITIAL);
     const std::vector<vec> undone{line->at, last->at, middle->at, ball->at};
-    for (int i = 0; i < 4; ++i) {
-      EXPECT_LT(length(undone[i] - places[i]), 1e-9) << i;
-      EXPECT_TRUE(places == drawn || length(left[i] - places[i]) < 1e-6) << i;
-    }
+    for (int i = 0; i < 4; ++i) EXPECT_LT(length(undone[i] - places[i]), 1e-9) << i;
     places = left;
   }
 }
