@@ -388,14 +388,19 @@ HXL3_moving_contact moving_contact(const HXL3_dimension_data& tangency, const HX
           HXL3_contact_of(tangency, g1, g2).value_or(*tangency.contact)};
 }
 
-// A point that is on the other one already meets it there, wherever the two met before.
-bool find_point_on(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                   HXL3_help_point& place1, HXL3_help_point& place2) {
+// What meets the other one already does so there, wherever the two met before.
+bool find_meeting(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
+                  HXL3_help_point& place1, HXL3_help_point& place2) {
   const bool has_point = g1.solving_kind() == kind::point || g2.solving_kind() == kind::point;
-  if (dimension.type() != HXL3_COINCIDENT || !has_point ||
-      HXL3_is_zero_length(distance(place1.point(), place2.point())))
-    return false;
-  const HXL3_nearest_places found = HXL3_find_nearest_places(HXL3_new_geo_3d(g1), HXL3_new_geo_3d(g2));
+  const bool is_distance = dimension.type() == HXL3_DISTANCE;
+  const bool shall_meet = is_distance ? HXL3_is_zero_length(dimension.value()) && !dimension.keeps_places &&
+                                            !dimension.has_parameter_nodes
+                                      : dimension.type() == HXL3_COINCIDENT && has_point;
+  if (!shall_meet || HXL3_is_zero_length(distance(place1.point(), place2.point()))) return false;
+  const auto measured = [&](const HXL3_geometry& g) {
+    return HXL3_new_geo_3d(g, is_distance && is_to_centre(dimension, g));
+  };
+  const HXL3_nearest_places found = HXL3_find_nearest_places(measured(g1), measured(g2));
   if (!HXL3_is_zero_length(found.apart)) return false;
   found.place(place1, place2);
   return true;
@@ -455,7 +460,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     return HXL3_help_placement::agreed;
   }
   const bool is_found = HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2);
-  if (is_found && find_point_on(dimension, g1, g2, place1, place2)) return HXL3_help_placement::agreed;
+  if (is_found && find_meeting(dimension, g1, g2, place1, place2)) return HXL3_help_placement::agreed;
   if (touches) {
     // Where curves nearly touch, the search may lose its way.
     const auto apart = [](const HXL3_help_point& a, const HXL3_help_point& b) {

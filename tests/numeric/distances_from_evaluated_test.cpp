@@ -476,6 +476,19 @@ TEST(distance_from_evaluated, of_nothing_leaves_all_outside_of_a_torus) {
     }
 }
 
+TEST(distance_from_evaluated, of_zero_is_told_as_solved_wherever_they_meet) {
+  const std::vector<vec> points{{0, 0, 0}, {3, 4, 1}, {6, -4, 2}, {9, 4, -1}, {12, -2, 3}, {9, -6, 1}};
+  for (const vec& from : {vec{2, 5, 5}, vec{11, 3, -4}, vec{7, -8, 1}, vec{3, 1, 8}})
+    for (const bool is_plane : {false, true}) {
+      application app;
+      auto* wire = app.fixed(app.spline({.degree = 3, .points = points}));
+      auto* other = is_plane ? app.plane(from, {0, 0.6, 0.8}) : app.point(from);
+      auto* distance = app.distance(wire, other, 0)->to_boundary();
+      app.evaluate();
+      EXPECT_EQ(app.status(distance), HXL3_D_SOLVED) << is_plane << ' ' << from.x;
+    }
+}
+
 curve_point wide_oval(double t) {
   const double c = std::cos(t), s = std::sin(t);
   return {{3 * c, 2 * s, 0}, {-3 * s, 2 * c, 0}, {-3 * c, -2 * s, 0}};
