@@ -386,6 +386,7 @@ bool HXL3_mobility::read_equations() {
   for (const HXL3_equation_system::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
   normal().read(system_);
+  std::ranges::fill(normal().held(), false);
   columns ignored(units_.size());
   normal().solve(damping, ignored);
   return true;
@@ -498,6 +499,8 @@ HXL3_mobility::columns HXL3_mobility::random_step(double length) {
 
 // As far as a pull leads where nothing resists it.
 HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
+  constexpr double hardly = 1e-6;
+  const columns pull = step;
   keep_what_is_free(step);
   double longest = 0.0;
   for (std::size_t i = 0; i < step.size(); ++i) {
@@ -508,7 +511,15 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
   for (double& column : step) column *= length / longest;
   columns back = step;  // what is at its end only goes that way
   for (double& column : back) column = -column;
-  return system_.shorten_to_limit(step) < system_.shorten_to_limit(back) ? back : step;
+  const columns whole = step;
+  const double part = system_.shorten_to_limit(step), part_back = system_.shorten_to_limit(back);
+  // Places at both ends of a curve would hold up everything, whichever way it goes: they stay there.
+  if (std::max(part, part_back) < hardly && system_.hold_at_limits(whole.data(), normal().held())) {
+    columns ignored(units_.size());
+    normal().solve(damping, ignored);
+    return lead_on(pull, length);
+  }
+  return part < part_back ? back : step;
 }
 
 // By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where

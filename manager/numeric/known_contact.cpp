@@ -3,6 +3,7 @@
 #include <ranges>
 #include <utility>
 
+#include "model/relations.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/special_rows.h"
 
@@ -38,6 +39,10 @@ void HXL3_known_contacts::read() {
   for (HXL3_v_node* constraint : constraints_) {
     HXL3_d_node* d = constraint->as_d_node();
     if (!d || !(d->is_coincident() || d->is_concentric())) continue;
+    if (d->joins_points()) {
+      HXL3_eq_elt::join(joined(*d->g_node_1()), joined(*d->g_node_2()));
+      continue;
+    }
     for (HXL3_g_node* end : d->ends())
       if (HXL3_g_node* other = d->other_end(end); other->type == kind::point || other->type == kind::line)
         contacts_.emplace(place_of(*end), contact{other, d});
@@ -55,6 +60,43 @@ std::vector<HXL3_known_contacts::contact> HXL3_known_contacts::on(const HXL3_g_n
   return found;
 }
 
+HXL3_known_contacts::point& HXL3_known_contacts::joined(HXL3_g_node& node) {
+  point& found = points_[&node];
+  found.node = &node;
+  return found;
+}
+
+bool HXL3_known_contacts::are_together(HXL3_g_node& a, HXL3_g_node& b) {
+  return HXL3_g_node::same_centre(a, b) || joined(a).find() == joined(b).find();
+}
+
+bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& on_circle) {
+  const auto is_known = [&system](HXL3_g_node& g) {
+    const HXL3_subdiagram_geometry_entry& entry = system.entry(g);
+    return entry.carrier->body.freedom_count() == 0 && entry.number.column < 0;
+  };
+  HXL3_g_node *end = on_circle.g_node_1(), *circle = on_circle.g_node_2();
+  if (end->type != kind::point) std::swap(end, circle);
+  if (end->type != kind::point || circle->type != kind::circle || !on_circle.is_coincident() ||
+      !is_known(*circle))
+    return false;
+  read();
+  const auto touches_there = [&](HXL3_g_node& other) {
+    return (other.type == kind::line || (other.type == kind::circle && &other < circle)) && is_known(other) &&
+           HXL3_geometries_tangent(*other.geometry, *circle->geometry, nullptr, nullptr);
+  };
+  HXL3_eq_elt* const first = joined(*end).first_member();
+  for (HXL3_eq_elt* each = first;;) {
+    for (const HXL3_h_node& half : static_cast<point*>(each)->node->h_nodes)
+      if (HXL3_g_node& other = *half.partner()->owner();
+          half.d_node().is_coincident() && touches_there(other)) {
+        system.add_row<HXL3_singular_tangent_row>(on_circle, other, false);
+        return true;
+      }
+    if (each = each->next_member(); each == first) return false;
+  }
+}
+
 bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency) {
   read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
@@ -67,7 +109,7 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
     const std::vector<contact> on_second = on(*second, is_point);
     for (const contact& on_first : on(*first, is_point))
       for (const contact& other : on_second) {
-        if (!HXL3_g_node::same_centre(*on_first.node, *other.node)) continue;
+        if (!are_together(*on_first.node, *other.node)) continue;
         const bool are_surfaces = first->geometry->is_surface() && second->geometry->is_surface();
         const bool is_plane_on_cylinder = first->type == kind::plane && second->type == kind::cylinder;
         if (second->type == kind::parametric_surface)

@@ -2,8 +2,10 @@
 
 #include <map>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
+#include "foundation/eq_elt.h"
 #include "nodes/dimensions/d_node.h"
 
 class HXL3_equation_system;
@@ -17,6 +19,9 @@ class HXL3_known_contacts {
 
   // False when there is no such contact.
   bool add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency);
+  // The same for a point that shall lie on a line and a circle, or two circles, which already touch each
+  // other. The second one by which it lies there says nothing new.
+  bool add_point(HXL3_equation_system& system, HXL3_d_node& on_circle);
 
  private:
   struct contact {
@@ -25,10 +30,16 @@ class HXL3_known_contacts {
   };
 
   void read();
+  struct point : HXL3_eq_elt {
+    HXL3_g_node* node = nullptr;
+  };
+  point& joined(HXL3_g_node& node);
+  bool are_together(HXL3_g_node& a, HXL3_g_node& b);
   // Points, or else lines, that lie on the geometry or on others in its place.
   std::vector<contact> on(const HXL3_g_node& geometry, bool are_points) const;
 
   std::span<HXL3_v_node* const> constraints_;
   bool is_read_ = false;
   std::multimap<std::pair<std::int32_t, const HXL3_g_node*>, contact> contacts_;  // by what they lie on
+  std::unordered_map<const HXL3_g_node*, point> points_;                          // by which others they join
 };

@@ -68,7 +68,8 @@ class row_assembly {
       system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
     } else if (is_as_drawn_ && d.is_dimension(HXL3_TANGENT) && d.common_plane()) {
       system_.add_row<HXL3_circle_tangency_row>(d);
-    } else if (!d.is_dimension(HXL3_TANGENT) || !contacts_.add_tangency(system_, d)) {
+    } else if (!(d.is_dimension(HXL3_TANGENT) ? contacts_.add_tangency(system_, d)
+                                              : contacts_.add_point(system_, d))) {
       HXL3_add_ordinary_row(system_, d);
     }
   }
