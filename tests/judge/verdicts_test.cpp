@@ -999,9 +999,9 @@ TEST(contradiction, in_a_long_row_of_loops_is_told_of_no_more_than_it_takes) {
 
 TEST(contradiction, may_have_only_numbers_to_blame) {
   application app;
-  auto *ring = app.ellipse(5 * x, z, x, 2, 1), *plane_across = app.plane(5 * x, x);
-  app.fixed(app.set({ring, plane_across}));
-  auto *a = app.distance(ring, plane_across, 2), *b = app.distance(ring, plane_across, 5);
+  auto *ring = app.ellipse(5 * x, z, x, 2, 1), *wall = app.plane(9 * x, x), *floor = app.plane(-4 * z, z);
+  app.fixed(app.set({ring, wall, floor}));
+  auto *a = app.distance(ring, wall, 2), *b = app.distance(ring, floor, 5);
   app.linear({{1, app.value_of(a)}, {-1, app.value_of(b)}});
   app.evaluate();
   for (auto* each : {a, b}) EXPECT_TRUE(is_blamed(app.status(each)));
