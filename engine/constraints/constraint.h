@@ -28,6 +28,9 @@ struct eng_c::constraint_data {
   bool is_left_out = false;  // since it contradicts others
 };
 
+// After the last evaluation, whatever was found before.
+ZYR_dim_status status_in_solver(eng_d& dimension);
+
 // Who asks for something else, and when somebody last did: a later change has a greater number.
 void note_change(eng_c* constraint);
 int last_change(eng_c* constraint);

@@ -85,11 +85,12 @@ void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
   enter_or_leave(this, mode, with_dimension);
 }
 
-ZYR_dim_status eng_d::get_status() {
-  package_solver* const solver = solver_of(this);
-  if (const auto known = status_in_contradiction(this)) return *known;
-  if (solver == nullptr || as_constraint->node == nullptr) return ZYR_NOTHING_TO_REPORT;
-  switch ((*solver)->status(as_constraint->node)) {
+ZYR_dim_status eng_d::get_status() { return status_in_contradiction(this).value_or(status_in_solver(*this)); }
+ZYR_dim_status status_in_solver(eng_d& dimension) {
+  package_solver* const solver = solver_of(&dimension);
+  d_node* const node = dimension.as_constraint->node;
+  if (solver == nullptr || node == nullptr) return ZYR_NOTHING_TO_REPORT;
+  switch ((*solver)->status(node)) {
     case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;
     case HXL3_D_NOT_CONSISTENT: return ZYR_NOT_CONSISTENT;
     case HXL3_D_NOT_CHANGED: return ZYR_NOT_CHANGED;

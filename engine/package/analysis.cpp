@@ -35,7 +35,7 @@ verdict read_verdict(eng_s* package) {
       continue;
     }
     eng_d* const dimension = static_cast<eng_d*>(each);
-    const ZYR_dim_status status = dimension->get_status();
+    const ZYR_dim_status status = status_in_solver(*dimension);
     // Between what can't move, the solver leaves constraints alone: they may hold.
     const bool is_unchanged = status == ZYR_NOT_CHANGED && !holds(dimension);
     if (status != ZYR_OVER_DEFINED && status != ZYR_NOT_CONSISTENT && !is_unchanged) continue;
@@ -84,8 +84,18 @@ finding analyse(eng_s* package) {
   return found.unsatisfied;
 }
 
+finding analyse_all(eng_s* package) {
+  finding result = analyse(package);
+  for (const contradiction& known : package->as_package->contradictions) {
+    const auto& [constraints, statuses] = known.found;
+    for (std::size_t i = 0; i < constraints.size() && !known.state.empty(); ++i)
+      if (!contains(result.constraints, constraints[i])) add(result, constraints[i], statuses[i]);
+  }
+  return result;
+}
+
 int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  const finding found = ::analyse(this);
+  const finding found = analyse_all(this);
   statuses = new_array(found.statuses, n);
   constraints = new_array(found.constraints, n);
   return 0;

@@ -167,6 +167,11 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   const finding found{{constraints, constraints + n}, {statuses, statuses + n}};
   const auto changes = [&] {
     if (has_text(SHPPO) || is_sequential() != 0) return false;
+    const auto is_left_out = [](eng_c* each) { return each->as_constraint->is_left_out; };
+    if (std::ranges::any_of(found.constraints, is_left_out)) {  // by a solve
+      take_up_all(this);
+      return true;
+    }
     if (eventually_convert_distances() != 0) return true;
     return may_release(this) && (make_rigid(found) || leave_out_least_important(this, found));
   };

@@ -113,11 +113,7 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 }
 
 bool report_failed(eng_s* package) {
-  finding found = analyse(package);  // which may relax the package, and move something
-  for (const contradiction& known : package->as_package->contradictions) {
-    std::ranges::copy(known.found.constraints, std::back_inserter(found.constraints));
-    std::ranges::copy(known.found.statuses, std::back_inserter(found.statuses));
-  }
+  finding found = analyse_all(package);  // which may relax the package, and move something
   for (eng_c*& each : found.constraints) each = told_as(each);
   package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;

@@ -82,8 +82,6 @@ TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
   cad.solve();
   eng_s& assembly = *cad.assembly()->package();
-  assembly.annuler();
-  EXPECT_EQ(cad.to_right->dimension->is_ignored(), 0);
   int n = 0, gives_up = 0, n_rules = 0;
   do {
     ZYR_dim_status* statuses;
