@@ -108,9 +108,9 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 //
 // Geometry that gets its first constraints comes to where the others stand, and these stay if they can.
 //
-// As a rule, geometry that has a choice starts from where its neighbours carry it. With
-// HXL3_EVALUATE_NO_PROPAGATION it starts from where it is, and with HXL3_EVALUATE_RELAXATION what could be
-// placed one after the other mostly is placed all at once, so that all share the movement.
+// As a rule, what has to move goes along with what carries it, and stays on its side. With
+// HXL3_EVALUATE_NO_PROPAGATION it starts from where it is, on the side where it is there, and with
+// HXL3_EVALUATE_RELAXATION what could be placed one by one mostly is placed at once: all share the movement.
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
 // For a model in which only values have changed. A light one tells as much as a full one: what became of
