@@ -39,32 +39,41 @@ bool fails(eng_c* constraint) {
 
 // --- What it depends on ---
 
-void add_state(eng_s* package, eng_d& dimension, std::vector<double>& state) {
-  const dimension_check found = check(dimension);
-  state.insert(state.end(), {found.asked, double(found.fault), double(dimension.get_cb_info()),
-                             double(dimension.get_priority())});
-  for (eng_n* end : {dimension.as_dimension->first, dimension.as_dimension->second}) {
-    eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
-    state.push_back(package->as_package->solver->holds(body == nullptr ? end : body));
-  }
-}
-// How its ends lie to each other.
-void add_places(eng_d& dimension, std::vector<double>& state) {
-  const measurement now = measure(dimension);
-  const HXL3_vec_3d way = now.second.point - now.first.point;
-  const double size = tolerances().size;  // for directions
-  state.insert(state.end(), {length(way), dot(way, now.first.direction), dot(way, now.second.direction),
-                             size * dot(now.first.direction, now.second.direction)});
-}
-
 std::vector<double> state_of(eng_s* package, const contradiction& known) {
   std::vector<double> state;
-  for (eng_c* each : known.found.constraints)
-    if (!is_fix(each)) add_state(package, *static_cast<eng_d*>(each), state);
-  for (eng_c* each : known.left_out) {
-    if (!is_fix(each)) add_places(*static_cast<eng_d*>(each), state);
+  for (eng_c* each : known.found.constraints) {
+    if (is_fix(each)) continue;
+    eng_d& dimension = *static_cast<eng_d*>(each);
+    state.push_back(value_of_host(dimension).value_or(dimension.value()));
+    state.push_back(dimension.get_cb_info());
+    state.push_back(dimension.get_priority());
+    for (eng_n* end : {dimension.as_dimension->first, dimension.as_dimension->second}) {
+      eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
+      state.push_back(package->as_package->solver->holds(body == nullptr ? end : body));
+    }
   }
   return state;
+}
+
+std::vector<double> places_of(const contradiction& known) {
+  std::vector<double> places;
+  for (eng_c* each : known.left_out) {
+    if (is_fix(each)) continue;
+    const measurement now = measure(*static_cast<eng_d*>(each));
+    const HXL3_vec_3d way = now.second.point - now.first.point;
+    const double size = tolerances().size;  // for directions
+    places.insert(places.end(), {length(way), dot(way, now.first.direction), dot(way, now.second.direction),
+                                 size * dot(now.first.direction, now.second.direction)});
+  }
+  return places;
+}
+bool are_same(const std::vector<double>& a, const std::vector<double>& b) {
+  return std::ranges::equal(a, b, [](double x, double y) { return std::abs(x - y) <= tolerances().linear; });
+}
+
+void remember_state(eng_s* package, contradiction& known) {
+  known.state = state_of(package, known);
+  known.places = places_of(known);
 }
 
 bool has_changed(eng_s* package, const contradiction& known) {
@@ -72,9 +81,8 @@ bool has_changed(eng_s* package, const contradiction& known) {
     return each->as_constraint->is_left_out && !contains(known.left_out, each);
   };
   return known.has_lost_one || std::ranges::any_of(known.found.constraints, is_missing) ||
-         std::ranges::none_of(known.left_out, fails) ||
-         !std::ranges::equal(state_of(package, known), known.state,
-                             [](double a, double b) { return std::abs(a - b) <= tolerances().linear; });
+         std::ranges::none_of(known.left_out, fails) || state_of(package, known) != known.state ||
+         (package->as_package->is_moved_by_hand && !are_same(places_of(known), known.places));
 }
 
 void take_up(eng_s* package, eng_c* constraint) {
@@ -125,7 +133,7 @@ bool present_solve::take_up_changed() {
   bool result = false;
   for (std::size_t i = 0; i < all.size();) {
     contradiction& known = all[i];
-    if (known.state.empty()) known.state = state_of(package_, known);
+    if (known.state.empty()) remember_state(package_, known);
     const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
     if (std::ranges::any_of(known.left_out, was_taken_up) || !has_changed(package_, known)) {
       ++i;
@@ -144,13 +152,14 @@ bool present_solve::take_up_changed() {
 
 void present_solve::end(bool has_failed) {
   has_ended_ = true;
+  package_->as_package->is_moved_by_hand = false;
   auto& all = package_->as_package->contradictions;
   for (contradiction& known : all) {
     // What a fix constraint has let go is held where it is now.
     for (eng_c* each : known.left_out)
       if (is_fix(each)) take_up(package_, each);
     std::erase_if(known.left_out, is_fix);
-    known.state = state_of(package_, known);
+    remember_state(package_, known);
     for (eng_c* each : known.left_out)
       for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
         has_failed ? marked->unset_ignored() : marked->set_ignored();
@@ -160,10 +169,11 @@ void present_solve::end(bool has_failed) {
 
 std::optional<ZYR_dim_status> status_in_contradiction(eng_c* constraint) {
   if (constraint->inpaq() == nullptr) return std::nullopt;
-  for (const auto& [found, left_out, state, has_lost_one] : constraint->inpaq()->as_package->contradictions) {
-    const auto place = std::ranges::find(found.constraints, constraint) - found.constraints.begin();
-    if (place < std::ssize(found.constraints)) return found.statuses[static_cast<std::size_t>(place)];
-    if (contains(left_out, constraint)) return ZYR_OVER_DEFINED;  // with its group
+  for (const contradiction& known : constraint->inpaq()->as_package->contradictions) {
+    const auto& [constraints, statuses] = known.found;
+    const auto place = std::ranges::find(constraints, constraint) - constraints.begin();
+    if (place < std::ssize(constraints)) return statuses[static_cast<std::size_t>(place)];
+    if (contains(known.left_out, constraint)) return ZYR_OVER_DEFINED;  // with its group
   }
   return std::nullopt;
 }
