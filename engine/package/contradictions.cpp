@@ -60,10 +60,8 @@ std::vector<double> places_of(const contradiction& known) {
   for (eng_c* each : known.left_out) {
     if (is_fix(each)) continue;
     const measurement now = measure(*static_cast<eng_d*>(each));
-    const HXL3_vec_3d way = now.second.point - now.first.point;
-    const double size = tolerances().size;  // for directions
-    places.insert(places.end(), {length(way), dot(way, now.first.direction), dot(way, now.second.direction),
-                                 size * dot(now.first.direction, now.second.direction)});
+    places.push_back(now.measured);
+    places.push_back(tolerances().size * dot(now.first.direction, now.second.direction));
   }
   return places;
 }

@@ -18,9 +18,9 @@ struct finding {
 
 struct contradiction {
   finding found;                 // all that take part
-  std::vector<eng_c*> left_out;  // of these
+  std::vector<eng_c*> left_out;  // some of these
   std::vector<double> state;     // what is asked of all these, once the rest has its place
-  std::vector<double> places;    // how the ends of what was left out lie to each other then
+  std::vector<double> places;    // what its ends measured then
   bool has_lost_one = false;     // which has left the package
 };
 
