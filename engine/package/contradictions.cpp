@@ -93,23 +93,24 @@ void take_up(eng_s* package, eng_c* constraint) {
 
 bool leave_out_least_important(eng_s* package, const finding& found) {
   const bool may_free = MODE_SOLVE >= 2;  // what is fixed
-  std::vector<eng_c*> candidates;
+  std::vector<eng_c*> candidates, failing;
   for (eng_c* each : found.constraints)
     if (priority_of(each) > 0 && (may_free || !is_fix(each))) candidates.push_back(each);
-  if (candidates.empty()) return false;
-
-  std::vector<eng_c*> failing;
   std::ranges::copy_if(candidates, std::back_inserter(failing), fails);
+  if (failing.empty()) return false;
+
   if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
-  // What held before isn't wrong; and of what didn't, the solver knows what is enough to leave out.
+  // What held before isn't wrong. Of what didn't, the solver has found out what is enough to leave out; else
+  // the last one that was changed goes.
   const auto rank = [&failing](eng_c* each) {
     return std::tuple(priority_of(each), fails(each), contains(failing, each));
   };
-  eng_c* const first = *std::ranges::max_element(
-      candidates, {}, [&](eng_c* each) { return std::tuple_cat(rank(each), std::tuple(last_change(each))); });
-  contradiction known{found, {}, {}};
+  const auto full_rank = [&rank](eng_c* each) { return std::pair(rank(each), last_change(each)); };
+  eng_c* const first = *std::ranges::max_element(candidates, {}, full_rank);
+  const auto greatest = rank(first);
+  contradiction known{.found = found};
   for (eng_c* each : candidates) {
-    const bool goes = each == first || (rank(each) == rank(first) && contains(failing, each));
+    const bool goes = each == first || (contains(failing, each) && rank(each) == greatest);
     if (!goes || contains(known.left_out, each)) continue;
     for (eng_c* member : all_of(each)) known.left_out.push_back(member);
   }
@@ -159,8 +160,12 @@ void present_solve::end(bool has_failed) {
     std::erase_if(known.left_out, is_fix);
     remember_state(package_, known);
     for (eng_c* each : known.left_out)
-      for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
-        has_failed ? marked->unset_ignored() : marked->set_ignored();
+      for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique()) {
+        if (has_failed)
+          marked->unset_ignored();
+        else
+          marked->set_ignored();
+      }
   }
   std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });
 }

@@ -17,11 +17,11 @@ struct finding {
 };
 
 struct contradiction {
-  finding found;                 // all that take part
-  std::vector<eng_c*> left_out;  // some of these
-  std::vector<double> state;     // what is asked of all these, once the rest has its place
-  std::vector<double> places;    // what its ends measured then
-  bool has_lost_one = false;     // which has left the package
+  finding found;                      // all that take part
+  std::vector<eng_c*> left_out = {};  // some of these
+  std::vector<double> state = {};     // what is asked of all these, once the rest has its place
+  std::vector<double> places = {};    // what was measured then of what was left out
+  bool has_lost_one = false;          // which has left the package
 };
 
 // Leaves out what matters least of what was found, and answers whether something may go. What the solver has
