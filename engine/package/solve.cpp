@@ -142,7 +142,8 @@ bool solve_at_once(eng_s* package) {
     return package->solve_optimize() != 0;
   };
   bool has_failed = fails();
-  if (has_failed && std::ranges::any_of(elements_of(package), is_extra)) {
+  const bool has_left_any_out = has_failed || !package->as_package->contradictions.empty();
+  if (has_left_any_out && std::ranges::any_of(elements_of(package), is_extra)) {
     package->restore();  // as the next solve will find it
     has_failed = fails();
   }
