@@ -51,6 +51,8 @@
 // What they throw passes through solve() to the host, and the package is left as it was, except for what has
 // moved.
 
+#include <iosfwd>
+
 // Beside this file, whatever else is in the host's include path.
 #include "../platform/api.h"
 #include "../platform/errors.h"
@@ -75,6 +77,7 @@ class d_node;
 class eng_stmp;
 class fichier_points;
 class g_node;
+class ZYRDimensionSystem3;
 
 struct vector_3D {
   double x;
@@ -231,8 +234,8 @@ class HXL3_API eng_a {
   void init_matrices();  // a drag begins
   // How the hand has moved since the last step, in the coordinates of the model; null: no drag. The steps add
   // up from where the drag began. So what the constraints have held back catches up when they let it, and a
-  // hand that turns does so about where it is itself, not about where the part has stayed. A step that
-  // nothing has followed doesn't count.
+  // hand that turns does so about where it is itself, not about where the part has stayed. Only a step that
+  // clashes (EngineBasicClash) doesn't count.
   void set_matrice_draggante(double* step);
   double* matrice_draggante();                  // all steps together
   double* cur_matrice_draggante();              // the last one
@@ -1001,7 +1004,7 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
   // Up to four values that a distance or tangency to round geometry could have.
   virtual int possible_values(double* values, int* codes, int* sides);
   virtual int delta(eng_d* other);  // 0: the same constraint
-  virtual int specified_value();    // 1 once a value was set
+  virtual int specified_value();    // 1 once a value was set or measured
   virtual int has_a_value();
   virtual int has_an_orientation();
   virtual int has_a_halfspace();
@@ -1188,7 +1191,12 @@ HXL3_API int fichier_trace(int level);  // whether to trace: -1 always, 0 if at 
 HXL3_API void fichier_trace(int kind, void* value, int newline);  // 0 text, 1 double, 2 int, 4 pointer
 HXL3_API void fichier_trace(const char* a, const char* b, const char* c);
 HXL3_API void fichier_trace_hist(const char* text, void* p1, void* p2, void* p3, void* p4);
+HXL3_API std::ofstream* fichier_mov(int mode);  // motions; lent, null unless open. 0 opens it when tracing
 HXL3_API void close_fichier_mov();
+// Where a curve or surface was evaluated: a new stream, which the host deletes.
+HXL3_API std::ofstream* fichier_surface(void* element, const char* text);
+// The whole model of a solver, before an evaluation ('1') or after it ('2'), if TRACE_HXL asks for that.
+HXL3_API void fichier_trace_hxl(ZYRDimensionSystem3* solver, char moment);
 HXL3_API void passage(const char* text, void* element, void* dimension, double* u, double* v);
 HXL3_API void passage(void* element, double* u, double* v, double* p, double* du, double* dv, double* duu,
                       double* duv, double* dvv);

@@ -170,7 +170,10 @@ void eng_d::value(eng_cn* first, eng_cn* second) {
 double eng_d::setvalue(double value) {
   return type() == ZYR_ANGLE ? value - std::floor(value / (2 * pi)) * 2 * pi : value;
 }
-int eng_d::specified_value() { return as_dimension->is_specified; }
+int eng_d::specified_value() {
+  const bool has_value = type() == ZYR_DISTANCE || type() == ZYR_ANGLE;
+  return as_dimension->is_specified || (has_value && is_measured(value()));
+}
 int eng_d::has_a_value() {
   const ZYR_type_cst asked = UTexceptCone();
   return asked == ZYR_DISTANCE || asked == ZYR_ANGLE;

@@ -132,7 +132,7 @@ void curve_chain::move(double (*matrix)[4]) {
 
 void curve_chain::trace_joins(eng_n* element) const {
   if (TRACE_ON == nullptr || size() < 1) return;
-  std::ofstream out = fichier_surface(element, "disc");
+  std::ofstream out = open_samples(element, "disc");
   const auto kind_of = [this](int i) {
     return pieces_[i].kind == 1 ? "line" : pieces_[i].kind == 0 ? "curved" : "not_specified";
   };

@@ -315,11 +315,18 @@ void eng_n::set_uptodate_in_HXL() {
 
 void eng_n::resetnode() {}
 void eng_n::setg(void* solver, void* node) {
+  if (node != nullptr) {
+    as_element->nodes[solver] = node;
+    return;
+  }
+  as_element->nodes.erase(solver);
   for (package_solver* each : as_element->solvers) {
-    if (each->get() == solver && node == nullptr) return each->forget(this);
+    if (each->get() == solver) return each->forget(this);
   }
 }
 void* eng_n::getg(void* solver) {
+  if (const auto found = as_element->nodes.find(solver); found != as_element->nodes.end())
+    return found->second;
   for (package_solver* each : as_element->solvers) {
     if (each->get() == solver) return each->node_of(this);
   }

@@ -5,6 +5,7 @@
 // Whatever refers to an element is listed here, so that nothing dangles when the host deletes it: the
 // destructor goes through the lists and takes it out of each.
 
+#include <map>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -32,6 +33,7 @@ struct eng_n::element_data {
   std::vector<eng_d*> hinge_of;          // angles that turn about it
   std::vector<eng_s*> packages;          // that have it in their tables
   std::vector<package_solver*> solvers;  // in which it has a node
+  std::map<void*, void*> nodes;          // in solvers, where the host has recorded them itself
   std::vector<extrapaq*> copies;         // for constraints of outer packages; they end with it
 };
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
-#include <initializer_list>
+#include <iomanip>
 
 #include "engine/elements/element.h"
 #include "engine/host/settings.h"
@@ -30,17 +30,30 @@ HXL3_surface_evaluation carried_on(const HXL3_surface_evaluation& s, double u, d
           s.vv};
 }
 
-void write_line(std::ostream& out, int precision, const char* label, const char* gap,
-                std::initializer_list<HXL3_vec_3d> vectors) {
-  out.precision(precision);
-  out << label;
-  const char* separator = "";
-  for (const HXL3_vec_3d& vector : vectors)
-    for (const double x : {vector.x, vector.y, vector.z}) {
-      out << separator << (std::abs(x) < 1e-10 ? 0.0 : x);
-      separator = gap;
-    }
-  out << '\n';
+struct coordinates {
+  HXL3_vec_3d of;
+  const char* gap;
+};
+std::ostream& operator<<(std::ostream& out, const coordinates& c) {
+  const auto shown = [](double x) { return std::abs(x) < 1e-10 ? 0.0 : x; };
+  return out << shown(c.of.x) << c.gap << shown(c.of.y) << c.gap << shown(c.of.z);
+}
+
+void write_curve_sample(std::ostream& out, double t, const HXL3_surface_evaluation& s, double zone) {
+  const auto line = [](const HXL3_vec_3d& v) { return coordinates{v, "   "}; };
+  out << std::setprecision(14) << "u   : " << t << "     \n"
+      << std::setprecision(11) << "p   : " << line(s.point) << '\n'
+      << std::setprecision(9) << "1st : " << line(s.u) << '\n'
+      << std::setprecision(7) << "2nd : " << line(s.uu) << '\n'
+      << std::setprecision(10) << "zone : " << zone << "\n\n";
+}
+
+void write_surface_sample(std::ostream& out, double u, double v, const HXL3_surface_evaluation& s) {
+  const auto line = [](const HXL3_vec_3d& w) { return coordinates{w, "  "}; };
+  out << std::setprecision(14) << "u,v : " << u << "   " << v << "     \n"
+      << std::setprecision(11) << "p   : " << line(s.point) << "    \n"
+      << std::setprecision(9) << "1st : " << line(s.u) << "       " << line(s.v) << "    \n"
+      << std::setprecision(7) << "2nd : " << line(s.uu) << "  " << line(s.uv) << "  " << line(s.vv) << "\n\n";
 }
 
 HXL3_surface_evaluation moved(const HXL3_transform_3d& motion, const HXL3_surface_evaluation& evaluation) {
@@ -88,26 +101,15 @@ void fichier_points::record_moved(const HXL3_surface_evaluation& evaluation, dou
 
 void fichier_points::trace(eng_n* whole) const {
   if (TRACE_ON == nullptr || samples_.empty()) return;
-  std::ofstream out = fichier_surface(whole, "comp");
+  std::ofstream out = open_samples(whole, "comp");
   out << (is_surface_ ? " Nombre de points pour la surface        : "
                       : " Nombre de points pour la courbe         : ")
       << samples_.size() << "\n Nombre d`interrogation(s) redondante(s) : " << n_found_ << "\n\n";
   for (const auto& [at, recorded] : samples_) {
     const HXL3_surface_evaluation s = moved(motion(), recorded.by_host);
-    out.precision(14);
-    if (is_surface_) {
-      out << "u,v : " << at.first << "   " << at.second << "     \n";
-      write_line(out, 11, "p   : ", "  ", {s.point});
-      write_line(out, 9, "1st : ", "  ", {s.u, s.v});
-      write_line(out, 7, "2nd : ", "  ", {s.uu, s.uv, s.vv});
-    } else {
-      out << "u   : " << at.first << "     \n";
-      write_line(out, 11, "p   : ", "   ", {s.point});
-      write_line(out, 9, "1st : ", "   ", {s.u});
-      write_line(out, 7, "2nd : ", "   ", {s.uu});
-      out.precision(10);
-      out << "zone : " << recorded.reach.u << '\n';
-    }
-    out << '\n';
+    if (is_surface_)
+      write_surface_sample(out, at.first, at.second, s);
+    else
+      write_curve_sample(out, at.first, s, recorded.reach.u);
   }
 }

@@ -23,8 +23,23 @@ std::vector<void*> objects_of(const std::vector<eng_n*>& elements) {
   return objects;
 }
 
-bool clashes(eng_s* package, const std::vector<eng_n*>& moved) {
-  if (TOPO == 0 || moved.empty()) return false;
+// --- What becomes of a step, as traces tell it ---
+
+void trace(const char* text) {
+  if (fichier_trace(0) != 0) fichier_trace(text, nullptr, nullptr);
+}
+void trace(const char* title, const HXL3_transform_3d& motion) {
+  if (fichier_trace(0) == 0) return;
+  double matrix[4][4];
+  motion.to_4x4(matrix);
+  trace_matrice(16, *matrix, title, nullptr, nullptr);
+}
+
+bool looks_for_clashes() { return TOPO != 0 && host::functions.basic_clash != nullptr; }
+
+bool clashes(eng_s* package, const std::vector<eng_n*>& moved, const char* text) {
+  if (!looks_for_clashes() || moved.empty()) return false;
+  trace(text);
   std::vector<void*> their_objects = objects_of(moved);
   std::vector<void*> all = objects_of(elements_of(package));
   return host::clash(their_objects, all, false);
@@ -35,11 +50,19 @@ class hand {
  public:
   hand() : root_(*REFENGINE->as_root) {}
   const HXL3_transform_3d& step() const { return root_.step; }
+  HXL3_transform_3d all_steps() const { return has_matrix() ? root_.drag : HXL3_transform_3d(); }
   void take_back() {
-    if (MODE_DRAG == DRAG_BY_MATRIX) root_.drag = root_.drag * root_.step.inverse();
+    if (has_matrix()) root_.drag = root_.drag * root_.step.inverse();
+  }
+  void trace_step(const char* title, const char* title_of_inverse) const {
+    if (!has_matrix()) return;
+    trace(title, root_.step);
+    trace(title_of_inverse, root_.step.inverse());
   }
 
  private:
+  static bool has_matrix() { return MODE_DRAG == DRAG_BY_MATRIX; }
+
   eng_a::root_data& root_;
 };
 
@@ -69,7 +92,10 @@ void move(eng_n* element, const HXL3_transform_3d& motion) {
 void drag_freely(eng_s* package, eng_n* body, hand& by) {
   if (MODE_DRAG != DRAG_BY_MATRIX) return;
   move(body, by.step());
-  if (clashes(package, {body})) move(body, by.step().inverse());
+  if (!clashes(package, {body}, " ->  (la pi\350ce manipul\351e est non contrainte) analyse de clash"))
+    return;  // the text is in Latin-1
+  move(body, by.step().inverse());
+  trace("            et inverse m3d apres clash =", by.step().inverse());
 }
 
 // The hand takes a body by its middle, so the solver gets to know all of it: what constraints end on may lie
@@ -118,19 +144,24 @@ std::vector<eng_n*> moved_elements(eng_s* package) {
   return moved;
 }
 
+void undo(eng_s* package) {
+  forget_motions(package);
+  const current_evaluation scope(package, current_evaluation::motions::kept);
+  (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
+}
+
 // Answers whether anything has followed the hand. Where nothing can, the hand goes on alone: what it holds
 // follows again once it has come back, or has found a way round.
 bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HXL3_drag_mode mode) {
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   HXL3_drag_result result = HXL3_DRAG_FAILED;
-  const current_evaluation scope(package, current_evaluation::motions::kept);
-  if (MODE_DRAG == DRAG_BY_MATRIX) {
+  if (const current_evaluation scope(package, current_evaluation::motions::kept);
+      MODE_DRAG == DRAG_BY_MATRIX) {
     // The built-in solver adds up the steps itself.
-    const HXL3_transform_3d& motion = solver.solver_kind() == 1 ? by.step() : REFENGINE->as_root->drag;
+    const HXL3_transform_3d motion = solver.solver_kind() == 1 ? by.step() : by.all_steps();
     double matrix[4][4];
     motion.to_4x4(matrix);
     const bool shifts = REFENGINE->type_de_la_matrice(matrix) != 0;
-    trace_matrice(16, *matrix, " ==> entree dragging avec m3d = ", nullptr, nullptr);
     solver.dynamic_evaluate(static_cast<int>(nodes.size()), nodes.data(), matrix, &result,
                             shifts ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, HXL3_DRAG_POSSIBLE);
   } else {
@@ -139,28 +170,33 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HX
     solver.dynamic_evaluate(nodes[0], point, direction, &result, mode, HXL3_DRAG_POSSIBLE);
   }
   const bool may_stand_still = mode == HXL3_DRAG_MAXIMUM_MOVE;  // nobody tries again
-  return result == HXL3_DRAG_SUCCEEDED && (may_stand_still || !moved_elements(package).empty());
-}
-
-void undo(eng_s* package) {
-  forget_motions(package);
-  const current_evaluation scope(package, current_evaluation::motions::kept);
-  (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
+  if (result == HXL3_DRAG_SUCCEEDED && (may_stand_still || !moved_elements(package).empty())) return true;
+  undo(package);
+  forget_motions(package);  // the solver has told of going back where nothing had moved
+  return false;
 }
 
 void drag(eng_s* package, std::vector<g_node*>& nodes, hand& by) {
-  bool has_followed = false;
-  for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE}) {
-    has_followed = try_to_drag(package, nodes, by, mode);
-    if (has_followed) break;
-    undo(package);
-    forget_motions(package);  // the solver has told of going back where nothing had moved
+  trace(" ");
+  trace(" ==> entree dragging avec m3d = ", by.all_steps());
+  trace("     ------------------------");
+  if (!try_to_drag(package, nodes, by, HXL3_DRAG_MINIMUM_MOVE)) {
+    by.trace_step("    drag failed avec smm, cur_matrice draggante =",
+                  "            et inverse cur_matrice draggante =");
+    trace("   deuxieme essai avec sm = smM");
+    const bool is_solved = try_to_drag(package, nodes, by, HXL3_DRAG_MAXIMUM_MOVE);
+    if (!is_solved || moved_elements(package).empty()) {
+      trace(" ->  echec definitif drag");
+      by.trace_step("     avec smm, cur_matrice draggante =", "     et inverse  cur_matrice draggante =");
+      if (!is_solved) by.take_back();
+      return;
+    }
   }
-  if (!has_followed) return by.take_back();
+  trace(" ->  succes drag");
 
   const std::vector<eng_n*> moved = moved_elements(package);
   apply_motions(package);
-  if (clashes(package, moved)) {
+  if (clashes(package, moved, " ->  analyse de clash")) {
     undo(package);
     apply_motions(package);
     by.take_back();
@@ -171,7 +207,8 @@ void drag(eng_s* package, std::vector<g_node*>& nodes, hand& by) {
 }  // namespace
 
 void look_for_clashes_at_start(eng_s* package) {
-  if (TOPO == 0 || elements_of(package).empty()) return;
+  if (!looks_for_clashes() || elements_of(package).empty()) return;
+  trace(" ->  analyse des clashs INITIAUX");
   std::vector<void*> all = objects_of(elements_of(package));
   host::clash(all, all, true);
 }

@@ -145,8 +145,7 @@ void eng_s::trace_mov(eng_n* element, double (*matrix)[4]) {
 
 // --- Evaluations of curves and surfaces ---
 
-std::ofstream fichier_surface(eng_n* element, const char* text) {
-  if (element == nullptr) return {};
+std::ofstream open_samples(eng_n* element, const char* text) {
   const ZYR_type_elem kind = element->identify();
   std::string name = QIRA;
   name += kind == ZYR_SWEPT_SURFACE ? "/surf_ex" : kind == ZYR_CURVE ? "/curv_3D" : "/surf_3D";
@@ -155,9 +154,13 @@ std::ofstream fichier_surface(eng_n* element, const char* text) {
   return std::ofstream(name, std::ios::app);
 }
 
+std::ofstream* fichier_surface(void* element, const char* text) {
+  return element == nullptr ? nullptr : new std::ofstream(open_samples(static_cast<eng_n*>(element), text));
+}
+
 void passage(const char* text, void* element, void* dimension, double* u, double* v) {
   if (element == nullptr) return;
-  std::ofstream out = fichier_surface(static_cast<eng_n*>(element), nullptr);
+  std::ofstream out = open_samples(static_cast<eng_n*>(element), nullptr);
   if (text != nullptr) out << "  " << text << "  element :" << element;
   if (dimension != nullptr) {
     out << "  dim :" << dimension;
@@ -173,7 +176,7 @@ void passage(const char* text, void* element, void* dimension, double* u, double
 void passage(void* element, double* u, double* v, double* p, double* du, double* dv, double* duu, double* duv,
              double* dvv) {
   if (element == nullptr) return;
-  std::ofstream out = fichier_surface(static_cast<eng_n*>(element), nullptr);
+  std::ofstream out = open_samples(static_cast<eng_n*>(element), nullptr);
   out.precision(9);
   out << '\n';
   if (u != nullptr && v != nullptr) out << "    u,v   : " << *u << "   " << *v << '\n';

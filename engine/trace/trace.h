@@ -14,14 +14,8 @@ inline bool traces_in_detail() { return fichier_trace(2) != 0; }
 // What the package works with, whose kind names the files.
 extern ZYRDimensionSystem3* DSP_COURANT;
 
-// The movement file; mode 0 opens it when traces are on. Null when it isn't open.
-std::ofstream* fichier_mov(int mode);
-
 // Where a curve or surface was evaluated: a file for each.
-std::ofstream fichier_surface(eng_n* element, const char* text);
-
-// Writes the whole model of a solver: moment '1' before an evaluation, '2' after.
-void fichier_trace_hxl(ZYRDimensionSystem3* solver, char moment);
+std::ofstream open_samples(eng_n* element, const char* text);
 
 // --- The trace file, for whole trees ---
 

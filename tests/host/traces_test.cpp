@@ -109,6 +109,46 @@ TEST_F(traces, follow_a_solve) {
   EXPECT_NE(movements.find(" CPU HXL : "), std::string::npos);
 }
 
+TEST_F(traces, tell_what_becomes_of_each_step_of_a_drag) {
+  static bool is_in_the_way;
+  is_in_the_way = false;
+  setTOPO(1);
+  EngineBasicClash([](int, void**, int, void**, int) { return int{is_in_the_way}; });
+  const auto push_box = [] {
+    host cad;
+    object *table = cad.body(), *box = cad.body();
+    cad.fix(table);
+    cad.coincide(cad.plane(table, {}, {0, 0, 1}), cad.plane(box, {}, {0, 0, -1}));
+    cad.drag({box}, motion::translation({1, 0, 0}));
+    is_in_the_way = true;
+    cad.drag({box}, motion::translation({2, 0, 0}));
+    is_in_the_way = false;
+    cad.drag({box}, motion::translation({0, 0, 3}));  // off the table, where it can't go
+    cad.end_drag();
+  };
+  push_box();
+  TRACE_ON = nullptr;
+  NNF = on;  // the file is there for something else
+  push_box();
+  NNF = nullptr;
+  setTOPO(0);
+  EngineBasicClash(nullptr);
+
+  const std::string text = read("arbo_...[0-9]+");
+  std::string found;
+  for (std::size_t at = text.find(" ->  "); at != std::string::npos; at = text.find(" ->  ", at + 1))
+    found += text.substr(at, text.find('\n', at) + 1 - at);
+  EXPECT_EQ(found,
+            " ->  analyse des clashs INITIAUX\n"
+            " ->  succes drag\n"
+            " ->  analyse de clash\n"
+            " ->  succes drag\n"
+            " ->  analyse de clash\n"
+            " ->  echec definitif drag\n");
+  EXPECT_NE(text.find("   deuxieme essai avec sm = smM\n"), std::string::npos);
+  EXPECT_NE(text.find("     avec smm, cur_matrice draggante =\n      1  0  0  0  \n"), std::string::npos);
+}
+
 TEST_F(traces, count_what_a_solver_gets) {
   TRACE_ON = nullptr;
   NNF = TRACE_LOG_SOLVER = on;
@@ -147,8 +187,28 @@ TEST_F(traces, go_on_where_they_began) {
   EXPECT_EQ(fichier_trace(0), 1);
 }
 
+TEST_F(traces, can_be_written_by_the_host) {
+  host cad;
+  object* const part = cad.body();
+  std::ofstream* const motions = fichier_mov(0);
+  ASSERT_TRUE(motions);
+  *motions << "moved\n";
+  EXPECT_EQ(fichier_mov(1), motions);
+  close_fichier_mov();
+  EXPECT_EQ(fichier_mov(1), nullptr);
+  EXPECT_EQ(read("arbo_unk[0-9]+_mov"), "moved\n");
+
+  QIRA = folder.c_str();
+  object* const point = cad.point(part, {});
+  point->element->setnumero(5);
+  const std::unique_ptr<std::ofstream> samples(fichier_surface(point->element.get(), "_own"));
+  *samples << "sampled\n" << std::flush;
+  EXPECT_EQ(read("surf_3D5_own"), "sampled\n");
+  QIRA = "E:/tmp";
+}
+
 // Curves tell where they were evaluated, and chains how their pieces meet.
-TEST_F(traces, tell_of_curves) {
+TEST_F(traces, tell_of_curves_and_surfaces) {
   QIRA = folder.c_str();
   {
     host cad;
@@ -159,9 +219,20 @@ TEST_F(traces, tell_of_curves) {
     double p[3];
     rail->element->evaluator1(p, nullptr, nullptr, 2);
     rail->element->evaluator1(p, nullptr, nullptr, 2);
+    object* slope = cad.surface(track, 0, 1, 0, 1, [](double u, double v) {
+      return surface_place{{u, v, 2 * u * v}, {1, 0, 2 * v}, {0, 1, 2 * u}, {}, {0, 0, 2}, {}};
+    });
+    slope->element->setnumero(8);
+    slope->element->evaluator2(p, nullptr, nullptr, nullptr, nullptr, nullptr, 0.5, 1);
   }
   QIRA = "E:/tmp";
   EXPECT_NE(read("curv_3D7comp").find("redondante(s) : 1"), std::string::npos);
+  EXPECT_NE(read("surf_3D8comp")
+                .find("u,v : 0.5   1     \n"
+                      "p   : 0.5  1  1    \n"
+                      "1st : 1  0  2       0  1  1    \n"
+                      "2nd : 0  0  0  0  0  2  0  0  0\n\n"),
+            std::string::npos);
   EXPECT_NE(read("curv_3D7disc").find("n1 =1  n2 =2"), std::string::npos);
 }
 
