@@ -83,12 +83,13 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
 }
 
 HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
-  return linked.with_only(some).with_numbers();
+  return linked.with_only(linked.with_dependences(some)).with_numbers();
 }
 
 // Those that pull against each other where all get stuck.
 constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
-  constraints pulling = HXL3_mobility(linked.with_only(some)).find_contradicting();
+  constraints pulling = HXL3_mobility(linked.with_only(linked.with_dependences(some))).find_contradicting();
+  std::erase_if(pulling, [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); });
   return pulling.empty() ? some : pulling;
 }
 

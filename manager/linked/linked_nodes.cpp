@@ -173,6 +173,22 @@ double HXL3_linked_nodes::usual_size() const {
   return sum / static_cast<double>(constraints.size());
 }
 
+std::vector<HXL3_v_node*> HXL3_linked_nodes::with_dependences(std::vector<HXL3_v_node*> some) const {
+  std::vector<HXL3_d_node*> others;
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node(); d && d->is_dependence()) others.push_back(d);
+  if (others.empty()) return some;
+  std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(some);
+  for (;;) {
+    const auto next =
+        std::ranges::find_if(others, [&](HXL3_d_node* d) { return joined.contains(d->g_node_1()); });
+    if (next == others.end()) return some;
+    joined.merge(HXL3_nodes_at({*next}));
+    if (std::ranges::find(some, *next) == some.end()) some.push_back(*next);
+    others.erase(next);
+  }
+}
+
 HXL3_linked_nodes HXL3_linked_nodes::with_only(std::vector<HXL3_v_node*> some) const {
   HXL3_linked_nodes few{{}, std::move(some)};
   const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(few.constraints);

@@ -23,6 +23,8 @@ struct HXL3_linked_nodes {
   double usual_size() const;                // of what one constraint joins, on average
   // With the nodes that these join.
   HXL3_linked_nodes with_only(std::vector<HXL3_v_node*> some) const;
+  // Shapes among these nodes go on following others, whatever is left out.
+  std::vector<HXL3_v_node*> with_dependences(std::vector<HXL3_v_node*> some) const;
   void stay_on_sides();  // where they hold: that may be on other sides than they were drawn
 };
 

@@ -17,7 +17,10 @@ struct string_to {
           double motion[4][4] = {};
           for (int i = 0; i < 4; ++i) motion[i][i] = 1;
           if (end->node) HXL3_enquire_transform2(app.system(), end->node, motion, nullptr);
-          const vec to = end->at + vec{motion[0][3], motion[1][3], motion[2][3]};
+          const auto moved = [&](const double* row) {
+            return dot(vec{row[0], row[1], row[2]}, end->at) + row[3];
+          };
+          const vec to{moved(motion[0]), moved(motion[1]), moved(motion[2])};
           return in_memory::curve_point{t * to, to, {}};
         },
         {0, 2});
@@ -57,6 +60,16 @@ TEST(dependence, lets_a_curve_find_through_a_fixed_point) {
   app.coincident(app.fixed(app.point({3, 0, 0})), string.curve)->to_parameter(string.curve, 0.6);
   app.evaluate();
   EXPECT_NEAR(string.end->at.y, 0, 1e-6);
+}
+
+// The curve always leads through its end.
+TEST(dependence, leaves_all_where_it_is_when_a_distance_can_never_change) {
+  application app;
+  const string_to string(app, {3, 0, 0});
+  auto* wrong = app.distance(string.end, string.curve, 5);
+  app.evaluate();
+  EXPECT_EQ(length(string.end->at - vec{3, 0, 0}), 0);
+  EXPECT_EQ(app.status(wrong), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
 }
 
 }  // namespace
