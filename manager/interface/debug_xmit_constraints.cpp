@@ -71,8 +71,7 @@ void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
     if (needs_place) file_.line("FRUSTUM_DIMENSION_POINT" + number, int{meets});
   }
   file_.line("FDIMENSION TAG", asked);
-  if (data && data->alignment() != HXL3_ALIGNMENT_NOT_SPECIFIED)
-    file_.line("FALIGNMENT", int{data->alignment()});
+  if (data && data->has_alignment()) file_.line("FALIGNMENT", int{data->alignment()});
   if (d.has_surface_orientation()) file_.line("FSURFACE_ORIENTATION", int{data->surface_orientation()});
   if (is_symmetric) file_.line("FMID_G TAG", reference_to(const_cast<HXL3_d_node&>(d).symmetry_plane()));
   file_.line("FDEBUG_INT", ranks_.at(&d));

@@ -46,6 +46,7 @@ class HXL3_dimension_data {
     return copied_ ? copied_->value() : request_.value;
   }
   void set_value(double value);  // of a dimension of the manager's
+  bool has_alignment() const;    // whether the application is asked for it
   HXL3_alignment alignment() const { return request().alignment; }
   HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
   bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }  // a copy never is

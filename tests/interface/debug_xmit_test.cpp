@@ -246,6 +246,24 @@ TEST(debug_xmit, samples_curves_and_surfaces) {
   std::filesystem::remove(path);
 }
 
+// Also that it was left open, but not where directions have no sense to each other.
+TEST(debug_xmit, tells_the_sense_of_directions) {
+  const std::string path = path_of_test();
+  application app;
+  auto *floor = app.plane({}, {0, 0, 1}), *ceiling = app.plane({0, 0, 3}, {0, 0, 1});
+  app.parallel(floor, ceiling);
+  app.coincident(app.line({}, {0, 0, 1}), app.line({1, 0, 0}, {0, 0, 1}))->aligned();
+  app.distance(app.point({1, 2, 3}), floor, 3);
+  ASSERT_TRUE(HXL3_debug_xmit(app.system(), path.c_str(), 0));
+  std::vector<int> senses;
+  for (const record& each : read(path))
+    if (each.has("FEND_2 TAG"))
+      senses.push_back(each.has("FALIGNMENT") ? int(each.number("FALIGNMENT")) : -1);
+  std::ranges::sort(senses);
+  EXPECT_EQ(senses, (std::vector{-1, 0, 1}));
+  std::filesystem::remove(path);
+}
+
 TEST(debug_xmit, that_fails_loses_nothing) {
   const std::string path = path_of_test();
   application app;

@@ -16,6 +16,13 @@ void HXL3_dimension_data::note_parting() {
     last_parting_ = {way, {HXL3_bearings(end1), HXL3_bearings(end2)}};
 }
 
+// Whether directions are parallel may depend on other constraints, and on where they are later on.
+bool HXL3_dimension_data::has_alignment() const {
+  if (!node_) return false;
+  return type_ == HXL3_SYMMETRIC ||
+         (!node_->joins_points() && (node_->fixes_direction() || node_->can_become_parallel()));
+}
+
 // Only a node knows which questions make sense for its dimension; the others are never put to the
 // application.
 bool HXL3_dimension_data::reload_cache() {
@@ -43,10 +50,7 @@ bool HXL3_dimension_data::reload_cache() {
     if (end.geometry) is_changed |= reload_end(end);
   if (!node_) return is_changed;
 
-  // Whether directions are parallel may depend on other constraints, and on where they are later on.
-  if (type_ == HXL3_SYMMETRIC ||
-      (!node_->joins_points() && (node_->fixes_direction() || node_->can_become_parallel())))
-    read(request_.alignment, HXL3_frustum::HXL3_dimension_align(application_pointer_));
+  if (has_alignment()) read(request_.alignment, HXL3_frustum::HXL3_dimension_align(application_pointer_));
   if (node_->has_surface_orientation())
     read(request_.surface_orientation,
          HXL3_frustum::HXL3_dimension_surface_orientation(application_pointer_));
