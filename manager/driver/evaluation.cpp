@@ -228,12 +228,20 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 
 }  // namespace
 
+HXL3_solve_type HXL3_evaluation::with_known_order() const {
+  const bool was_led = system_.state == HXL3_driver_state::dragged ||
+                       system_.state == HXL3_driver_state::drag_undone ||
+                       system_.prepare_kind == HXL3_prepare_kind::move;
+  return was_led ? HXL3_FULL : HXL3_INCREMENTAL;
+}
+
 // Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
-  if (const auto type = follow_changes(asked, true)) return *type;
+  if (const auto type = follow_changes(asked, true)) return std::min(*type, as_before);
   if (!rests_without_geometry()) evaluate_anew({}, asked);
   return HXL3_FULL;
 }
@@ -241,11 +249,12 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode a
 HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
                                              HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
   if (const auto found = system_.local_evaluation.follow_changes(asked, listed)) {
     system_.local_evaluation.tell(*found);
     if (!outward_order_.is_known()) process_soft_references(listed);
-    return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
+    return found->is_new_graph ? HXL3_FULL : as_before;
   }
   if (!keeps_graph_order(asked)) {
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
@@ -254,7 +263,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
   keep_sides();
   process_soft_references(listed);
   compute();
-  return HXL3_INCREMENTAL;
+  return as_before;
 }
 
 bool HXL3_evaluation::rests_without_geometry() const {

@@ -46,6 +46,7 @@ class HXL3_evaluation : HXL3_driver_part {
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, bool may_keep_order);
   bool place_in_graph_order(HXL3_evaluate_mode asked);  // false when that leaves something unsolved
   bool keeps_graph_order(HXL3_evaluate_mode asked);
+  HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other
   void keep_sides();
   bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
   void adapt_tolerance();               // to the size of the model

@@ -76,8 +76,11 @@ void HXL3_idimension_system::set_mode(HXL3_move_eval_mode asked) {
 
 void HXL3_idimension_system::output_statistics() const {
   if (!report_statistics) return;
-  const auto& [closed_form, held_by_set, numerical_size, small_groups, markers, groups, largest] = statistics;
-  report_statistics(closed_form, held_by_set, markers, numerical_size, groups + small_groups, largest);
+  HXL3_resolution_statistics all = statistics;
+  outward_order->count(all);
+  report_statistics(all.closed_form, all.held_by_set, all.markers,
+                    all.numerical_size + all.set_and_local_systems,
+                    all.subdiagrams + all.set_and_local_systems, all.largest_subdiagram);
 }
 
 HXL3_driver_part::HXL3_driver_part(HXL3_idimension_system& system)

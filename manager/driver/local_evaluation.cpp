@@ -47,6 +47,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     found.moved.equations = told->equations;
   }
   judge(found, changes);
+  system_.prepare_kind = HXL3_prepare_kind::incremental;
   return found;
 }
 

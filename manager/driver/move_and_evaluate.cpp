@@ -60,23 +60,23 @@ bool has_radius_asked(const HXL3_g_node* node) {
           HXL3_equal_lengths(node->geometry->current_value(), node->move_record->radius_change));
 }
 
-// The stages may have given up the moved geometry where others could have made way for it. True when it is
-// where it was asked to be then.
-bool draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lists,
-                 HXL3_move_eval_mode mode) {
+// The stages may have given up the moved geometry where others could have made way for it. None when nothing
+// can be drawn.
+std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lists,
+                                            HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
   std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
     return node && node->move_record && !node->level_not_0();
   });
-  if (drawn.empty()) return false;
+  if (drawn.empty()) return nullptr;
   const HXL3_drag_mode others =
       mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
-  HXL3_drag_explicit_data hand(drawn, {others, HXL3_DRAG_POSSIBLE});
-  hand.moves_fixed = false;
-  hand.take_hold(lists, false);
-  do hand.follow_hand();
-  while (!hand.take_more().bodies.empty());
-  return drawn.size() == moved.size() && hand.has_arrived();
+  auto hand = std::make_unique<HXL3_drag_explicit_data>(drawn, HXL3_drag_manner{others, HXL3_DRAG_POSSIBLE});
+  hand->moves_fixed = false;
+  hand->take_hold(lists, false);
+  do hand->follow_hand();
+  while (!hand->take_more().bodies.empty());
+  return hand;
 }
 
 }  // namespace
@@ -122,11 +122,14 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
       return_to_fixed_members(*set);
-  const bool is_there = std::ranges::all_of(moved, is_where_asked) || draw_closer(moved, node_lists_, asked);
-  const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
+  const std::unique_ptr<HXL3_drag_data> hand =
+      std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, node_lists_, asked);
   contradictions_.find_more(node_lists_);
   if (!contradictions_.is_empty()) find_reasons();
   judge();
+  const bool is_there = std::ranges::all_of(moved, is_where_asked) ||
+                        (hand && hand->dragged().size() == moved.size() && hand->has_arrived());
+  const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   output_results();
   system_.state = HXL3_driver_state::computed;
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {

@@ -115,7 +115,8 @@ void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
 // For a model in which only values have changed. A light one tells as much as a full one: what became of
 // everything, and what is well defined now. HXL3_INCREMENTAL says that the order of placing was still known
-// from the last evaluation, HXL3_FULL that it had to be found anew.
+// from the last evaluation, HXL3_FULL that it had to be found anew, or that a drag or HXL3_move_and_evaluate
+// came in between.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode);

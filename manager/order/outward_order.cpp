@@ -3,12 +3,25 @@
 #include <algorithm>
 #include <utility>
 
+#include "foundation/resolution_statistics.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
 // What is known of the order once it is found, and how it gives way while the graph changes.
+
+void HXL3_outward_order::count(HXL3_resolution_statistics& statistics) const {
+  for (std::size_t first = 0; first < steps_.size();) {
+    const std::span<const step> group = group_at(static_cast<int>(first));
+    first += group.size();
+    if (!group.front().body) continue;
+    group.size() > 1 ? statistics.add_group(static_cast<int>(group.size())) : void(++statistics.closed_form);
+    for (const step& each : group)
+      if (const HXL3_set_g_node* set = each.body ? each.body->as_set_g_node() : nullptr)
+        statistics.held_by_set += static_cast<int>(set->own_members().size());
+  }
+}
 
 // The resolution numbers what is held like all others.
 void HXL3_outward_order::number_steps(std::size_t from) {

@@ -19,6 +19,7 @@
 #include "place/place_body.h"
 
 struct HXL3_model_part;
+struct HXL3_resolution_statistics;
 
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
@@ -71,7 +72,8 @@ class HXL3_outward_order {
   void let_go(const std::function<bool(const HXL3_g_node&)>& was_fixed);
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
-  const HXL3_lost_bodies& lost() const { return lost_; }  // the first ones; empty when there were none
+  void count(HXL3_resolution_statistics& statistics) const;  // adds how its bodies are placed
+  const HXL3_lost_bodies& lost() const { return lost_; }     // the first ones; empty when there were none
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
   void take_out();

@@ -2,7 +2,6 @@
 
 #include "closed_forms/fixed_constraint_list.h"
 #include "closed_forms/single_resolver.h"
-#include "foundation/resolution_statistics.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/rows/angle_row.h"
@@ -104,6 +103,5 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
     if ((may_be_loose || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
     d->remember_met(true);
   }
-  ++HXL3_current_globals().statistics->closed_form;
   return HXL3_placed::there;
 }

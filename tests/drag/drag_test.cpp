@@ -822,6 +822,23 @@ TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {
   expect_near(point->at, {0, 3, 0});
 }
 
+// Then others are brought to where they touch.
+TEST(move_and_evaluate, tells_when_a_circle_is_not_as_asked) {
+  application app;
+  geometry *moved = app.circle({}, {0, 0, 1}, 2), *other = app.circle({5, 0, 0}, {0, 0, 1}, 2);
+  app.tangent(moved, other);
+  app.evaluate();
+  const vec before = moved->at;
+  const double radius = moved->radius, larger = 1.5;
+  HXL3_g_node* const list[] = {app.node(moved)};
+  const double along_x[4][4] = {{1, 0, 0, 1}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+  const double(*const transforms[])[4] = {along_x};
+  const bool is_told = HXL3_move_and_evaluate(app.system(), 1, list, transforms, &larger,
+                                              HXL3_MOVE_EVAL_STANDARD) == HXL3_M_AND_E_SUCCEEDED_EXACTLY;
+  const double off = length(moved->at - before - vec{1, 0, 0}) + std::abs(moved->radius - radius - larger);
+  EXPECT_EQ(is_told, off < 1e-6) << off;
+}
+
 TEST(move_and_evaluate, turns_a_body_about_its_fixed_member) {
   application app;
   geometry *pivot = app.fixed(app.point({0, 0, 0})), *end = app.point({3, 0, 0}),

@@ -87,12 +87,12 @@ TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
   app.evaluate();
   app.drag({hand}, motion::translation({0, 1, 0}));
   const vec led_to = hand->at;
-  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  app.re_evaluate();
   EXPECT_EQ(length(hand->at - led_to), 0);
   app.drag({arm}, motion::translation({0, 0, 1}));
   for (dimension* each : {reach, grip}) {
     each->value += 0.5;
-    EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+    app.re_evaluate();
     EXPECT_TRUE(app.satisfied());
     EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
     app.drag({hand}, motion::translation({0.1, 0, 0}));
@@ -627,6 +627,30 @@ TEST(re_evaluation, brings_back_a_body_that_has_become_one_with_others) {
   push(motion::translation({0.3, 0.2, 0.1}));
   app.re_evaluate();
   EXPECT_TRUE(app.satisfied());
+}
+
+TEST(re_evaluate, tells_whether_the_order_is_still_that_of_the_last_evaluation) {
+  for (const bool is_curved : {false, true}) {  // which goes through the graph
+    SCOPED_TRACE(is_curved);
+    application app;
+    auto *near = app.point({3, 1, 0}), *far = app.point({1, 5, 0});
+    app.distance(near, app.fixed(app.point({})), 4);
+    app.distance(near, far, 4);
+    if (is_curved) app.coincident(far, app.fixed(app.curve(in_memory::along_x, {-5, 5})));
+    EXPECT_EQ(app.re_evaluate(), HXL3_FULL);
+    EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+    const std::function<void()> between[] = {[&] {
+                                               app.drag({near}, motion::translation({0, 0.1, 0}));
+                                             },
+                                             [&] {
+                                               app.move_and_evaluate(near, motion::translation({0, 0.1, 0}));
+                                             }};
+    for (const auto& lead : between) {
+      lead();
+      EXPECT_EQ(app.re_evaluate(), HXL3_FULL);
+      EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+    }
+  }
 }
 
 }  // namespace

@@ -253,23 +253,49 @@ TEST(calls, take_a_whole_model_through_its_life) {
 
 // --- The journal of a session ---
 
-TEST(a_profiler, hears_how_geometry_was_placed_and_how_long_each_stage_took) {
-  static int placed_by_iteration, now;
+// Three points, each held by two of three fixed ones and by the two others: none can be placed before the
+// others.
+TEST(a_profiler, hears_how_geometry_was_placed) {
+  static int placed, with_set, in_groups, groups, largest;
+  for (const bool is_braced : {false, true})
+    for (const auto mode : {HXL3_EVALUATE_STANDARD, HXL3_EVALUATE_NO_PROPAGATION}) {
+      SCOPED_TRACE(is_braced * 10 + mode);
+      application app;
+      in_memory::geometry *base[3], *top[3];
+      const auto on_circle = [](double radius, double turn, double height) {
+        return vec{radius * std::cos(turn), radius * std::sin(turn), height};
+      };
+      for (int i = 0; i < 3; ++i) {
+        base[i] = app.fixed(app.point(on_circle(4, 2.1 * i, 0)));
+        top[i] = app.point(on_circle(3, 2.1 * i + 1, 3));
+      }
+      const auto hold = [&app](auto* a, auto* b) { app.distance(a, b, 0.99 * length(a->at - b->at)); };
+      for (int i = 0; i < 3; ++i)
+        for (auto* other : {base[i], base[(i + 1) % 3], is_braced ? top[(i + 1) % 3] : base[(i + 2) % 3]})
+          hold(top[i], other);
+      HXL3_set_profiler(app.system(), {.statistics = [](int a, int b, int, int c, int d, int e) {
+                          placed = a, with_set = b, in_groups = c, groups = d, largest = e;
+                        }});
+      app.evaluate(mode);
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_EQ((std::vector{placed, with_set, in_groups, groups, largest}),
+                (is_braced ? std::vector{0, 0, 3, 1, 3} : std::vector{3, 0, 0, 0, 0}));
+    }
+}
+
+TEST(a_profiler, hears_how_long_each_stage_took) {
+  static int now;
   static std::string last_stage;
   application app;
   auto* point = app.point({1, 1, 1});
   app.distance(point, app.fixed(app.line({}, {0, 0, 1})), 2);
-  HXL3_set_profiler(app.system(), {.statistics = [](int, int, int, int in_groups, int,
-                                                    int) { placed_by_iteration = in_groups; },
-                                   .clock =
+  HXL3_set_profiler(app.system(), {.clock =
                                        [](int* seconds, int* milliseconds) {
                                          *seconds = 0;
                                          *milliseconds = ++now;
                                        },
                                    .stage = [](const char* text, int) { last_stage = text; }});
-  placed_by_iteration = -1;
   app.evaluate();
-  EXPECT_EQ(placed_by_iteration, 0);
   EXPECT_EQ(last_stage, "HXL3_timer <HXL3_idimension_system::evaluate");
 
   HXL3_set_profiler(app.system(), {});

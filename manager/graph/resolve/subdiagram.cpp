@@ -34,11 +34,7 @@ void HXL3_subdiagram::collect() {
   copy(found.boundary, boundary_);
   copy(found.v_nodes, constraints_);
 
-  HXL3_resolution_statistics& statistics = *HXL3_current_globals().statistics;
-  const int count = static_cast<int>(unknowns_.size());
-  ++statistics.subdiagrams;
-  statistics.numerical_size += count;
-  statistics.largest_subdiagram = std::max(statistics.largest_subdiagram, count);
+  HXL3_current_globals().statistics->add_group(static_cast<int>(unknowns_.size()));
 }
 
 bool HXL3_subdiagram::is_solvable() const {

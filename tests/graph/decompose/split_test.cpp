@@ -165,7 +165,7 @@ TEST_P(frames, are_cut_at_their_joints_and_placed_directly) {
     f.app.system()->globals->driver->report_statistics = [](int, int, int, int, int found, int) {
       groups = found;
     };
-    f.app.evaluate();
+    f.app.evaluate(HXL3_EVALUATE_NO_PROPAGATION);  // through the graph
     EXPECT_TRUE(f.app.satisfied()) << "seed " << seed;
     EXPECT_EQ(groups, 0) << "solved by iteration";
 
