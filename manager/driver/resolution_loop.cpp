@@ -7,7 +7,6 @@
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "place/iterate_set.h"
 
 // Finds out in which order the nodes can be placed, from the last to the first. A node that its constraints
 // can place in closed form, wherever its neighbours are, is taken out of the graph. That relieves the
@@ -97,7 +96,7 @@ void HXL3_resolution_loop::resolve_more() {
            resolve_level_one(queues.level_two);
   };
   const auto solve_next = [&] {
-    return (!relaxing && (resolve_numerical_set() || seek_numerical(group_search::strict, stuck))) ||
+    return (!relaxing && seek_numerical(group_search::strict, stuck)) ||
            seek_numerical(group_search::lenient, stuck);
   };
 
@@ -133,8 +132,7 @@ namespace {
 // A relaxation only places what the constraints leave no choice about.
 bool is_relaxable(HXL3_basic_g_node& node) {
   if (const HXL3_g_node* g = node.as_g_node()) return g->h_count <= 1 || g->measure >= 2.0;
-  if (const HXL3_set_g_node* set = node.as_set_g_node())
-    return set->is_known() && set->resolution_code == HXL3_resolution_code::set_by_one_member;
+  if (const HXL3_set_g_node* set = node.as_set_g_node()) return set->is_known();
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) {
     const HXL3_cf_node* link = variable->links.first();
     return !link || link->partner.as_e_node();
@@ -200,26 +198,6 @@ bool HXL3_resolution_loop::split() {
   const HXL3_timer timer("HXL3_idimension_system::split");
   if (node_lists_.unresolved_g_nodes.is_empty()) return false;
   return HXL3_split_reducible(node_lists_);
-}
-
-// Takes out the free rigid set that is determined best, the older one of equals.
-bool HXL3_resolution_loop::resolve_numerical_set() {
-  const HXL3_timer timer("HXL3_idimension_system::resolve_numerical_set");
-  const double tolerance = HXL3_angular_resolution();
-  HXL3_set_g_node* best = nullptr;
-  double best_conditioning = -1.0;
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unresolved_g_nodes)) {
-    if (set.level_not_0()) continue;
-    const std::optional<double> conditioning = HXL3_try_set_by_iteration(set);
-    if (!conditioning) continue;
-    const double gain = *conditioning - best_conditioning;
-    if (gain < -tolerance || (gain < tolerance && (!best || set.number > best->number))) continue;
-    best = &set;
-    best_conditioning = *conditioning;
-  }
-  if (!best) return false;
-  best->resolution_code = HXL3_resolution_code::by_iteration;
-  return resolve_node(*best);
 }
 
 // --- Groups that are solved by iteration ---

@@ -30,7 +30,6 @@ class HXL3_resolution_loop : HXL3_driver_part {
   bool resolve_level_zero(HXL3_g_node_list& level_zero);
   bool resolve_level_one(HXL3_level_queue& level);
   bool split();
-  bool resolve_numerical_set();
   bool seek_numerical(group_search search, HXL3_stuck_groups& stuck);
   bool solve_group_from(HXL3_basic_g_node& seed, group_search search, HXL3_stuck_groups& stuck);
 };

@@ -20,16 +20,8 @@ enum class HXL3_resolution_code : std::int32_t {
 
   // Rigid sets and their members.
   with_settled_set = 67,
-  set_by_one_member = 70,
-  set_by_two_members = 71,
-  set_by_three_members = 72,
-  set_by_one_position = 73,  // these three keep the directions
-  set_by_two_positions = 74,
-  set_by_three_positions = 75,
-  set_by_directions_of_member = 77,
-  set_by_position_of_member = 78,
+  by_its_members = 94,  // by all constraints on these
 
-  by_iteration = 94,
   with_mirror_image = 95,
   by_dependence = 129,  // its shape follows other geometry
 };

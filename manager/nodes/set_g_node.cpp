@@ -28,7 +28,6 @@ HXL3_set_g_node::~HXL3_set_g_node() = default;
 void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
   clear_internal_geometry();
-  for (HXL3_split_marker_g_node* marker : markers) marker->piece.owner_set = nullptr;
   HXL3_g_node::destroy();
 }
 

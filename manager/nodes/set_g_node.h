@@ -7,16 +7,7 @@
 #include "nodes/relation_classes.h"
 
 class HXL3_rigid_mate;
-class HXL3_split_marker_g_node;
 struct HXL3_merged_place;
-
-// What holds a member from outside its set.
-enum class HXL3_member_tie : std::int32_t {
-  none = 0,
-  by_direction = 1,  // constraints that only turn it
-  by_position = 2,
-  known = 3,  // the member is known, and its set is free
-};
 
 // A rigid set: geometry that moves as one body. The graph places the set once, and its members follow; to the
 // other nodes it is a geometry like any other.
@@ -81,13 +72,12 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   void collect_member_changes();  // a set moves when one of its members does
 
-  // --- Closed-form resolution (graph/resolve/) ---
+  // --- Its place in the order (graph/resolve/) ---
 
   HXL3_resolvability mark_resolved(bool nearest_first) override;
   bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                    HXL3_node_list& dimensions) override;
   bool compute_position(bool propagate) override;
-  HXL3_member_tie member_tie(HXL3_g_node& member) const;
   void requeue_with_relatives(HXL3_g_node_list& list) override;  // its members
   void close_resolution() override {}                            // it keeps its state
 
@@ -105,7 +95,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   HXL3_set_g_node* outer_set = nullptr;             // that this one was merged into
   std::unique_ptr<HXL3_merged_place> merged_place;  // while it has an outer set
   std::vector<HXL3_set_g_node*> merged_sets;        // into this one, in the order in which they are fitted
-  std::vector<HXL3_split_marker_g_node*> markers;   // that place parts of it, oldest first
 };
 
 // It and, when it is a set, its members.

@@ -4,9 +4,8 @@
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/equal_radius.h"
 
-HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction)
-    : HXL3_deputy_g_node(parent, list),
-      direction_source_(only_direction && !parent.angular_source() ? &parent : parent.angular_source()) {
+HXL3_split_g_node::HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list)
+    : HXL3_deputy_g_node(parent, list), direction_source_(parent.angular_source()) {
   parent.children.insert(parent.children.begin(), this);
   geometry->relations().radius_class = parent.geometry->relations().radius_class;
   join_classes(!direction_source_, !direction_source_);
@@ -38,6 +37,6 @@ void HXL3_split_g_node::merge_split_copy(HXL3_g_node* target) {
   destroy();
 }
 
-HXL3_split_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction) {
-  return *new HXL3_split_g_node(parent, list, only_direction);
+HXL3_split_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list) {
+  return *new HXL3_split_g_node(parent, list);
 }

@@ -3,10 +3,10 @@
 #include "nodes/geometry_node_kinds.h"
 
 // Stands for a geometry in a piece that is cut off from the graph there: the first of the children of that
-// geometry, its split parent. A copy may also stand for the direction alone.
+// geometry, its split parent.
 class HXL3_split_g_node final : public HXL3_deputy_g_node {
  public:
-  HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list, bool only_direction);
+  HXL3_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list);
   void destroy() override;
 
   HXL3_g_node* angular_source() override { return direction_source_; }
@@ -27,5 +27,4 @@ class HXL3_split_g_node final : public HXL3_deputy_g_node {
   bool split_done_ = false;  // the marker has placed the piece
 };
 
-HXL3_split_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list,
-                                          bool only_direction = false);
+HXL3_split_g_node& HXL3_make_split_g_node(HXL3_g_node& parent, HXL3_g_node_list& list);

@@ -58,11 +58,11 @@ class direct_placement {
   }
 
   // None when it takes the equations to tell.
-  std::optional<HXL3_placed> place() {
-    if (turns_freely()) return HXL3_placed::loose;
+  std::optional<HXL3_placed> place(bool may_be_loose) {
+    if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
     turn_by_places();
     const HXL3_rotation turn = HXL3_find_rotation(turns_);
-    if (!is_turned() || !leads_everywhere(turn)) return {};
+    if ((!may_be_loose && !is_turned()) || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
     if (!places_.empty()) motion.place_point(places_.front().from, places_.front().from);
     for (auto& [place, turns, distance, from, to, way_apart] : places_) {
@@ -73,6 +73,7 @@ class direct_placement {
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
     if (std::ranges::any_of(places_, &meeting::is_around)) {
+      if (may_be_loose) return {};
       move(motion);
       if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
@@ -83,7 +84,7 @@ class direct_placement {
       HXL3_shift shift(least_share);
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
-      if (!shift.is_held()) return HXL3_placed::loose;
+      if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places_, is_reached)) return {};
       motion.translation += shift.way();
       move(motion);
@@ -236,11 +237,11 @@ class direct_placement {
 }  // namespace
 
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_set_g_node& body,
-                                               std::span<HXL3_d_node* const> constraints) {
+                                               std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   direct_placement direct(body, constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
-  const std::optional<HXL3_placed> found = direct.place();
+  const std::optional<HXL3_placed> found = direct.place(may_be_loose);
   if (found != HXL3_placed::there) return found;
   for (HXL3_d_node* d : constraints) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;

@@ -13,4 +13,4 @@ class HXL3_set_g_node;
 // few steps. None when the constraints ask for anything else or contradict each other. Only when it is there
 // it has moved.
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_set_g_node& body,
-                                               std::span<HXL3_d_node* const> constraints);
+                                               std::span<HXL3_d_node* const> constraints, bool may_be_loose);

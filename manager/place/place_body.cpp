@@ -83,10 +83,12 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   HXL3_set_g_node* const set = body.as_set_g_node();
-  std::optional<HXL3_placed> direct;
-  if (!is_led && !set) direct = HXL3_place_in_closed_form(body, constraints, may_be_loose);
-  if (!is_led && set && !may_be_loose) direct = HXL3_place_directly(*set, constraints);
-  if (direct) return *direct;
+  if (!is_led) {
+    const std::optional<HXL3_placed> direct =
+        set ? HXL3_place_directly(*set, constraints, may_be_loose)
+            : HXL3_place_in_closed_form(body, constraints, may_be_loose);
+    if (direct) return *direct;
+  }
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
   if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {

@@ -116,16 +116,6 @@ TEST_F(rigid_sets, keep_copies_of_fixed_members) {
   EXPECT_TRUE(copy.find_open_d_node_to(b, HXL3_DISTANCE));
 }
 
-TEST_F(rigid_sets, and_their_markers_may_end_in_any_order) {
-  HXL3_set_g_node& set = rigid_set({&a});
-  auto &first = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes),
-       &second = *new HXL3_split_marker_g_node({}, {.owner_set = &set}, lists.unknown_g_nodes);
-  first.destroy();
-  EXPECT_EQ(set.markers, std::vector<HXL3_split_marker_g_node*>{&second});
-  set.destroy();
-  second.destroy();
-}
-
 TEST_F(rigid_sets, are_looked_at_again_unless_they_are_settled) {
   HXL3_set_g_node& set = rigid_set({&a, &b});
   b.solve_state = HXL3_solve_state::solved;

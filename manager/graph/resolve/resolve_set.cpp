@@ -1,95 +1,44 @@
-#include <algorithm>
+#include <vector>
 
 #include "foundation/timer.h"
-#include "graph/resolve/set_boundary.h"
-#include "graph/resolve/split_marker_g_node.h"
 #include "graph/resolve/take_out.h"
-#include "model/relations.h"
-#include "nodes/dimensions/renormalise_d_node.h"
-#include "nodes/relation_classes.h"
-#include "nodes/split_g_node.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "place/iterate_set.h"
+#include "place/place_body.h"
 
-// A rigid set is taken out of the graph by cutting it loose. The members that are held from outside leave the
-// set, and are placed by their constraints like any other geometry; dimensions between them see to it that
-// the set will fit. It goes along with copies of these members, and is moved to where they meet the
-// originals.
+// A rigid set is taken out of the graph as one, and placed by all constraints between its members and the
+// geometry around them.
 
 namespace {
 
-class cutting {
- public:
-  cutting(HXL3_set_g_node& set, const HXL3_set_boundary& boundary, const std::vector<HXL3_boundary_tie>& ties,
-          HXL3_resolution& resolution)
-      : set_(set), boundary_(boundary), ties_(ties), resolution_(resolution) {}
+void for_each_outer_half(const HXL3_set_g_node& set, auto step) {
+  for (const HXL3_si_node& entry : HXL3_live_entries(set.member_list)) {
+    if (entry.loose) continue;
+    for (HXL3_h_node& half : HXL3_open_h_nodes(entry.member))
+      if (!half.d_node().common_rigid_set()) step(half);
+  }
+}
 
-  void run() {
-    for (const HXL3_boundary_member& m : boundary_.members) cut_off(*m.node, m.only_direction);
-    if (!copies_.empty())
-      marker_ = new HXL3_split_marker_g_node(leading_copies(), {.split_copies = copies_, .owner_set = &set_},
-                                             resolution_.resolved);
-    for (HXL3_g_node& held : HXL3_members_to_place(set_)) held_.push_back(&held);
-    for (HXL3_g_node* held : held_) resolution_.take_out_placed(*held);
-    for (const HXL3_boundary_tie& each : ties_) tie(each);
-    for (const HXL3_boundary_member& m : boundary_.members)
-      m.node->requeue_with_relatives(resolution_.unknown);
+// Fixed geometry counts as one.
+const HXL3_g_node* body_at(const HXL3_h_node& end) {
+  return end.owner()->level() == HXL3_level::fixed ? nullptr : end.g_node_or_set();
+}
+
+struct outer_constraints {
+  explicit outer_constraints(const HXL3_set_g_node& set) {
+    const HXL3_g_node* body = nullptr;
+    for_each_outer_half(set, [&](const HXL3_h_node& half) {
+      const HXL3_g_node* const end = body_at(*half.partner());
+      if (count++ == 0) body = end;
+      lead_to_one_body &= body == end && !half.d_node().variable_link;  // on which other bodies may hang
+      freedoms += half.d_node().dof();
+    });
   }
 
- private:
-  // The copy takes the place of the member in the set.
-  void cut_off(HXL3_g_node& node, bool only_direction) {
-    HXL3_split_g_node& copy = HXL3_make_split_g_node(node, resolution_.unknown, only_direction);
-    copy.take_place_in_set();
-    copies_.push_back(&copy);
-  }
-
-  std::vector<HXL3_split_end> leading_copies() const {
-    std::vector<HXL3_split_end> ends;
-    for (std::size_t i = 0; i < copies_.size(); ++i)
-      if (boundary_.is_leader(static_cast<int>(i))) ends.push_back({copies_[i]});
-    return ends;
-  }
-  void tie(const HXL3_boundary_tie& made) {
-    marker_->tie({copies_[made.first]}, {copies_[made.second]}, made.type, resolution_.dimensions)
-        .mark_used_and_solved();
-  }
-
-  HXL3_set_g_node& set_;
-  const HXL3_set_boundary& boundary_;
-  const std::vector<HXL3_boundary_tie>& ties_;
-  HXL3_resolution& resolution_;
-  HXL3_split_marker_g_node* marker_ = nullptr;
-  std::vector<HXL3_g_node*> copies_, held_;
+  int count = 0, freedoms = 0;
+  bool lead_to_one_body = true;
 };
-
-// What is said of members among themselves is true wherever the set will be.
-void settle_inner_constraints(HXL3_set_g_node& set) {
-  for (HXL3_g_node& m : HXL3_members_to_place(set))
-    for (HXL3_h_node& half : HXL3_removable(m.h_nodes))
-      if (half.state() != HXL3_h_state::used && half.d_node().common_rigid_set())
-        half.d_node().mark_used_and_solved();
-}
-
-// Members that are parallel stay so, and what they are tied to is parallel as well.
-void unite_parallels(const std::vector<HXL3_boundary_member>& members) {
-  for (const HXL3_boundary_member& a : members)
-    for (const HXL3_boundary_member& b : members) {
-      if (&a == &b) break;
-      if (HXL3_directions_parallel(*a.node->geometry, *b.node->geometry))
-        HXL3_unite_parallels(*a.node, *b.node);
-    }
-}
-
-// All constraints on its members place the set, which is solved as a whole.
-void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
-  std::vector<HXL3_g_node*> members, ends;
-  for (HXL3_g_node& m : HXL3_members_to_place(set)) {
-    members.push_back(&m);
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(m)) ends.push_back(half.partner()->owner());
-  }
-  for (HXL3_g_node* m : members) resolution.take_out_placed(*m);
-  for (HXL3_g_node* end : ends) end->requeue_with_relatives(resolution.unknown);
-}
 
 }  // namespace
 
@@ -97,44 +46,48 @@ void take_out_whole(HXL3_set_g_node& set, HXL3_resolution& resolution) {
 // set waits until there is nothing else to take out, for it may come to hang on one, too.
 HXL3_resolvability HXL3_set_g_node::mark_resolved(bool nearest_first) {
   const HXL3_timer timer("HXL3_set_g_node::mark_resolved");
-  const HXL3_set_boundary boundary(*this);
-  resolution_code = boundary.code;
-  if (resolution_code == HXL3_resolution_code::whole) return HXL3_resolvability::now;
-  measure = nearest_first ? 0.0 : 3.0 + 1.0 / static_cast<int>(resolution_code);
-  if (boundary.leads_to_one_body) return HXL3_resolvability::after_others;
-  return resolution_code == HXL3_resolution_code::not_now ? HXL3_resolvability::not_now
-                                                          : HXL3_resolvability::last;
+  const outer_constraints outer(*this);
+  resolution_code = HXL3_resolution_code::whole;
+  if (outer.count == 0) return HXL3_resolvability::now;
+  measure = nearest_first ? 0.0 : 3.0 + 1.0 / (1 + outer.freedoms);
+  const bool has_room = !level_not_0() && (outer.lead_to_one_body || outer.freedoms <= dof_count());
+  resolution_code = has_room ? HXL3_resolution_code::by_its_members : HXL3_resolution_code::not_now;
+  if (!has_room) return HXL3_resolvability::not_now;
+  return outer.lead_to_one_body ? HXL3_resolvability::after_others : HXL3_resolvability::last;
 }
 
 bool HXL3_set_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
                                   HXL3_node_list& dimensions) {
   if (is_taken_out()) return true;
-  const HXL3_set_boundary boundary(*this);
-  const bool is_tried = resolution_code == HXL3_resolution_code::by_iteration;
-  resolution_code = boundary.code;
-  if (boundary.code == HXL3_resolution_code::not_now && !boundary.leads_to_one_body && !is_tried)
-    return false;
+  const outer_constraints outer(*this);
+  if (!outer.lead_to_one_body && !HXL3_try_set_by_iteration(*this)) return false;
 
   HXL3_resolution resolution{resolved, unknown, dimensions};
-  settle_inner_constraints(*this);
-  unite_parallels(boundary.members);
-  const bool can_be_cut = !is_tried && boundary.code != HXL3_resolution_code::not_now;
-  std::vector<HXL3_boundary_tie> ties;
-  if (can_be_cut) ties = boundary.find_ties(dimensions);
-  const bool is_cut = can_be_cut && (!boundary.leads_to_one_body || HXL3_can_go_one_by_one(boundary, ties));
-  if (is_cut) {
-    cutting(*this, boundary, ties, resolution).run();
-  } else {
-    resolution_code = HXL3_resolution_code::by_iteration;
-    take_out_whole(*this, resolution);
-  }
+  std::vector<HXL3_g_node*> members, ends;
+  for (HXL3_g_node& member : HXL3_members_to_place(*this)) members.push_back(&member);
+  for_each_outer_half(*this, [&](const HXL3_h_node& half) { ends.push_back(half.partner()->owner()); });
+  // What is said of members among themselves is true wherever the set will be.
+  for (const HXL3_g_node* member : members)
+    for (HXL3_h_node& half : HXL3_removable(member->h_nodes))
+      if (half.state() != HXL3_h_state::used && half.d_node().common_rigid_set())
+        half.d_node().mark_used_and_solved();
+  for (HXL3_g_node* member : members) resolution.take_out_placed(*member);
+  for (HXL3_g_node* end : ends) end->requeue_with_relatives(unknown);
   solve_state = HXL3_solve_state::solved;
   move_to_list(&resolved);
   return true;
 }
 
+// What had its place before is rather turned round than shifted to the other side of anything.
 bool HXL3_set_g_node::compute_position(bool) {
-  if (resolution_code != HXL3_resolution_code::by_iteration)
-    return true;  // a marker places what was cut loose
-  return HXL3_place_set_by_iteration(*this);
+  std::vector<HXL3_d_node*> constraints;
+  for_each_outer_half(*this, [&](HXL3_h_node& half) { constraints.push_back(&half.d_node()); });
+  if (constraints.empty()) return true;
+  const HXL3_geometry_change before = geometry->current_change();
+  HXL3_placed found = HXL3_place_body(*this, constraints);
+  if (found == HXL3_placed::loose) found = HXL3_place_body(*this, constraints, true);
+  if (found == HXL3_placed::there) return true;
+  geometry->set_change(before);
+  rebase_free_members();
+  return status.previous == HXL3_G_WELL_DEFINED && HXL3_place_set_by_iteration(*this);
 }

@@ -17,17 +17,9 @@ HXL3_split_marker_g_node::HXL3_split_marker_g_node(std::vector<HXL3_split_end> w
                                                    HXL3_split_piece cut_off, HXL3_g_node_list& list)
     : HXL3_marker_g_node(list), ends(std::move(where_it_hung)), piece(std::move(cut_off)) {
   ++HXL3_current_globals().statistics->markers;
-  if (!piece.owner_set) return;
-  piece.owner_set->markers.push_back(this);
-  set_component_number(piece.owner_set->component_number());
-}
-
-HXL3_split_marker_g_node::~HXL3_split_marker_g_node() {
-  if (piece.owner_set) std::erase(piece.owner_set->markers, this);
 }
 
 int HXL3_split_marker_g_node::component_number() const {
-  if (piece.owner_set) return piece.owner_set->component_number();
   if (piece.reference_node) return piece.reference_node->component_number();
   return piece.split_copies.empty() ? 0 : piece.split_copies.front()->component_number();
 }
@@ -76,119 +68,46 @@ bool is_on_parent(HXL3_g_node& copy) {
 
 bool has_place(const HXL3_g_node& node) { return node.is_placed() || node.level_not_0(); }
 
-bool are_constraints_met(const HXL3_g_node& node) {
-  if (!node.check_dimensions()) return false;
-  for (const HXL3_ai_node& entry : node.attached_copies)
-    if (!entry.copy.check_dimensions()) return false;
-  return true;
-}
-
-// Geometry that is on trial where a motion of its set takes it. It goes back, unless it is accepted there.
-class members_on_trial {
- public:
-  explicit members_on_trial(const std::vector<HXL3_g_node*>& copies, const HXL3_transform_3d& motion) {
-    for (HXL3_g_node* copy : copies) {
-      HXL3_g_node& member = *copy->split_parent();
-      if (member.level_not_0()) continue;
-      members_.emplace_back(&member, member.geometry->current_transform());
-      member.geometry->set_transform(motion * copy->geometry->current_transform());
-    }
-  }
-  ~members_on_trial() {
-    for (const auto& [member, place] : members_) member->geometry->set_transform(place);
-  }
-  members_on_trial(const members_on_trial&) = delete;
-  members_on_trial& operator=(const members_on_trial&) = delete;
-
-  bool fit() const {
-    return std::ranges::all_of(members_, [](const auto& entry) { return are_constraints_met(*entry.first); });
-  }
-  void accept() { members_.clear(); }
-
- private:
-  std::vector<std::pair<HXL3_g_node*, HXL3_transform_3d>> members_;
-};
-
 }  // namespace
 
-bool HXL3_split_marker_g_node::compute_position(bool propagate) {
-  bool is_moved = move_piece(ends, propagate);
+bool HXL3_split_marker_g_node::compute_position(bool) {
+  bool is_moved = move_piece(ends);
   if (!is_moved) {
     // What a contradiction keeps from being placed can't say where the piece is.
     std::vector<HXL3_split_end> placed = ends;
     std::erase_if(placed,
                   [](const HXL3_split_end& end) { return end.is_split && !has_place(end.outside()); });
-    is_moved = placed.size() < ends.size() && move_piece(placed, propagate);
+    is_moved = placed.size() < ends.size() && move_piece(placed);
   }
   close_resolution();
   return is_moved;
 }
 
-// The members of a set look one way or the other when they are placed one by one. The set decides which of
-// these go together: first it tries to turn least.
-bool HXL3_split_marker_g_node::move_piece(const std::vector<HXL3_split_end>& held, bool propagate) {
+bool HXL3_split_marker_g_node::move_piece(const std::vector<HXL3_split_end>& held) {
   std::vector<HXL3_placing_pair> pairs;
   for (const HXL3_split_end& end : held) {
     HXL3_g_node* moving = end.is_split ? end.node : piece.reference_node;
     HXL3_g_node* fixed = end.is_split ? end.node->split_parent() : piece.reference_node;
     pairs.push_back({moving->geometry.get(), fixed->geometry.get(), moving->angular_source() != nullptr});
   }
-  if (!piece.owner_set) return move_by(pairs, false);
-
-  unsigned nearest = 0, have_senses = 0;
-  for (std::size_t i = 0; i < pairs.size(); ++i) {
-    const HXL3_geometry &moving = *pairs[i].moving, &fixed = *pairs[i].fixed;
-    if (!moving.has_direction()) continue;
-    have_senses |= 1U << i;
-    if (HXL3_directions_opposed(moving, fixed)) nearest |= 1U << i;
-  }
-  for (unsigned change = 0; change < 1U << pairs.size(); ++change) {
-    if ((change & ~have_senses) != 0) continue;
-    for (std::size_t i = 0; i < pairs.size(); ++i)
-      pairs[i].is_turned_round = (((nearest ^ change) >> i) & 1U) != 0;
-    if (move_by(pairs, propagate && !only_translates())) return true;
-  }
-  return false;
-}
-
-bool HXL3_split_marker_g_node::move_by(const std::vector<HXL3_placing_pair>& pairs, bool keeps_motion) {
   HXL3_transform_3d motion;
-  if (!find_motion(motion, pairs, keeps_motion) || !is_allowed(motion)) return false;
-
-  std::optional<members_on_trial> members;
-  if (piece.owner_set) members.emplace(piece.split_copies, motion);
-  if (members && !members->fit()) return false;
+  if (!HXL3_find_placing_transform(motion, pairs) || !is_allowed(motion)) return false;
 
   HXL3_ptr_array<HXL3_g_node> nodes;
   HXL3_g_node* const reference = piece.reference_node;
   const auto reference_of = [&](HXL3_split_kind kind) { return piece.kind == kind ? reference : nullptr; };
   HXL3_g_node* const direction = piece.kind >= HXL3_split_kind::direction_set ? reference : nullptr;
   HXL3_two_point_data walk(motion, only_translates(), direction, reference_of(HXL3_split_kind::line_set),
-                           reference_of(HXL3_split_kind::axial_set), !keeps_motion, nodes);
+                           reference_of(HXL3_split_kind::axial_set), true, nodes);
   for (const HXL3_split_end& end : ends)
     if (end.is_split) end.node->walk_connected(walk);
   if (!walk.ok) return false;
 
   if (!motion.is_identity(HXL3_strict))
     for (HXL3_g_node* node : nodes) node->geometry->apply_current(motion);
-  if (members) members->accept();
-  return piece.owner_set || std::ranges::all_of(piece.split_copies, [](HXL3_g_node* copy) {
-           return !has_place(*copy->split_parent()) || is_on_parent(*copy);
-         });
-}
-
-// The motion that one of the parents has made may place the others too.
-bool HXL3_split_marker_g_node::find_motion(HXL3_transform_3d& motion,
-                                           const std::vector<HXL3_placing_pair>& pairs,
-                                           bool keeps_motion) const {
-  if (keeps_motion)
-    for (const HXL3_placing_pair& pair : pairs) {
-      const HXL3_transform_3d made =
-          pair.fixed->current_transform() * pair.moving->current_transform().inverse();
-      if (HXL3_find_placing_transform(motion, pairs, made) && (motion * made.inverse()).is_identity())
-        return true;
-    }
-  return HXL3_find_placing_transform(motion, pairs);
+  return std::ranges::all_of(piece.split_copies, [](HXL3_g_node* copy) {
+    return !has_place(*copy->split_parent()) || is_on_parent(*copy);
+  });
 }
 
 bool HXL3_split_marker_g_node::is_allowed(const HXL3_transform_3d& motion) const {

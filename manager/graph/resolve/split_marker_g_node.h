@@ -21,7 +21,6 @@ struct HXL3_split_piece {
   HXL3_split_kind kind = HXL3_split_kind::with_angles;
   HXL3_g_node* reference_node = nullptr;
   std::vector<HXL3_g_node*> split_copies{};  // must end up on their parents
-  HXL3_set_g_node* owner_set = nullptr;      // that was cut loose here
 };
 
 // A geometry where a piece hangs on the rest of the graph.
@@ -38,7 +37,6 @@ class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
  public:
   HXL3_split_marker_g_node(std::vector<HXL3_split_end> where_it_hung, HXL3_split_piece cut_off,
                            HXL3_g_node_list& list);
-  ~HXL3_split_marker_g_node() override;
 
   int component_number() const override;
   bool split_done() const override;
@@ -59,10 +57,7 @@ class HXL3_split_marker_g_node final : public HXL3_marker_g_node {
   HXL3_split_piece piece;
 
  private:
-  bool move_piece(const std::vector<HXL3_split_end>& held, bool propagate);
-  bool move_by(const std::vector<HXL3_placing_pair>& pairs, bool keeps_motion);
-  bool find_motion(HXL3_transform_3d& motion, const std::vector<HXL3_placing_pair>& pairs,
-                   bool keeps_motion) const;
+  bool move_piece(const std::vector<HXL3_split_end>& held);
   bool is_allowed(const HXL3_transform_3d& motion) const;
   bool only_translates() const {
     return piece.kind == HXL3_split_kind::without_angles || piece.kind == HXL3_split_kind::line_set;
