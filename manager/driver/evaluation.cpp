@@ -113,21 +113,30 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   find_reasons();
 }
 
+namespace {
+
+// None where nothing hangs together yet.
+std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
+  constexpr std::size_t most = 100;  // where more don't hold, all are new
+  const HXL3_phase_scope as_drawn(0);
+  std::vector<HXL3_d_node*> added;
+  bool are_joined = false;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    are_joined = are_joined || HXL3_free_bodies_at(d).size() > 1;
+    if (HXL3_newcomers::is_new(d)) added.push_back(&d);
+    if (added.size() > most) return {};
+  }
+  return are_joined ? added : std::vector<HXL3_d_node*>();
+}
+
+}  // namespace
+
 // To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
 // itself there.
 bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
-  std::vector<HXL3_d_node*> added;
-  bool is_beside_others = false;
-  for (HXL3_d_node& d : node_lists_.d_nodes) {
-    if (!HXL3_newcomers::is_new(d)) continue;
-    added.push_back(&d);
-    const std::vector<HXL3_g_node*> ends = HXL3_free_bodies_at(d);
-    is_beside_others |= ends.size() > 1 && std::ranges::any_of(ends, [](const HXL3_g_node* body) {
-                          return body->status.current != HXL3_G_UNKNOWN;
-                        });
-  }
-  if (!is_beside_others) return false;
+  const std::vector<HXL3_d_node*> added = find_new_mates(node_lists_);
+  if (added.empty()) return false;
   HXL3_set_phase(1);
   initialise_graph();
   HXL3_newcomers newcomers;

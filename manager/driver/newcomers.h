@@ -1,9 +1,6 @@
 #pragma once
 
-#include <cstdint>
 #include <span>
-#include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "linked/kept_places.h"
@@ -12,11 +9,11 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Who is mated comes to the others: where constraints are new, the bodies that were mated last go to a place
-// beside those that stand, and these stay.
+// Who is mated comes to the others. What has hung together before comes as one body; of two such groups the
+// smaller one comes, or that which was mated later, but none that holds to something fixed.
 class HXL3_newcomers {
  public:
-  static bool is_new(const HXL3_d_node& d);
+  static bool is_new(HXL3_d_node& d);
 
   // False when nobody has to come, or not all that is new holds then. In that case nobody has moved.
   bool come(std::span<HXL3_d_node* const> some);
@@ -24,13 +21,10 @@ class HXL3_newcomers {
   bool are_in(const HXL3_linked_bodies& linked) const;
 
  private:
-  // Since when a body has been mated; then since when it has been there.
-  using seniority = std::pair<std::int32_t, std::int32_t>;
-  seniority seniority_of(HXL3_g_node& body);
-  bool bring(HXL3_g_node& body);
+  bool bring_together(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added);
+  bool bring(const HXL3_linked_bodies& group);
 
   std::vector<HXL3_g_node*> moved_;
   std::vector<HXL3_kept_places> drawn_;
   HXL3_kept_sides sides_;
-  std::unordered_map<HXL3_g_node*, seniority> known_;
 };

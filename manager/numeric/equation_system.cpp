@@ -35,7 +35,8 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& n
   node.geometry_entry = &made;
   HXL3_g_node* g_node = node.as_g_node();
   if (g_node && g_node->is_in_rigid_set())
-    if (HXL3_subdiagram_geometry_entry* set = g_node->set_or_self()->geometry_entry) made.carrier = set;
+    if (HXL3_subdiagram_geometry_entry* set = g_node->set_or_self()->geometry_entry)
+      made.carrier = set->carrier;
   if (made.carrier->body.freedom_count() > 0) followers_.push_back(&made);
   return made;
 }
@@ -80,6 +81,12 @@ void HXL3_equation_system::add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind
   if (node.is_first_of_dependence()) return;
   added.free_body(length_per_radian_, as_kind);
   enter_columns(added, false);
+}
+
+void HXL3_equation_system::add_follower(HXL3_g_node& node, HXL3_g_node& leader) {
+  HXL3_subdiagram_geometry_entry& added = entry(node);
+  added.carrier = entry(leader).carrier;
+  followers_.push_back(&added);
 }
 
 void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number) {

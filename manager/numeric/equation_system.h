@@ -41,6 +41,8 @@ class HXL3_equation_system {
   HXL3_subdiagram_geometry_entry& add_unknown(HXL3_basic_g_node& node);
   // Its radius stays. As a body, geometry also moves along itself.
   void add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind);
+  // Goes with another one, which was added before, as one body.
+  void add_follower(HXL3_g_node& node, HXL3_g_node& leader);
 
   // Of any node: one that wasn't added is held, or moves with its rigid set.
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);

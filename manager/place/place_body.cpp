@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/bounding_box.h"
+#include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -117,4 +118,19 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
                            found == HXL3_placed::there)
              ? HXL3_placed::there
              : found;
+}
+
+bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
+  const HXL3_linked_bodies linked{{bodies.begin(), bodies.end()}, {constraints.begin(), constraints.end()}};
+  const HXL3_kept_places start(linked);
+  const HXL3_transform_3d before = bodies.front()->geometry->current_transform();
+  HXL3_assume_open_sides(constraints);
+  HXL3_single_body whole(bodies, constraints, linked.size());
+  if (whole.place_loose() != HXL3_placed::there && !whole.descend()) return false;
+  const HXL3_transform_3d motion = bodies.front()->geometry->current_transform() * before.inverse();
+  for (HXL3_g_node* body : bodies.subspan(1)) body->geometry->apply_current(motion);
+  HXL3_let_members_follow(bodies);
+  if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) return true;
+  start.put_back();
+  return false;
 }

@@ -18,3 +18,7 @@ bool HXL3_asks_for_more(const HXL3_d_node& d);
 // that may be loose goes no further than it has to.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                             bool may_be_loose = false);
+
+// Takes several there as one body, with nothing between them changed. False when that leads nowhere; then
+// they stay.
+bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints);

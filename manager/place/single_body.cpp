@@ -31,6 +31,17 @@ HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* con
   });
 }
 
+HXL3_single_body::HXL3_single_body(std::span<HXL3_g_node* const> bodies,
+                                   std::span<HXL3_d_node* const> constraints, double size) {
+  system_.emplace(size);
+  system_->add_mover(*bodies.front(), HXL3_g_node_type::set);
+  for (HXL3_g_node* body : bodies.subspan(1)) system_->add_follower(*body, *bodies.front());
+  const std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
+  HXL3_add_rows_as_drawn(*system_, rows);
+  column_count_ = system_->column_count();
+  if (column_count_ <= most_columns) std::ranges::copy(system_->column_kinds(), kinds_.begin());
+}
+
 namespace {
 
 // Newton's method has to be on the way to the nearest solution from the start: then its steps shrink fast.
@@ -79,6 +90,14 @@ bool HXL3_single_body::go_bit_by_bit() {
   if (!system_) return false;
   HXL3_normal_equations normal(*system_);
   if (HXL3_move_least(*system_, normal) != HXL3_iteration_end::solved) return false;
+  commit();
+  return true;
+}
+
+bool HXL3_single_body::descend() {
+  if (column_count_ > most_columns) return false;
+  HXL3_normal_equations normal(*system_);
+  if (!system_->evaluate() || HXL3_descend(*system_, normal) != HXL3_iteration_end::solved) return false;
   commit();
   return true;
 }

@@ -18,6 +18,10 @@ class HXL3_single_body {
   // The radii that are asked of it count as well. The size is that of the model.
   HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
 
+  // Several that move as one, as the first one does then.
+  HXL3_single_body(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
+                   double size);
+
   explicit HXL3_single_body(HXL3_single_point point) : point_(std::move(point)), column_count_(3) {}
 
   // Takes it to the only place that it has near by.
@@ -25,6 +29,9 @@ class HXL3_single_body {
   // One that may be loose goes no further than it has to: it turns only if no shift leads there, and changes
   // a radius that nobody asks for only if nothing else does.
   HXL3_placed place_loose();
+
+  // To a place that may be far.
+  bool descend();
 
   // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
   int freedoms_taken();
