@@ -152,7 +152,7 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraint
            (is_dragged(*body) && moves_about_members(*body));
   };
   constraint_finder constraints(lists, are_constraints_in_place, [drags_fixed](HXL3_d_node& d) {
-    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && d.is_met_as_given();
+    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && HXL3_is_met_here(d);
   });
 
   std::unordered_set<const HXL3_g_node*> reached;

@@ -8,6 +8,7 @@
 #include <map>
 #include <optional>
 #include <tuple>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "foundation/undoable.h"
@@ -66,18 +67,25 @@ constraints find_two_gaps(const constraints& some) {
   return {};
 }
 
-// Of all, what doesn't hold beside some and joins the fewest others. Null when there is none.
+// Of all, what doesn't hold beside some and joins the fewest others. Of these, rather the plane in which most
+// lie than where one of them is. Null when there is none.
 HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) {
   const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(some);
+  std::unordered_map<const HXL3_g_node*, std::ptrdiff_t> uses;
+  for (HXL3_v_node* v : all)
+    if (const HXL3_d_node* d = v->as_d_node())
+      for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) ++uses[end];
   HXL3_v_node* found = nullptr;
-  std::ptrdiff_t fewest = std::numeric_limits<std::ptrdiff_t>::max();
+  std::pair fewest(std::numeric_limits<std::ptrdiff_t>::max(), std::ptrdiff_t(0));
   for (HXL3_v_node* v : all) {
     if (std::ranges::find(some, v) != some.end()) continue;
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
-    if (others >= fewest || HXL3_does_hold(v)) continue;
+    const HXL3_d_node* d = v->as_d_node();
+    const std::pair now(others, d ? -std::min(uses[d->given_g_node_1()], uses[d->given_g_node_2()]) : 0);
+    if (now >= fewest || HXL3_does_hold(v)) continue;
     found = v;
-    fewest = others;
+    fewest = now;
   }
   return found;
 }

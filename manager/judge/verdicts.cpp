@@ -46,15 +46,6 @@ class verdicts {
   }
 
  private:
-  // It may touch where that wasn't known to be possible from where it began.
-  static bool does_hold_here(HXL3_v_node& v) {
-    if (HXL3_does_hold(&v)) return true;
-    HXL3_d_node* d = v.as_d_node();
-    if (!d || !d->is_dimension(HXL3_TANGENT)) return false;
-    HXL3_read_sides(*d);
-    return HXL3_does_hold(&v);
-  }
-
   static void for_each_member(HXL3_basic_g_node& node, auto step) {
     step(node);
     if (HXL3_set_g_node* set = node.as_set_g_node())
@@ -65,7 +56,8 @@ class verdicts {
     HXL3_d_node_status found = HXL3_D_SOLVED;
     switch (contradictions_.blame_of(v)) {
       case HXL3_blame::none:
-        if (!does_hold_here(v)) found = HXL3_D_NOT_SOLVED;
+        if (!(v.as_d_node() ? HXL3_is_met_here(*v.as_d_node()) : HXL3_does_hold(&v)))
+          found = HXL3_D_NOT_SOLVED;
         break;
       case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
       case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;

@@ -14,14 +14,14 @@ using kind = HXL3_g_node_type;
 
 bool is_searched(const HXL3_geometry& g) { return g.n_parameters() > 0 || g.solving_kind() == kind::circle; }
 
-// A plane has to turn until it touches a cone, and so has another cone that widens the same way: however
-// these are shifted, they cut each other.
+// A plane has to turn until it touches a cone, and so has another cone that widens the same way, but leans
+// against it by less than they differ: however these are shifted, they have no common normal.
 bool have_to_turn(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   const auto is_cone = [](const HXL3_geometry& g) { return g.declared_kind() == kind::cone; };
   if (!is_cone(g1) || !is_cone(g2)) return (is_cone(g1) && g2.is_plane()) || (is_cone(g2) && g1.is_plane());
-  const double cosine_of_both =
-      g1.cone_cos_alpha() * g2.cone_cos_alpha() - g1.cone_sin_alpha() * g2.cone_sin_alpha();
-  return dot(g1.direction(), g2.direction()) > cosine_of_both;
+  const double cosine_of_difference =
+      g1.cone_cos_alpha() * g2.cone_cos_alpha() + g1.cone_sin_alpha() * g2.cone_sin_alpha();
+  return dot(g1.direction(), g2.direction()) > cosine_of_difference;
 }
 
 // A line or drum that leans a little to a sweep may lie along it, where that is nearer than a contact in one

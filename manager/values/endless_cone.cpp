@@ -124,17 +124,19 @@ bool HXL3_endless_cone::holds(const HXL3_endless_cone& other) const {
   return is_within(way) && is_within(outermost) && is_within(other.axis_);
 }
 
-// Of planes that touch both along a ruling, with this cone behind them and the other one in front. Zero when
-// there is none.
-std::array<HXL3_vec_3d, 2> HXL3_endless_cone::common_normals(const HXL3_endless_cone& other) const {
+// Of planes that touch both along a ruling, with this cone behind them and the other one in front, or both
+// behind. Zero when there is none.
+std::array<HXL3_vec_3d, 2> HXL3_endless_cone::common_normals(const HXL3_endless_cone& other,
+                                                             bool is_within) const {
   const double together = dot(axis_, other.axis_), square = 1.0 - together * together;
   if (square < HXL3_angular_resolution()) return {};
   // They lean back from both axes.
+  const double by_other = is_within ? -other.sine_ : other.sine_;
   const HXL3_vec_3d leaning =
-      ((-sine_ - together * other.sine_) * axis_ + (other.sine_ + together * sine_) * other.axis_) / square;
+      ((-sine_ - together * by_other) * axis_ + (by_other + together * sine_) * other.axis_) / square;
   const double rest = 1.0 - dot(leaning, leaning);
-  if (rest < 0.0) return {};
-  const HXL3_vec_3d beside = std::sqrt(rest) * unit(cross(axis_, other.axis_));
+  if (rest < (is_within ? -HXL3_angular_resolution() : 0.0)) return {};
+  const HXL3_vec_3d beside = std::sqrt(std::max(0.0, rest)) * unit(cross(axis_, other.axis_));
   return {leaning + beside, leaning - beside};
 }
 
@@ -163,12 +165,13 @@ HXL3_endless_cone::place_pair nearest_between(const HXL3_ray_3d& first, const HX
 }  // namespace
 
 std::vector<HXL3_endless_cone::place_pair> HXL3_endless_cone::facing_places(const HXL3_endless_cone& other,
-                                                                            double from_apex) const {
+                                                                            double from_apex,
+                                                                            bool is_within) const {
   std::vector<place_pair> pairs;
-  for (const HXL3_vec_3d& normal : common_normals(other))
+  for (const HXL3_vec_3d& normal : common_normals(other, is_within))
     if (length(normal) > 0.0)
-      pairs.push_back(
-          nearest_between(ahead(ruling(normal), from_apex), ahead(other.ruling(-normal), from_apex)));
+      pairs.push_back(nearest_between(ahead(ruling(normal), from_apex),
+                                      ahead(other.ruling(is_within ? normal : -normal), from_apex)));
   return pairs;
 }
 

@@ -39,8 +39,10 @@ class HXL3_endless_cone {
 
   using place_pair = std::pair<HXL3_vec_3d, HXL3_vec_3d>;
   place_pair nearest_to(const HXL3_endless_cone& other) const;
-  // On the rulings along which one plane would touch both, from outside, and at least that far from an apex.
-  std::vector<place_pair> facing_places(const HXL3_endless_cone& other, double from_apex) const;
+  // On the rulings along which one plane would touch both, and at least that far from an apex: from outside,
+  // or with one cone within the other.
+  std::vector<place_pair> facing_places(const HXL3_endless_cone& other, double from_apex,
+                                        bool is_within = false) const;
   std::vector<nearest_place> facing_places(const HXL3_ray_3d& line, double from_apex) const;
   void shift(const HXL3_vec_3d& way) { apex_ += way; }
 
@@ -60,7 +62,7 @@ class HXL3_endless_cone {
  private:
   HXL3_vec_3d aside(const HXL3_vec_3d& v) const { return v - dot(v, axis_) * axis_; }
   std::array<HXL3_vec_3d, 2> normals_across(const HXL3_vec_3d& line) const;
-  std::array<HXL3_vec_3d, 2> common_normals(const HXL3_endless_cone& other) const;
+  std::array<HXL3_vec_3d, 2> common_normals(const HXL3_endless_cone& other, bool is_within = false) const;
   bool is_behind(const HXL3_vec_3d& normal) const;
   bool holds(const HXL3_endless_cone& other) const;
   std::optional<HXL3_vec_3d> crossing(const HXL3_ray_3d& line, bool is_half) const;

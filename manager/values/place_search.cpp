@@ -681,8 +681,10 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
     const int end = 1 - cone_end_;
     if (place_of(end).is_cone()) {
       std::vector<places_at> places;
-      for (const auto& [first, second] : cone_->facing_places(HXL3_endless_cone(place_of(1)), a_bit))
-        places.push_back({place_of(0).parameters_on_cone(first), place_of(1).parameters_on_cone(second)});
+      const HXL3_endless_cone other(place_of(1));
+      for (const bool is_within : {false, true})
+        for (const auto& [first, second] : cone_->facing_places(other, a_bit, is_within))
+          places.push_back({place_of(0).parameters_on_cone(first), place_of(1).parameters_on_cone(second)});
       return places;
     }
     for (const cell& each : ends_[end].cells) {

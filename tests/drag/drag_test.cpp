@@ -900,6 +900,22 @@ TEST(move_and_evaluate, has_others_make_way) {
   }
 }
 
+// They touch inside each other's reach. One that leans too little had to turn before.
+TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
+  for (const double lean : {0.02, 0.2, 0.5}) {
+    application app;
+    auto* standing = app.fixed(app.cone({}, {0, 0, 1}, 1, 0.3));
+    auto* leaning = app.cone({1, 0.5, -6}, unit(vec{0.5 * lean, lean, 1}), 1, 0.4);
+    auto* touch = app.tangent(standing, leaning);
+    app.evaluate();
+    for (const double way : {0.5, 1.0, 2.0}) {
+      EXPECT_TRUE(app.drag({leaning}, motion::translation({way, 0, 0})));
+      EXPECT_TRUE(app.satisfied()) << lean << ' ' << way;
+      EXPECT_EQ(app.status(touch), HXL3_D_SOLVED);
+    }
+  }
+}
+
 // Where the distance is the radius, it could grow by either wall.
 TEST(drag, keeps_the_distance_of_a_centre_from_the_wall_that_is_nearest) {
   for (const bool is_ball : {true, false}) {
