@@ -117,7 +117,10 @@ bool report_failed(eng_s* package) {
   for (eng_c*& each : found.constraints) each = told_as(each);
   package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;
-  for (eng_d* each : failing_dimensions(package)) failing.push_back(told_as(each));
+  for (eng_d* each : failing_dimensions(package)) {
+    const bool is_to_come = each->is_activated_in_HXL() == 0 && !each->as_constraint->is_left_out;
+    if (!is_to_come) failing.push_back(told_as(each));
+  }
   if (failing.empty()) return false;
 
   const auto is_fix = [package](eng_c* each) {

@@ -87,6 +87,21 @@ TEST(reports, may_make_the_host_delete_what_fails) {
   }
 }
 
+TEST(reports, of_a_step_say_nothing_of_steps_to_come) {
+  host cad;
+  object* const floor = cad.plane(cad.body(), {}, {0, 0, 1});
+  object *const lamp = cad.point(cad.body(), {3, 0, 1}), *const fly = cad.point(cad.body(), {3, 0, 9});
+  cad.fix(floor->owner);
+  cad.assembly()->package()->set_sequential(0);
+  cad.distance(floor, lamp, 5);
+  cad.distance(floor, lamp, 7);
+  constraint* const last = cad.distance(lamp, fly, 2);
+  cad.solve();
+  EXPECT_FALSE(cad.reported.empty());
+  EXPECT_EQ(std::ranges::count(cad.reported, last), 0);
+  EXPECT_LT(last->error(), 1e-6);
+}
+
 TEST(errors_of_the_host, leave_no_constraint_behind) {
   host cad;
   setMODE_SOLVE(2);  // constraints are released until the rest holds
