@@ -75,6 +75,7 @@ void remember_state(eng_s* package, contradiction& known) {
 }
 
 bool has_changed(eng_s* package, const contradiction& known) {
+  if (std::ranges::any_of(known.left_out, is_fix)) return false;  // it waits for the end of the solve
   const auto is_missing = [&known](eng_c* each) {
     return each->as_constraint->is_left_out && !contains(known.left_out, each);
   };
@@ -94,16 +95,18 @@ void take_up(eng_s* package, eng_c* constraint) {
 bool leave_out_least_important(eng_s* package, const finding& found) {
   const bool may_free = MODE_SOLVE >= 2;  // what is fixed
   std::vector<eng_c*> candidates, failing;
-  for (eng_c* each : found.constraints)
-    if (priority_of(each) > 0 && (may_free || !is_fix(each))) candidates.push_back(each);
+  for (eng_c* each : found.constraints) {
+    const bool may_go = !each->as_constraint->is_left_out && priority_of(each) > 0;
+    if (may_go && (may_free || !is_fix(each))) candidates.push_back(each);
+  }
+  if (candidates.empty() || std::ranges::none_of(found.constraints, fails)) return false;
   std::ranges::copy_if(candidates, std::back_inserter(failing), fails);
-  if (failing.empty()) return false;
 
   if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
-  // What held before isn't wrong. Of what didn't, the solver has found out what is enough to leave out; else
-  // the last one that was changed goes.
+  // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
+  // solver has found out what is enough to leave out, or the last one that was changed goes.
   const auto rank = [&failing](eng_c* each) {
-    return std::tuple(priority_of(each), fails(each), contains(failing, each));
+    return std::tuple(priority_of(each), is_fix(each), fails(each), contains(failing, each));
   };
   const auto full_rank = [&rank](eng_c* each) { return std::pair(rank(each), last_change(each)); };
   eng_c* const first = *std::ranges::max_element(candidates, {}, full_rank);
