@@ -77,6 +77,15 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
   }
 }
 
+TEST(contradictions, may_free_what_a_host_has_fixed_for_the_time_being) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const lamp = cad.point(cad.body(), {0, 0, 5});
+  for (object* each : {floor, lamp}) each->owner->element->manage_fix(ZYR_MAKE, 2);
+  EXPECT_TRUE((cad.distance(floor, lamp, 7), cad.solve()));
+  EXPECT_EQ(lamp->owner->element->is_fixed_in_HXL(), 1);  // where it is now
+}
+
 // A host may go the way of a solve by itself.
 TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
