@@ -910,7 +910,9 @@ class HXL3_API eng_c : public eng_e {
   // What the last solve has made of it. EngineDimStatus hears of those that fail; here, others are
   // over-defined too that contradict them and hold. Not changed: it holds between what can't move.
   virtual ZYR_dim_status get_status() = 0;
-  virtual int get_priority();  // 0 is never released; the greatest goes first. 2 by default
+  // 0 is never released; the greatest goes first, and of equal ones what didn't hold before, and was changed
+  // last. 2 by default.
+  virtual int get_priority();
   virtual void set_priority(int priority);
   virtual void set_ignored();  // marks it as released by a solve
   virtual void unset_ignored();
