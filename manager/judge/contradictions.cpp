@@ -12,7 +12,6 @@
 #include <utility>
 
 #include "foundation/undoable.h"
-#include "judge/held_points.h"
 #include "judge/point_rings.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
@@ -35,7 +34,6 @@ bool HXL3_is_about_points(HXL3_v_node* v) {
 
 namespace {
 
-constexpr std::size_t most_at_once = 10;  // of more, a place isn't found so soon
 constexpr std::size_t most_tried = HXL3_impossible_few::most;
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
@@ -53,23 +51,6 @@ std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
-
-// Constraints that are found by what they join.
-class statements {
- public:
-  void add(HXL3_v_node& v) {
-    if (const HXL3_d_node* d = v.as_d_node()) by_end_[ends_of(*d).second].push_back(&v);
-  }
-  bool say(HXL3_v_node& v) const {
-    const HXL3_d_node* d = v.as_d_node();
-    const auto found = d ? by_end_.find(ends_of(*d).second) : by_end_.end();
-    return found != by_end_.end() &&
-           std::ranges::any_of(found->second, [&v](auto* each) { return say_the_same(*each, v); });
-  }
-
- private:
-  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_v_node*>> by_end_;
-};
 
 // Between the same two there may be more values that don't fit.
 void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked,
@@ -95,113 +76,30 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
   }
 }
 
-// Each is asked for its key once.
-void sort_by(auto& nodes, auto key_of) {
-  using key = decltype(key_of(nodes.front()));
-  std::vector<std::pair<key, typename std::decay_t<decltype(nodes)>::value_type>> keyed;
-  for (auto* node : nodes) keyed.emplace_back(key_of(node), node);
-  std::ranges::stable_sort(keyed, {}, &decltype(keyed)::value_type::first);
-  std::ranges::transform(keyed, nodes.begin(), [](const auto& each) { return each.second; });
-}
-
-// So that it doesn't depend on the last digits.
-double rounded(double value) { return std::floor(1e6 * value + 0.37); }
-
 double value_of(const HXL3_d_node& d) {
   double value = 0.0;
   d.stated_value(value);
   return value;
 }
 
-// Tells geometry apart by where it stands, seen along an odd direction, by how it is turned, and by its kind.
-// Rounding doesn't matter.
-using mark = std::tuple<double, double, double, HXL3_g_node_type>;
-mark mark_of(const HXL3_g_node& g) {
-  const HXL3_vec_3d odd(0.5377, 0.6673, 0.5152);
-  const HXL3_geometry& geometry = *g.geometry;
-  return {rounded(dot(odd, geometry.position())),
-          geometry.has_direction() ? rounded(dot(odd, geometry.direction())) : 0.0,
-          geometry.has_radius() ? rounded(geometry.radius()) : 0.0, g.type};
-}
-mark mark_of(HXL3_basic_g_node* node) {
-  if (HXL3_set_g_node* set = node->as_set_g_node(); set && !set->own_members().empty()) {
-    mark first = std::ranges::min(set->own_members() |
-                                  std::views::transform([](HXL3_g_node* g) { return mark_of(*g); }));
-    std::get<HXL3_g_node_type>(first) = set->type;
-    return first;
-  }
-  const HXL3_g_node* g = node->as_any_g_node();
-  return g && !node->as_set_g_node() ? mark_of(*g) : mark();
+// As it was made, whatever order the lists have by now.
+void put_in_order(HXL3_linked_nodes& linked) {
+  std::ranges::sort(linked.constraints, std::greater(), &HXL3_v_node::number);
+  std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
 }
 
-// Which of several contradictions is found depends neither on the order of the lists, which changes in a
-// session, nor on that in which the model was made, unless they stand at the same place.
-void put_in_order(HXL3_linked_nodes& linked) {
-  const auto key_of = [](HXL3_v_node* v) {
-    const HXL3_d_node* d = v->as_d_node();
-    if (!d) return std::tuple(mark(), mark(), 0, 0.0, 0, 0);
-    const auto [first, second] = std::minmax({mark_of(*d->given_g_node_1()), mark_of(*d->given_g_node_2())});
-    const auto [older, newer] = ends_of(*d);
-    return std::tuple(mark(second), mark(first), static_cast<int>(d->dimension_type()), value_of(*d),
-                      static_cast<int>(newer->number), static_cast<int>(older->number));
-  };
-  sort_by(linked.constraints, key_of);
-  sort_by(linked.nodes, [](HXL3_basic_g_node* node) { return std::pair(mark_of(node), node->number); });
+bool is_said_by(const std::vector<HXL3_v_node*>& some, HXL3_v_node& v) {
+  return std::ranges::any_of(some, [&v](HXL3_v_node* each) { return say_the_same(*each, v); });
 }
 
 void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
-  statements said;
-  std::erase_if(constraints, [&said](HXL3_v_node* v) {
-    if (said.say(*v)) return true;
-    said.add(*v);
-    return false;
-  });
+  for (HXL3_v_node* v : std::exchange(constraints, {}))
+    if (!is_said_by(constraints, *v)) constraints.push_back(v);
 }
 
 void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  statements said;
-  for (HXL3_v_node* v : few) said.add(*v);
-  const std::unordered_set<const HXL3_v_node*> known(few.begin(), few.end());
-  std::ranges::copy_if(linked.constraints, std::back_inserter(few),
-                       [&](HXL3_v_node* v) { return said.say(*v) && !known.contains(v); });
-}
-
-bool has_no_wrong_side(HXL3_v_node* v) {
-  const HXL3_d_node* d = v->as_d_node();
-  return d && HXL3_has_no_wrong_side(*d);
-}
-
-constexpr double nearly_parallel = 0.02;  // drawn like that, it is meant to be
-
-// Nothing has to be turned over, as it may have to be where all was drawn anywhere. From where a distance to
-// a circle counts depends on whether the other is parallel to it.
-bool is_drawn_as_it_lies(HXL3_v_node* v) {
-  constexpr double hardly = 0.3;
-  const HXL3_d_node* d = v->as_d_node();
-  if (!d) return v->as_r_node();
-  if (d->is_dimension(HXL3_SYMMETRIC)) return false;
-  const HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
-  const HXL3_geometry &first = *end1.geometry, &second = *end2.geometry;
-  if (!first.has_direction() || !second.has_direction()) return true;
-  const HXL3_phase_scope as_drawn(0);
-  const double sine = HXL3_direction_sine(first, second);
-  const bool has_circle = end1.type == HXL3_g_node_type::circle || end2.type == HXL3_g_node_type::circle;
-  if (has_circle && d->is_dimension(HXL3_DISTANCE)) return sine < nearly_parallel;
-  return d->implies_parallel() ? sine < hardly : !d->implies_perpendicular() || sine > 1.0 - hardly;
-}
-
-// That none of them has a place is certain sooner where nothing can lie on a wrong side.
-bool are_few(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked,
-             bool (*is_plain)(HXL3_v_node*)) {
-  return HXL3_impossible_few::can_never_hold(some, linked) ||
-         (some.size() <= most_at_once && std::ranges::all_of(some, is_plain)) ||
-         (some.size() <= most_tried && std::ranges::all_of(some, has_no_wrong_side));
-}
-
-bool is_told_soon(HXL3_v_node* v) { return has_no_wrong_side(v) || is_drawn_as_it_lies(v); }
-// Before all others have looked for their places. Then they are few, and what forbids a place of theirs, too.
-bool are_told_soon(const std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
-  return are_few(few, linked, is_told_soon);
+  for (HXL3_v_node* v : linked.constraints)
+    if (!contains(few, v) && is_said_by(few, *v)) few.push_back(v);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -249,9 +147,9 @@ HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
 }
 
 // Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
-// several, that on which the fewest others hang. None where the worst only holds to what stays already.
-HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
-                                 const std::vector<HXL3_v_node*>& all) {
+// several, that on which the fewest others hang, and the last that was made. None where the worst only holds
+// to what stays already.
+HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting) {
   std::vector<HXL3_basic_g_node*> suspects = contradicting.nodes;
   const auto suspect_only = [&suspects](HXL3_v_node* v) {
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
@@ -264,15 +162,14 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting,
     suspect_only(find_worst(contradicting));
   }
   const auto rank = [&](HXL3_basic_g_node* node) {
-    const auto is_there = [node](HXL3_v_node* v) { return contains(HXL3_nodes_at(*v), node); };
-    double values = 0.0;
-    for (HXL3_v_node* v : contradicting.constraints)
-      if (const HXL3_d_node* d = v->as_d_node(); d && is_there(v)) values += value_of(*d);
-    return std::tuple(node->as_any_g_node() == nullptr, std::ranges::count_if(all, is_there), rounded(values),
-                      mark_of(node));
+    HXL3_g_node* const body = node->as_any_g_node();
+    int tie_count = 0;
+    const auto count = [&tie_count](const HXL3_d_node&) { ++tie_count; };
+    if (body)
+      HXL3_for_each_in_body(*body, [&](const HXL3_g_node& each) { HXL3_for_each_d_node_at(each, count); });
+    return std::tuple(body == nullptr, tie_count, -node->number);
   };
-  if (suspects.size() > 1) sort_by(suspects, rank);
-  return suspects.empty() ? nullptr : suspects.front();
+  return suspects.empty() ? nullptr : *std::ranges::min_element(suspects, {}, rank);
 }
 
 // If only by a last digit.
@@ -325,7 +222,7 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
       if (contradicting.empty()) break;
       found_.push_back(examine(std::move(contradicting), linked, linked));
       const HXL3_phase_scope as_drawn(0);
-      found_.back().node = find_at_fault(found_.back().few, linked.constraints);
+      found_.back().node = find_at_fault(found_.back().few);
       found_.back().left_out = &suspect;
       break;
     }
@@ -508,12 +405,8 @@ HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linke
 
 }  // namespace
 
-// In the order in which they were placed, that is told soonest of a braced frame.
 bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
-  if (std::vector<HXL3_v_node*> pulling = HXL3_find_pulling_distances(lost.around);
-      pulling.size() > most_tried)
-    return take_up_as_drawn(std::move(pulling), lost.around);
   HXL3_linked_nodes around = lost.around;
   // A radius that was left out still holds its body there.
   std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
@@ -525,12 +418,14 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
       return take_up_as_drawn(std::move(known), around);
     break;
   }
+  // Others may have to go far, for which the graph is better.
+  if (!HXL3_was_drawn_nearly_right(around.with_numbers())) return false;
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   if (contradicting.empty()) return false;
   return make_room(contradicting) ||
-         (impossible_.find(contradicting, around, false, are_told_soon) &&
-          are_told_soon(contradicting, around) && take_up_as_drawn(std::move(contradicting), around));
+         (impossible_.find(contradicting, around, false) && contradicting.size() <= most_tried &&
+          take_up_as_drawn(std::move(contradicting), around));
 }
 
 namespace {
@@ -548,7 +443,7 @@ bool is_among_many(HXL3_basic_g_node& node) {
 bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& linked) {
   if (make_room(found.few.constraints)) return true;
   if (found.few.nodes.empty()) return false;
-  found.node = find_at_fault(found.few, linked.constraints);
+  found.node = find_at_fault(found.few);
   // One that stays forbids others their places, too, where many hang together: first it may be enough to
   // leave out one of the constraints, among a great many a few times over.
   constexpr std::size_t great_many = 100;

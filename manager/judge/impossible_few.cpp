@@ -103,13 +103,15 @@ constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linke
 
 }  // namespace
 
+bool HXL3_was_drawn_nearly_right(const HXL3_linked_bodies& linked) {
+  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't hold
+  const HXL3_phase_scope as_drawn(0);
+  const auto missed = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
+  return nearly_all * missed <= std::ssize(linked.constraints);
+}
+
 HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among) {
-  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't
-  {
-    const HXL3_phase_scope as_drawn(0);
-    const auto missed = std::ranges::count_if(among.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
-    if (nearly_all * missed > std::ssize(among.constraints)) return HXL3_look::all;
-  }
+  if (!HXL3_was_drawn_nearly_right(among)) return HXL3_look::all;
   const std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(some);
   const auto is_told = [&ties](const HXL3_d_node* d) {
     return std::ranges::find(ties, d, &HXL3_certain_tie::by) != ties.end();
@@ -178,11 +180,10 @@ void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
 
 }  // namespace
 
-bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move,
-                               bool (*are_few)(const constraints&, const HXL3_linked_nodes&)) {
+bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move) {
   const HXL3_kept_places start(linked.with_numbers());
   HXL3_look descents = HXL3_look::first;
-  while (are_few(few, linked)) {
+  while (few.size() <= most) {
     if (find_place(few, linked, descents)) {
       HXL3_v_node* more = find_unmet_beside(few, linked.constraints);
       if (!more) {

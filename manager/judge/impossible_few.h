@@ -7,9 +7,11 @@
 #include "linked/linked_nodes.h"
 #include "place/joint_search.h"
 
-// How long a place for some is worth looking for. What held as it was drawn tells where the rest belongs:
-// where nearly all among them did, only the first looks are taken. But where shared directions and lengths
-// would tell a contradiction, and don't, there mostly is a place, however far.
+// What held as it was drawn tells where the rest belongs.
+bool HXL3_was_drawn_nearly_right(const HXL3_linked_bodies& linked);
+// How long a place for some is worth looking for: where nearly all among them was drawn right, only the first
+// looks. But where shared directions and lengths would tell a contradiction, and don't, there mostly is a
+// place, however far.
 HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among);
 
 // Looks for constraints that can't hold together. It takes long to find out that some have no place, so that
@@ -30,10 +32,7 @@ class HXL3_impossible_few {
   // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place
   // takes part as well. Where nothing does, it answers false, and they stay there if they may. Goes on as
   // long as they are few.
-  bool find(
-      constraints& few, const HXL3_linked_nodes& linked, bool may_move,
-      bool (*are_few)(const constraints&, const HXL3_linked_nodes&) =
-          [](const constraints& some, const HXL3_linked_nodes&) { return some.size() <= most; });
+  bool find(constraints& few, const HXL3_linked_nodes& linked, bool may_move);
 
   // The same for any number. Those that forbid a place are added all at once, so more than are needed.
   bool find_many(constraints& some, const HXL3_linked_nodes& linked);

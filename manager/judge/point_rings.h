@@ -10,7 +10,3 @@ class HXL3_v_node;
 // lies, and so has a chain with loose ends.
 enum class HXL3_ring_kind { none, open, closing };
 HXL3_ring_kind HXL3_kind_of_ring(const std::vector<HXL3_v_node*>& some);
-
-// An open one through a body: for each constraint on it, the shortest one.
-std::vector<HXL3_v_node*> HXL3_find_open_ring(HXL3_basic_g_node& body,
-                                              const std::vector<HXL3_v_node*>& constraints);

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
-#include "judge/contradictions.h"
 #include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "place/joint_search.h"
 #include "place/shift_across.h"
 
@@ -26,18 +26,13 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 }  // namespace
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
-  constexpr std::size_t many = 100;  // which mostly find their places soon or not at all
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
-    // Of a few it is found out first whether they contradict each other.
-    const bool are_few = linked.constraints.size() <= HXL3_impossible_few::most;
-    HXL3_place_by_blocks(linked, [&](const HXL3_linked_bodies& block) {
-      if (HXL3_shift_across(block)) return true;
-      if (!thoroughly && are_few) return HXL3_search_joint_place(block, HXL3_look::first);
-      const bool looks_only_first = !thoroughly && block.constraints.size() > many;
-      return HXL3_search_joint_place(
-          block, looks_only_first ? HXL3_look::first : HXL3_looks_worth_taking(block, linked));
+    // It is found out first whether they contradict each other.
+    const HXL3_look descents = thoroughly ? HXL3_look::all : HXL3_look::first;
+    HXL3_place_by_blocks(linked, [descents](const HXL3_linked_bodies& block) {
+      return HXL3_shift_across(block) || HXL3_search_joint_place(block, descents);
     });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));

@@ -2,7 +2,6 @@
 #include <limits>
 #include <utility>
 
-#include "judge/held_points.h"
 #include "linked/common_motion.h"
 #include "linked/joined_bodies.h"
 #include "linked/kept_places.h"
@@ -297,8 +296,7 @@ class HXL3_outward_order::search {
     if (found == HXL3_placed::lost) {
       const std::span<const step> entered = enter(group);
       HXL3_lost_bodies lost = order_.find_lost(entered);
-      if (are_in_frame(lost) && HXL3_find_pulling_distances(lost.around).empty() && place_frame_with(group))
-        return hold(entered, group);
+      if (are_in_frame(lost) && place_frame_with(group)) return hold(entered, group);
       order_.note(std::move(lost));
       take_back(order_.steps_.size() - group.size());
     }
