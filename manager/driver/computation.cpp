@@ -29,6 +29,11 @@ void HXL3_evaluation::hand_out() {
   if (may_come_back && !outward_order_.is_complete() && HXL3_bring_back(node_lists_))
     HXL3_note_mirror_solutions(node_lists_);
   judge();
+  std::vector<HXL3_g_node*> bodies;
+  HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
+    if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
+  });
+  system_.local_evaluation.way_back.remember(bodies);
   output_results();
   system_.chirality.is_place_chosen = false;  // it is there
   system_.state = HXL3_driver_state::computed;

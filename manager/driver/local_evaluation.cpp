@@ -45,6 +45,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     found.moved = std::move(*moved);
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
     found.moved.equations = told->equations;
+    way_back.remember(found.moved.bodies);
   }
   judge(found, changes);
   system_.prepare_kind = HXL3_prepare_kind::incremental;
@@ -147,7 +148,8 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
       present_step_.bring(node);
   };
   HXL3_changes all = changes;
-  const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
+  std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
+  if (led.empty()) led = way_back.go(changes, prepare);
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
 
@@ -159,7 +161,9 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   for (HXL3_g_node* node : led) {
     if (std::ranges::find(moved->bodies, node) != moved->bodies.end()) continue;
     moved->bodies.push_back(node);
-    for (HXL3_h_node& half : node->h_nodes) moved->constraints.push_back(&half.d_node());
+    HXL3_for_each_in_body(*node, [&moved](const HXL3_g_node& g) {
+      for (const HXL3_h_node& half : g.h_nodes) moved->constraints.push_back(&half.d_node());
+    });
   }
   const auto should_stay = [&](const HXL3_g_node* body) {
     const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "driver/driver_part.h"
+#include "driver/way_back.h"
 #include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
@@ -36,7 +37,12 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void expect_any_change();     // the next evaluation looks at everything
   void judge_later(const std::vector<HXL3_g_node*>& bodies);  // though they have their places
   void forget_unjudged() { unjudged_.clear(); }
-  void leave_out(const HXL3_g_node& gone) { std::erase(unjudged_, &gone); }
+  void leave_out(const HXL3_g_node& gone) {
+    std::erase(unjudged_, &gone);
+    way_back.forget();
+  }
+
+  HXL3_way_back way_back;
 
   // --- A change of the graph (changed_graph.cpp) ---
 

@@ -70,7 +70,9 @@ class least_motion {
       if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
           move_by(last_kind))
         return HXL3_iteration_end::solved;
-    if (nearest_ > farthest_ || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
+    // Where only shifts were asked for, a turn may lead to a nearer place.
+    const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
+    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
     system_.restore(found_);
     return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
   }
@@ -125,9 +127,24 @@ class least_motion {
       is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
     }
     if (is_turned) return;
-    hold_all();
-    let_go(kind::turn, false);
-    HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+    constexpr double clearly_nearer = 0.5;
+    const std::vector<double> leaning = rest_;
+    HXL3_group_places turned;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const bool of_others : {false, true}) {
+      hold_all();
+      rest_ = leaning;
+      let_go(kind::turn, of_others);
+      HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+      if (const double gone = way_gone(); gone < clearly_nearer * nearest) {
+        nearest = gone;
+        system_.save(turned);
+      }
+      system_.restore(start_);
+      system_.evaluate();
+    }
+    system_.restore(turned);
+    system_.evaluate();
     read_asked();
     system_.save(start_);
   }
