@@ -170,7 +170,8 @@ class direct_placement {
       if (!tells_it(each)) continue;
       if (!first) first = &each;
       lever found{each.from - first->from, each.to - first->to};
-      for (const HXL3_turn& turn : turns_) {
+      if (!turns_.empty()) {  // the others are parallel
+        const HXL3_turn& turn = turns_.front();
         found.from -= dot(found.from, turn.from) * turn.from;
         found.to -= dot(found.to, turn.to) * turn.to;
       }
