@@ -237,6 +237,7 @@ void forget_untold_statuses(HXL3_node_lists& lists) {
 
 }  // namespace
 
+// Where a hand or a move has led since, that is no longer the last evaluation's.
 HXL3_solve_type HXL3_evaluation::with_known_order() const {
   const bool was_led = system_.state == HXL3_driver_state::dragged ||
                        system_.state == HXL3_driver_state::drag_undone ||
