@@ -161,7 +161,8 @@ class mated_groups {
 bool is_changed_value(HXL3_d_node* d) {
   double value = 0.0;
   const std::vector<HXL3_g_node*> ends = HXL3_free_bodies_at(*d);
-  if (!d->stated_value(value) || d->brings_together(value) || std::ranges::any_of(ends, was_there))
+  if (ends.empty() || !d->stated_value(value) || d->brings_together(value) ||
+      std::ranges::any_of(ends, was_there))
     return false;
   const HXL3_g_node *first = d->given_g_node_1()->set_or_self(), *second = d->given_g_node_2()->set_or_self();
   bool is_mated = false;

@@ -86,6 +86,7 @@ class direct_placement {
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places_, is_reached)) return {};
+      if (may_be_loose && leads_far(shift.way())) return {};
       motion.translation += shift.way();
       move(motion);
     }
@@ -102,6 +103,19 @@ class direct_placement {
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second = d.g_node_2()->set_or_self() == &body_;
     return {is_second ? g2 : g1, is_second ? g1 : g2, is_second};
+  }
+
+  // Where little is missing, a turn leads there sooner.
+  bool leads_far(const HXL3_vec_3d& way) const {
+    constexpr double far = 30.0;  // for what is missing
+    double missing = 0.0;
+    for (const meeting& each : places_) {
+      const HXL3_held_place& place = each.place;
+      missing = std::max(missing, place.on == kind::plane  ? std::abs(dot(place.way, place.direction))
+                                  : place.on == kind::line ? length(cross(place.way, place.direction))
+                                                           : length(place.way));
+    }
+    return length(way) > far * missing;
   }
 
   bool read_place(const HXL3_d_node& d, const ends& both) {
