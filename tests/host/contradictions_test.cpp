@@ -86,6 +86,29 @@ TEST(contradictions, may_free_what_a_host_has_fixed_for_the_time_being) {
   EXPECT_EQ(lamp->owner->element->is_fixed_in_HXL(), 1);  // where it is now
 }
 
+// In the end a value is asked between two that stay.
+TEST(contradictions, may_leave_nothing_free) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *sides[4], *tops[4];
+  const vec places[] = {{16, -3, 0}, {-14, 2, 0}, {-18, -13, 0}, {-19, -2, 0}};
+  for (int i = 0; i < 4; ++i) {
+    object* const part = cad.body();
+    sides[i] = cad.plane(part, places[i], {1, 0, 0});
+    tops[i] = cad.plane(part, places[i], {0, 1, 0});
+    if (i >= 2) part->element->manage_fix(ZYR_MAKE, 1);
+  }
+  cad.fix(tops[0]->owner);
+  cad.distance(tops[2], tops[1], 2)->dimension->set_priority(0);
+  cad.distance(tops[3], tops[0], 7)->dimension->set_priority(0);
+  cad.distance(sides[3], sides[0], 7)->dimension->set_priority(1);
+  constraint* const wrong[] = {cad.distance(tops[0], tops[2], 9), cad.distance(tops[0], tops[1], 6)};
+  for (constraint* each : wrong) each->dimension->set_priority(4);
+  cad.distance(tops[3], tops[1], 3)->dimension->set_priority(0);
+  cad.solve();
+  EXPECT_EQ(tops[0]->n_moves, 0);
+}
+
 // A host may go the way of a solve by itself.
 TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
