@@ -8,6 +8,7 @@
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
+#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "graph/preproc/preproc.h"
 #include "judge/contradictions.h"
@@ -163,7 +164,7 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
       continue;
     }
     // Strewn anywhere, nearly all fail whatever is left out.
-    if (unmet >= HXL3_many_constraints && unmet >= least_unmet) return false;
+    if (unmet >= HXL3_many && unmet >= least_unmet) return false;
     least_unmet = std::min(unmet, least_unmet);
     loosen_bodies();
     if (contradictions_.has_suspects()) {  // something else may be wrong as well, or it wasn't these

@@ -9,6 +9,7 @@
 #include <set>
 #include <span>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
@@ -21,8 +22,6 @@ namespace {
 
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
-
-constexpr double hardly = 1e-6;  // of angles: so near, something may still hold
 
 using range = HXL3_range;
 using ranges = HXL3_ranges;
@@ -81,8 +80,8 @@ class reasoning {
                 if (!first || !second) return true;
                 const double angle1 = HXL3_line_angle(*first, each.ends[0].along),
                              angle2 = HXL3_line_angle(*second, each.ends[1].along);
-                return range{std::abs(angle1 - angle2) - hardly, angle1 + angle2 + hardly}.contains(
-                    *each.angle);
+                return range{std::abs(angle1 - angle2) - HXL3_hardly_any, angle1 + angle2 + HXL3_hardly_any}
+                    .contains(*each.angle);
               }));
     });
   }

@@ -11,6 +11,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/point_rings.h"
 #include "judge/suspects.h"
@@ -249,7 +250,7 @@ bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& li
         continue;
       found.put_back();
     }
-    do_all_stay &= all.size() >= HXL3_many_constraints || std::ranges::none_of(linked.nodes, has_moved);
+    do_all_stay &= all.size() >= HXL3_many || std::ranges::none_of(linked.nodes, has_moved);
   }
   return do_all_stay;
 }
@@ -434,7 +435,7 @@ bool is_among_many(HXL3_basic_g_node& node) {
   HXL3_g_node* const body = node.as_any_g_node();
   if (!body) return false;
   const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
-  return !linked.empty() && linked.front().constraints.size() >= HXL3_many_constraints;
+  return !linked.empty() && linked.front().constraints.size() >= HXL3_many;
 }
 
 }  // namespace

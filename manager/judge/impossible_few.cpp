@@ -11,6 +11,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/point_rings.h"
@@ -211,11 +212,10 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
 
 bool HXL3_impossible_few::find_many(constraints& some, const HXL3_linked_nodes& linked) {
   constexpr int most_looks = 10;
-  constexpr std::size_t many = 100;  // which mostly find their places soon or not at all
   const HXL3_kept_places start(linked.with_numbers());
   const auto have_found_place = [&] {
     return find_place(some, linked, HXL3_look::first) ||
-           (linked.constraints.size() <= many &&
+           (linked.constraints.size() <= HXL3_many_for_a_search &&
             find_place(some, linked,
                        HXL3_looks_worth_taking(joined_by(some, linked), linked.with_numbers())));
   };

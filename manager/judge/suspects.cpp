@@ -7,6 +7,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "judge/contradictions.h"
 #include "judge/impossible_few.h"
 #include "linked/kept_places.h"
@@ -41,7 +42,7 @@ std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked) {
   });
   // Beside equations, no number is known before all have their places.
   const auto is_equation = [](HXL3_v_node* v) { return v->as_e_node() != nullptr; };
-  if (odd.size() == 1 && linked.constraints.size() < HXL3_many_constraints &&
+  if (odd.size() == 1 && linked.constraints.size() < HXL3_many &&
       std::ranges::none_of(linked.constraints, is_equation))
     odd.clear();
   return odd;
@@ -106,7 +107,6 @@ bool find_place_in_line(const HXL3_linked_nodes& linked) {
 
 // The same where all of these hold each other.
 std::vector<HXL3_v_node*> bring_into_ring(HXL3_v_node& suspect, const HXL3_linked_nodes& linked) {
-  constexpr std::size_t many = 100;  // for which a place would be searched too long
   if (find_place_in_line(linked)) return {};
   HXL3_impossible_few impossible;
   std::vector<HXL3_v_node*> few = find_impossible_ring(suspect, linked);
@@ -119,7 +119,7 @@ std::vector<HXL3_v_node*> bring_into_ring(HXL3_v_node& suspect, const HXL3_linke
     // More than that, which forbid them other places, would take too long to find.
     if (found.size() <= HXL3_impossible_few::most) return found;
   }
-  if (linked.constraints.size() <= many && !impossible.find_many(few, linked)) return {};
+  if (linked.constraints.size() <= HXL3_many_for_a_search && !impossible.find_many(few, linked)) return {};
   return few;
 }
 

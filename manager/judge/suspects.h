@@ -6,8 +6,6 @@
 class HXL3_v_node;
 struct HXL3_linked_nodes;
 
-constexpr std::size_t HXL3_many_constraints = 300;  // of fewer, a wrong one is soon found among all
-
 // Mostly all that hangs together was drawn nearly as it should be but for what was asked last. Where nobody
 // finds a place for all, these few are suspected: the others find theirs without them, and then a single look
 // tells what contradicts a suspect there. So in a large model that takes no search among all.

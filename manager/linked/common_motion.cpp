@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
@@ -28,7 +29,7 @@ HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_nod
         default: return m;
       }
     };
-    motions = motions.where_vanishes(moves, nothing);
+    motions = motions.where_vanishes(moves, HXL3_hardly_any);
     if (motions.is_empty()) return;
   }
   double share = 1.0;
@@ -49,7 +50,7 @@ HXL3_felt_motion HXL3_common_motion::felt_by(const HXL3_geometry& g) const {
 bool HXL3_common_motion::moves(HXL3_g_node& body) const {
   const auto is_moved = [this](const HXL3_g_node* node) {
     const auto [turned, moved] = felt_by(*node->geometry);
-    return turned > nothing || moved > nothing;
+    return turned > HXL3_hardly_any || moved > HXL3_hardly_any;
   };
   HXL3_set_g_node* set = body.as_set_g_node();
   return set ? std::ranges::any_of(set->own_members(), is_moved) : is_moved(&body);
@@ -127,9 +128,9 @@ class movable_search {
       return true;
     }
     const HXL3_felt_motion felt = motion_->felt_by(g);
-    const bool turns = felt.turned > nothing;
+    const bool turns = felt.turned > HXL3_hardly_any;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
-    if (turns || felt.moved > nothing) {
+    if (turns || felt.moved > HXL3_hardly_any) {
       found.push_back({&node, turns});
       return true;
     }
@@ -144,7 +145,7 @@ class movable_search {
     std::unordered_set<const HXL3_g_node*> directions = {}, heights = {};
 
     bool is_along(const HXL3_geometry& g) const {
-      return g.has_direction() && length(cross(g.direction(), along)) <= nothing;
+      return g.has_direction() && length(cross(g.direction(), along)) <= HXL3_hardly_any;
     }
   };
 
@@ -225,8 +226,6 @@ class movable_search {
     }
     return kept;
   }
-
-  static constexpr double nothing = HXL3_common_motion::nothing;
 
   const HXL3_linked_nodes& linked_;
   std::unordered_set<const HXL3_g_node*> standing_;

@@ -17,8 +17,6 @@ class HXL3_common_motion {
   HXL3_felt_motion felt_by(const HXL3_geometry& g) const;
   bool moves(HXL3_g_node& body) const;  // or one of its members
 
-  static constexpr double nothing = 1e-6;
-
  private:
   HXL3_vec_3d shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const;
 

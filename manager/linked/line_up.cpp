@@ -5,6 +5,7 @@
 #include <iterator>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 
 namespace {
@@ -71,10 +72,7 @@ places common_to(const places& some, const places& others) {
 
 }  // namespace
 
-double HXL3_near_length(double length) {
-  constexpr double hardly = 1e-6;
-  return 10.0 * HXL3_linear_resolution() + hardly * length;
-}
+double HXL3_near_length(double length) { return 10.0 * HXL3_linear_resolution() + HXL3_hardly_any * length; }
 
 bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
   const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);

@@ -12,6 +12,7 @@
 #include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/singular_values.h"
+#include "foundation/thresholds.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
@@ -26,7 +27,6 @@
 namespace {
 
 constexpr double damping = 1e-10;       // hardly matters where the equations say anything
-constexpr double nothing = 1e-6;        // of a pull, or of the longest way on which it leads
 constexpr double longest_trial = 1e-3;  // of the size of everything
 constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
 
@@ -507,7 +507,7 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
     step[i] *= units_[i];
     longest = std::max(longest, std::abs(step[i]));
   }
-  if (longest < nothing) return {};
+  if (longest < HXL3_hardly_any) return {};
   for (double& column : step) column *= length / longest;
   columns back = step;  // what is at its end only goes that way
   for (double& column : back) column = -column;
@@ -552,7 +552,7 @@ bool HXL3_mobility::return_to_constraints() {
 }
 
 bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
-  const double least = nothing * longest_pull * system_.size();
+  const double least = HXL3_hardly_any * longest_pull * system_.size();
   return std::ranges::any_of(pulled_.help_places, [&](const HXL3_group_places::help_place& each) {
     const auto has_moved = [least](const HXL3_solved_number& parameter) {
       return std::abs(parameter.value - parameter.start) > least * parameter.unit;
@@ -613,8 +613,9 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     bool has_come_back = false;
     for (const item& each : waiting) {
       const HXL3_felt_motion left = distance_of(each);
-      const bool is_pulled = each.most_pulled > nothing * longest;
-      if (left.moved > std::max(remaining * each.most_pulled, nothing * longest) && (is_pulled || is_back)) {
+      const bool is_pulled = each.most_pulled > HXL3_hardly_any * longest;
+      if (left.moved > std::max(remaining * each.most_pulled, HXL3_hardly_any * longest) &&
+          (is_pulled || is_back)) {
         found.push_back({each.node, left.turned > 1e-3 * left.moved / radius()});
         in_vain = -1;
       } else {

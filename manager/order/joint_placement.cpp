@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
@@ -51,10 +52,9 @@ bool has_directions(const HXL3_linked_bodies& linked) {
 }  // namespace
 
 bool HXL3_bring_together_near(const HXL3_node_lists& lists) {
-  constexpr std::size_t most_bodies = 300;
   bool has_moved = false;
   for (const HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists))
-    if (linked.bodies.size() <= most_bodies && has_directions(linked) && linked.can_be_placed() &&
+    if (linked.bodies.size() <= HXL3_many && has_directions(linked) && linked.can_be_placed() &&
         linked.hold() && HXL3_search_nearer_place(linked))
       has_moved = true;
   return has_moved;

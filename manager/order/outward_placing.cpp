@@ -2,6 +2,7 @@
 #include <queue>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/joined_bodies.h"
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
@@ -258,13 +259,12 @@ class HXL3_outward_order::follower {
 
   // Answers the first one that finds no place.
   const step* place_all() {
-    constexpr std::size_t most_bodies = 300;
     const auto take_up = [this](HXL3_basic_g_node& node) { begin_with(node); };
     while (!waiting_.empty()) {
       const std::span<const step> ring = order_.ring_at(waiting_.top());
       const bool are_several = ring.front().is_loose() && ring.size() > 1;
       if (are_several && correct(ring)) continue;
-      const bool may_be_nearer = are_several && ring.size() <= most_bodies;
+      const bool may_be_nearer = are_several && ring.size() <= HXL3_many;
       const auto start = may_be_nearer ? places_of(ring) : std::vector<HXL3_geometry_change>();
       while (is_next_in(ring))
         if (const step* lost = place_next()) return lost;

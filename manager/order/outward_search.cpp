@@ -2,6 +2,7 @@
 #include <limits>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/common_motion.h"
 #include "linked/joined_bodies.h"
 #include "linked/kept_places.h"
@@ -391,12 +392,11 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
 }
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
-  constexpr std::size_t many = 300;
   number_steps(number_of(part.front()));
   if (const step* first = place_all(part)) {
     const std::span<const step> group = group_at(number_of(*first));
     HXL3_lost_bodies lost = find_lost(group);
-    const bool are_many = part.size() >= many && !std::ranges::all_of(part, is_point, &step::body);
+    const bool are_many = part.size() >= HXL3_many && !std::ranges::all_of(part, is_point, &step::body);
     const HXL3_linked_bodies linked = linked_in(part);
     if (group.size() == part.size() ||
         !place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))

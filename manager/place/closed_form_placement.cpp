@@ -2,13 +2,13 @@
 
 #include "closed_forms/fixed_constraint_list.h"
 #include "closed_forms/single_resolver.h"
+#include "foundation/resolution_statistics.h"
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/rows/angle_row.h"
 
 namespace {
-
-constexpr double least_sine = 1e-3;  // what is nearly parallel holds nothing
 
 // What holds the body, as the closed forms want it.
 class holding {
@@ -98,7 +98,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
     return found;
   };
   if (!take_radius(body) || list.solve() != HXL3_closed_form::placed) return stay({});
-  if (!may_be_loose && !(list.determined >= least_sine)) return stay({});
+  if (!may_be_loose && !(list.determined >= HXL3_hardly_crossing)) return stay({});
   for (HXL3_d_node* d : constraints) {
     if ((may_be_loose || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
     d->remember_met(true);

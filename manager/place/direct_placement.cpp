@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "foundation/short_list.h"
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
@@ -21,8 +22,6 @@
 namespace {
 
 using kind = HXL3_g_node_type;
-
-constexpr double least_share = 1e-3;  // what is nearly parallel holds nothing
 
 // Where a geometry of the body meets a known one: on the wider of the two, or at a distance from that, which
 // counts along the normal of a plane.
@@ -81,7 +80,7 @@ class direct_placement {
         return found;
       }
     } else {
-      HXL3_shift shift(least_share);
+      HXL3_shift shift(HXL3_hardly_crossing);
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
@@ -210,7 +209,7 @@ class direct_placement {
   // No turn is left that would change anything.
   bool is_turned() const {
     const auto leads_across = [&](const HXL3_turn& each) {
-      return length(cross(each.to, turns_.front().to)) > least_share;
+      return length(cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
     };
     return std::ranges::any_of(turns_, leads_across);
   }

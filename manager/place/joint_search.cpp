@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "foundation/random.h"
+#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
@@ -180,13 +181,12 @@ class joint_search {
     return descend(linked_, true, shift);
   }
   bool find_nearer() {
-    constexpr double far = 20.0;  // for what is to be corrected
     constexpr double nearer = 0.3;
     const double gone = linked_.greatest_motion(size_);
     const auto approach = [gone](HXL3_equation_system& system, HXL3_normal_equations& normal) {
       if (!system.evaluate()) return HXL3_iteration_end::undefined;
-      return gone > far * greatest_residual(system) ? HXL3_balance(system, normal)
-                                                    : HXL3_iteration_end::stuck;
+      return gone > HXL3_astray * greatest_residual(system) ? HXL3_balance(system, normal)
+                                                            : HXL3_iteration_end::stuck;
     };
     go_to_start();
     stay_flat();
@@ -504,8 +504,7 @@ class joint_search {
 
   // From far off, all bodies together seldom find the way, and none is turned over.
   bool assemble() {
-    constexpr std::size_t most_constraints = 100;  // each is looked at many times
-    if (linked_.constraints.size() > most_constraints) return false;
+    if (linked_.constraints.size() > HXL3_many_for_a_search) return false;
     go_to_start();
     is_as_inferred_ = false;
     attempts_left_ = is_from_here_ ? 30 : 60;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "foundation/dense_kernels.h"
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 
@@ -17,10 +18,6 @@ namespace {
 
 using kind = HXL3_column_kind;
 using equation = HXL3_equation_system::equation;
-
-constexpr double shrinking = 0.25;  // by that a step is on its way to the nearest solution
-constexpr int most_steps = 20;
-constexpr double damping = 1e-9;
 
 void leave_out_places(const HXL3_equation_system& system) {
   for (const HXL3_equation_system::equation& each : system.equations())
@@ -79,7 +76,7 @@ class least_motion {
 
   bool go_straight() {
     system_.save(start_);
-    steps_left_ = most_steps;
+    steps_left_ = HXL3_most_steps;
     if (go_to(0.0) == way::there) return true;
     system_.restore(start_);
     system_.evaluate();
@@ -89,7 +86,7 @@ class least_motion {
   bool go_bit_by_bit() {
     system_.save(start_);
     read_asked();
-    steps_left_ = 5 * most_steps;
+    steps_left_ = 5 * HXL3_most_steps;
     if (descend(kind::size, false)) return true;
     system_.restore(start_);
     system_.evaluate();
@@ -98,9 +95,8 @@ class least_motion {
 
  private:
   static constexpr int none = -1;
-  static constexpr double far = 30.0, close = 2.0;  // beside what is to be corrected
-  static constexpr double most_left = 0.1;          // of the squares, after a step
-  static constexpr double least_effect = 1e-3;
+  static constexpr double close = 2.0;      // beside what is to be corrected
+  static constexpr double most_left = 0.1;  // of the squares, after a step
 
   // What is let go, and what it leaves of the residuals.
   struct choice {
@@ -112,7 +108,7 @@ class least_motion {
   void read_asked() {
     for (std::size_t i = 0; i < asked_.size(); ++i) {
       asked_[i] = system_.equations()[i].residual;
-      farthest_ = std::max(farthest_, far * std::abs(asked_[i]));
+      farthest_ = std::max(farthest_, HXL3_astray * std::abs(asked_[i]));
       close_by_ = std::max(close_by_, close * std::abs(asked_[i]));
     }
   }
@@ -192,9 +188,8 @@ class least_motion {
   }
 
   void give_weights() {
-    constexpr double weights[] = {1.0, 1e3, 1e5, 1.0};
     std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
-                           [&](kind each) { return weights[static_cast<int>(each)]; });
+                           [&](kind each) { return HXL3_reluctance[static_cast<int>(each)]; });
   }
   void hold_all() {
     std::ranges::transform(system_.column_kinds(), normal_.held().begin(),
@@ -234,9 +229,9 @@ class least_motion {
     constexpr double almost = 1e-2;  // on the way
     const double nothing = 1e-3 * HXL3_linear_resolution();
     double first = 0.0, last = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < most_steps && steps_left_-- > 0; ++i) {
+    for (int i = 0; i < HXL3_most_steps && steps_left_-- > 0; ++i) {
       normal_.read(system_);
-      normal_.solve(damping, step_);
+      normal_.solve(HXL3_damping, step_);
       if (share > 0.0) {
         std::ranges::fill(gradient_, 0.0);
         for (std::size_t k = 0; k < asked_.size(); ++k)
@@ -247,10 +242,10 @@ class least_motion {
       if (i == 0) first = length;
       const double error = share > 0.0 ? 2.0 : HXL3_greatest_error(system_);
       if (share > 0.0 ? length <= almost * first
-                      : error <= 1.0 && (length <= nothing || length > shrinking * last))
+                      : error <= 1.0 && (length <= nothing || length > HXL3_shrinking * last))
         return way::there;
       if (error > 1.0 && find_rest(share) > most_left) return way::blocked;
-      if (!(length <= shrinking * last)) return way::astray;
+      if (!(length <= HXL3_shrinking * last)) return way::astray;
       system_.take_step(step_.data());
       if (!system_.evaluate()) return way::astray;
       last = length;
@@ -322,7 +317,7 @@ class least_motion {
     return body > other;
   }
   static bool pulls(const equation& pulling, std::size_t i) {
-    return std::abs(pulling.derivatives[i]) > least_effect;
+    return std::abs(pulling.derivatives[i]) > HXL3_hardly_crossing;
   }
   kind first_kind_of(const equation& pulling) const {
     kind first = kind::place;
@@ -388,12 +383,12 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
       [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
   std::vector<double> step(system.column_count());
   double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps && HXL3_error_of_directions(system) > nearly; ++i) {
+  for (int i = 0; i < HXL3_most_steps && HXL3_error_of_directions(system) > nearly; ++i) {
     leave_out_places(system);
     normal.read(system);
-    normal.solve(damping, step);
+    normal.solve(HXL3_damping, step);
     const double way = std::sqrt(HXL3_dot(step.data(), step.data(), system.column_count()));
-    const bool leads_there = way <= shrinking * last;
+    const bool leads_there = way <= HXL3_shrinking * last;
     if (leads_there) system.take_step(step.data());
     if (!system.evaluate() || !leads_there) return;
     last = way;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "foundation/dense_kernels.h"
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -95,24 +96,23 @@ class group_placement {
       return HXL3_placed::there;
     if (!shift(normal)) {
       std::ranges::transform(kinds_, normal.weights().begin(),
-                             [](HXL3_column_kind kind) { return weight[static_cast<int>(kind)]; });
+                             [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
       if (!balance(normal) || !is_near()) return HXL3_placed::lost;
       turn_back(normal, start);
     }
     std::ranges::fill(normal.held(), false);
     std::vector<double> step(kinds_.size());
     normal.read(system_);
-    normal.solve(damping, step);
+    normal.solve(HXL3_damping, step);
     sharpen(step);
     return HXL3_placed::there;
   }
 
   // False when the equations then pull against each other.
   bool balance(HXL3_normal_equations& normal) {
-    constexpr std::size_t many = 300;  // whose turns would take longer than the graph
-    constexpr double almost = 1e3;     // in resolutions; what contradicts itself ends further off
+    constexpr double almost = 1e3;  // in resolutions; what contradicts itself ends further off
     const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
-    if (can_turn && bodies_.size() > many) return false;
+    if (can_turn && bodies_.size() > HXL3_many) return false;
     if (!can_turn && bodies_.size() > some) {
       const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
       if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
@@ -155,15 +155,12 @@ class group_placement {
 
   // For what was to be corrected.
   bool is_near() {
-    constexpr double far = 30.0;
     return std::ranges::all_of(bodies_, [this](HXL3_g_node* body) {
-      return system_.entry(*body).body.place().way(system_.length_per_radian()) <= far * error_;
+      return system_.entry(*body).body.place().way(system_.length_per_radian()) <= HXL3_astray * error_;
     });
   }
 
   static constexpr std::size_t some = 60;  // of more bodies, each step is dear
-  static constexpr double damping = 1e-9;
-  static constexpr double weight[] = {1.0, 1e3, 1e5, 1.0};  // of each kind of column
 
   const std::span<HXL3_g_node* const> bodies_;
   const std::span<HXL3_variable_g_node* const> numbers_;

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -44,9 +45,6 @@ HXL3_single_body::HXL3_single_body(std::span<HXL3_g_node* const> bodies,
 
 namespace {
 
-// Newton's method has to be on the way to the nearest solution from the start: then its steps shrink fast.
-constexpr double shrinking = 0.25;
-constexpr int most_steps = 20;
 constexpr double least_share = 1e-6;
 
 }  // namespace
@@ -119,15 +117,14 @@ bool HXL3_single_body::go(double error) {
 // With nothing but the columns up to this kind.
 bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
   constexpr double most_left = 0.1;  // of what a step is to gain: beyond that, these columns don't lead there
-  constexpr double far = 30.0;       // for what is to be corrected
   const double nothing = 1e-3 * HXL3_linear_resolution();
-  double last = far / shrinking * std::sqrt(square_);
-  for (int i = 0; i < most_steps; ++i) {
+  double last = HXL3_astray / HXL3_shrinking * std::sqrt(square_);
+  for (int i = 0; i < HXL3_most_steps; ++i) {
     const normal_matrix here = normal_;
     const double left = find_step(last_kind);
     const double length = step_length();
     // What is hardly held still moves on where its constraints hold already.
-    if (error <= 1.0 && (length <= nothing || length > shrinking * last)) {
+    if (error <= 1.0 && (length <= nothing || length > HXL3_shrinking * last)) {
       if (length <= nothing) take_step();  // directions far out have to be exact
       normal_ = here;
       if (last_kind == HXL3_column_kind::size && !find_taken()[column_count_ - 1]) {
@@ -137,7 +134,7 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
       commit();
       return true;
     }
-    if (!(length <= shrinking * last) || (error > 1.0 && left > most_left)) return false;
+    if (!(length <= HXL3_shrinking * last) || (error > 1.0 && left > most_left)) return false;
     take_step();
     last = length;
     const std::optional<double> next = read_equations();
@@ -193,7 +190,7 @@ void HXL3_single_body::commit() { point_ ? point_->commit() : system_->commit();
 // By least squares. The damping keeps still what changes nothing, and turns and radii more than shifts.
 // Answers the share of the squares that is left after the step, as far as the equations are linear.
 double HXL3_single_body::find_step(HXL3_column_kind last_kind) {
-  constexpr double damping[] = {1e-9, 1e-6, 1e-4};  // of each kind
+  constexpr double damping[] = {HXL3_damping, 1e-6, 1e-4};  // of each kind
   constexpr double rounding = 1e-14;
   const std::array<double, most_columns> pull = step_;
   double greatest = rounding;
