@@ -12,11 +12,11 @@ class HXL3_g_node;
 
 // What came of solving one geometry in closed form.
 enum class HXL3_closed_form : std::int32_t {
-  placed = 0,
-  needs_iteration = 1,  // the constraints can be met, but there is no closed form for it
-  unknown_case = 2,
-  failed = 3,         // the constraints can't be met together
-  contradiction = 4,  // one of them can't be; the geometry was moved to meet the others
+  placed,
+  needs_iteration,  // the constraints can be met, but there is no closed form for it
+  unknown_case,
+  failed,         // the constraints can't be met together
+  contradiction,  // one of them can't be; the geometry was moved to meet the others
 };
 
 // The constraints that tie one geometry to known ones, and what follows from them: the input of the
@@ -53,7 +53,6 @@ class HXL3_fixed_constraint_list {
   bool collect(const HXL3_g_node& moving_node, const HXL3_h_node& half, bool value_required = false);
   bool add(const HXL3_fixed_constraint& constraint);  // false when there is no room
   bool add(const HXL3_geometry& known, std::int32_t type) { return add({moving, known, type}); }
-  void clear() { count_ = 0; }
 
   int count() const { return count_; }
   bool is_empty() const { return count_ == 0; }

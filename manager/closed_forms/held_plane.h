@@ -43,9 +43,6 @@ class HXL3_held_plane {
     bool is_from_line = false;
   };
 
-  bool is_directed() const {
-    return angles_.size() == 2 || (angles_.size() == 1 && angles_[0].is_parallel());
-  }
   void add_distance(const held_distance& held);
   void lean(const held_distance& from, const held_distance& to);
   void weigh(double measure);

@@ -8,7 +8,6 @@
 // An axis-aligned box that grows point by point.
 class HXL3_bounding_box {
  public:
-  void reset() { *this = {}; }
   void clear() { count = 0; }  // the bounds stay readable until the next point
 
   void extend(const HXL3_vec_3d& point) {
@@ -19,12 +18,6 @@ class HXL3_bounding_box {
 
   bool is_valid() const { return count > 1; }  // a single point makes no box
   double largest_extent() const { return std::max({high.x - low.x, high.y - low.y, high.z - low.z}); }
-  HXL3_vec_3d centre() const { return 0.5 * (low + high); }
-  // Points on the boundary are outside.
-  bool contains(const HXL3_vec_3d& p) const {
-    return is_valid() && low.x < p.x && p.x < high.x && low.y < p.y && p.y < high.y && low.z < p.z &&
-           p.z < high.z;
-  }
 
  private:
   int count = 0;

@@ -8,8 +8,6 @@ class HXL3_dense_matrix {
  public:
   HXL3_dense_matrix() = default;
   HXL3_dense_matrix(int rows, int cols) : elements(std::size_t(rows) * cols), rows_(rows), cols_(cols) {}
-  // Row i of the source starts at source[i * stride].
-  HXL3_dense_matrix(const double* source, int rows, int cols, int stride);
 
   int rows() const { return rows_; }
   int cols() const { return cols_; }
@@ -20,36 +18,13 @@ class HXL3_dense_matrix {
   double* data() { return elements.data(); }
   const double* data() const { return elements.data(); }
 
-  // Copies the elements of a matrix of the same dimensions.
-  void assign(const HXL3_dense_matrix& other) {
-    if (has_dimensions_of(other)) elements = other.elements;
-  }
-  void clear() { elements.clear(); }
-
-  HXL3_dense_matrix& operator+=(const HXL3_dense_matrix& other) {
-    if (has_dimensions_of(other)) elements += other.elements;
-    return *this;
-  }
   HXL3_dense_matrix& operator-=(const HXL3_dense_matrix& other) {
     if (has_dimensions_of(other)) elements -= other.elements;
     return *this;
   }
-  HXL3_dense_matrix& operator*=(double factor) {
-    elements *= factor;
-    return *this;
-  }
-  HXL3_dense_matrix& operator/=(double divisor) {
-    elements /= divisor;
-    return *this;
-  }
-  // The first element of the block goes to (i, j).
-  void add_block(const HXL3_dense_matrix& block, int i, int j);
-
   HXL3_dense_matrix transpose() const;
 
-  friend HXL3_dense_matrix operator+(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a += b; }
   friend HXL3_dense_matrix operator-(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a -= b; }
-  friend HXL3_dense_matrix operator*(double factor, HXL3_dense_matrix m) { return m *= factor; }
   friend HXL3_dense_vector operator*(const HXL3_dense_matrix& m, const HXL3_dense_vector& v);
 
  private:

@@ -24,10 +24,6 @@ class HXL3_dense_vector {
   auto end() { return values.end(); }
   auto end() const { return values.end(); }
 
-  // Copies the values into a vector that keeps its size: one of another size is ignored.
-  void assign(const HXL3_dense_vector& other) {
-    if (other.values.size() == values.size()) values = other.values;
-  }
   void fill(double value) { std::fill(begin(), end(), value); }
   void clear() { fill(0); }
   double squared_norm() const { return dot(*this, *this); }
@@ -44,12 +40,7 @@ class HXL3_dense_vector {
     for (double& value : values) value *= factor;
     return *this;
   }
-  HXL3_dense_vector& operator/=(double divisor) {
-    for (double& value : values) value /= divisor;
-    return *this;
-  }
 
-  friend HXL3_dense_vector operator+(HXL3_dense_vector a, const HXL3_dense_vector& b) { return a += b; }
   friend HXL3_dense_vector operator-(HXL3_dense_vector a, const HXL3_dense_vector& b) { return a -= b; }
   friend HXL3_dense_vector operator*(double factor, HXL3_dense_vector v) { return v *= factor; }
   friend double dot(const HXL3_dense_vector& a, const HXL3_dense_vector& b) {

@@ -49,7 +49,6 @@ constexpr HXL3_vec_3d operator+(HXL3_vec_3d a, const HXL3_vec_3d& b) { return a 
 constexpr HXL3_vec_3d operator-(HXL3_vec_3d a, const HXL3_vec_3d& b) { return a -= b; }
 constexpr HXL3_vec_3d operator-(const HXL3_vec_3d& v) { return {-v.x, -v.y, -v.z}; }
 constexpr HXL3_vec_3d operator*(double s, HXL3_vec_3d v) { return v *= s; }
-constexpr HXL3_vec_3d operator*(HXL3_vec_3d v, double s) { return v *= s; }
 constexpr HXL3_vec_3d operator/(HXL3_vec_3d v, double s) { return v /= s; }
 constexpr HXL3_dir_3d operator-(const HXL3_dir_3d& d) { return {-d.x, -d.y, -d.z, d.class_id}; }
 

@@ -537,7 +537,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
     value = 0.0;
     switch (dimension.type()) {
       case HXL3_IDENTITY:
-      case HXL3_EQUAL_PARA: return true;
+      case HXL3_SHARED_PARAMETER: return true;
       case HXL3_DISTANCE: {
         const bool is_measured = HXL3_closest_distance(g1, g2, value, centre1, centre2);
         // On a side that is asked for, it may end at the far side of what cuts the other.

@@ -11,11 +11,11 @@
 
 // What one end of a dimension needs to say where it lies.
 enum class HXL3_help_need : std::int32_t {
-  nothing = 0,
-  boundary_point = 1,  // on a circle, cylinder or sphere, unless it is measured to the centre
-  parameters = 2,      // on a curve or surface
-  ruling_point = 3,    // on a sweep: a parameter and a point
-  contact_point = 4,   // where a circle, cylinder or sphere touches the other end
+  nothing,
+  boundary_point,  // on a circle, cylinder or sphere, unless it is measured to the centre
+  parameters,      // on a curve or surface
+  ruling_point,    // on a sweep: a parameter and a point
+  contact_point,   // where a circle, cylinder or sphere touches the other end
 };
 HXL3_help_need HXL3_help_point_class(HXL3_g_node_type end, std::int32_t dimension_type,
                                      HXL3_g_node_type other_end);
@@ -39,7 +39,7 @@ bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_ge
 
 // How the help points were placed: on the sides that the code tells, on those sides if the dimension is
 // measured the other way round, or on others.
-enum class HXL3_help_placement : std::int32_t { failed = 0, contrary = 1, reversed = 2, agreed = 3 };
+enum class HXL3_help_placement : std::int32_t { failed, contrary, reversed, agreed };
 
 // Near the places that the dimension keeps, else the nearest pair of points; where there are none, they stay
 // at the places from which they were looked for. The help points were made with the centre of their geometry

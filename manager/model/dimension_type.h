@@ -15,7 +15,7 @@ enum HXL3_internal_d_type : std::int32_t {
   HXL3_IDENTITY = 102,          // one geometry in the place of the other
   HXL3_STAR_ARM = 103,          // from a geometry to the star of a symmetry
   HXL3_STAR_PLANE = 104,        // from the mirror plane to the star
-  HXL3_EQUAL_PARA = 105,        // from a parameter node to the group that shares its parameter
+  HXL3_SHARED_PARAMETER = 105,  // from a parameter node to the group that shares its parameter
 };
 
 // What a rule for a whole family of types applies to. Every other type is a class of its own.
@@ -35,16 +35,16 @@ struct HXL3_dimension_type {
   bool takes_place = false;    // its other freedoms are those of a place; else of a size
   bool goes_outward = false;   // known geometry places what it leads to at once (order/outward_order.h)
   // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
-  double (*error)(const HXL3_geometry&, const HXL3_geometry&) = nullptr;
+  double (*error)(const HXL3_geometry&, const HXL3_geometry&, double asked) = nullptr;
 
   static constexpr HXL3_dimension_type of(std::int32_t type);
 };
 
-double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2);
+double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2, double);
 
 inline constexpr auto HXL3_dimension_types = [] {
-  std::array<HXL3_dimension_type, HXL3_EQUAL_PARA + 1> types{};
-  for (std::int32_t type = 0; type <= HXL3_EQUAL_PARA; ++type) types[type] = {.type = type};
+  std::array<HXL3_dimension_type, HXL3_SHARED_PARAMETER + 1> types{};
+  for (std::int32_t type = 0; type <= HXL3_SHARED_PARAMETER; ++type) types[type] = {.type = type};
   constexpr bool yes = true, no = false;
   // clang-format off
   for (const HXL3_dimension_type& row : std::initializer_list<HXL3_dimension_type>{
@@ -62,7 +62,7 @@ inline constexpr auto HXL3_dimension_types = [] {
     {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no,   no},
     {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         no,   yes,    HXL3_radius_difference},
     {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         yes,  no},
-    {HXL3_EQUAL_PARA,       HXL3_EQUAL_PARA,      no,   no,     0,         yes,  no},
+    {HXL3_SHARED_PARAMETER,       HXL3_SHARED_PARAMETER,      no,   no,     0,         yes,  no},
     {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   yes},
     {HXL3_STAR_ARM,         HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
     {HXL3_STAR_PLANE,       HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
@@ -73,7 +73,7 @@ inline constexpr auto HXL3_dimension_types = [] {
 }();
 
 constexpr HXL3_dimension_type HXL3_dimension_type::of(std::int32_t type) {
-  const bool has_row = type >= 0 && type <= HXL3_EQUAL_PARA;  // an application may answer anything
+  const bool has_row = type >= 0 && type <= HXL3_SHARED_PARAMETER;  // an application may answer anything
   return has_row ? HXL3_dimension_types[type] : HXL3_dimension_type{.type = type};
 }
 constexpr std::int32_t HXL3_dimension_type_class(std::int32_t type) {

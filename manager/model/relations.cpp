@@ -257,6 +257,6 @@ int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2) {
                            : compare_components(g1.position(), g2.position(), settings.linear_resolution);
 }
 
-double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2, double) {
   return g1.radius() - g2.radius();
 }

@@ -9,10 +9,10 @@ class HXL3_set_g_node;
 
 // What has become of a constraint, seen from one of its ends. A geometry node keeps its halves in this order.
 enum class HXL3_h_state : std::int32_t {
-  open = 0,       // places this geometry, unless the other end is taken out of the graph before it
-  pending = 1,    // others say as much: only checked once this geometry is placed
-  used = 2,       // the other end was taken out: it is placed after this one, and sees to the constraint
-  set_aside = 3,  // redundant; in a list of its own
+  open,       // places this geometry, unless the other end is taken out of the graph before it
+  pending,    // others say as much: only checked once this geometry is placed
+  used,       // the other end was taken out: it is placed after this one, and sees to the constraint
+  set_aside,  // redundant; in a list of its own
 };
 
 // One half of an edge: it ties a dimension to the geometry node in whose list it hangs. It is part of the

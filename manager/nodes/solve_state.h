@@ -15,7 +15,7 @@ enum class HXL3_solve_state : std::int32_t {
 };
 
 // Whether a geometry may move.
-enum class HXL3_level : std::int32_t { free = 0, fixed = 1 };
+enum class HXL3_level : std::int32_t { free, fixed };
 
 // A status as the application last heard it, with the two earlier ones that an undo returns to.
 template <typename Status>

@@ -16,7 +16,7 @@ class HXL3_r_node;
 class HXL3_subdiagram;
 
 // How well a constraint is met by the present geometry.
-enum class HXL3_satisfaction : std::int32_t { satisfied = 0, nearly = 1, violated = 2, not_checkable = 3 };
+enum class HXL3_satisfaction : std::int32_t { satisfied, nearly, violated, not_checkable };
 // Satisfied well within the tolerance, nearly just within it.
 HXL3_satisfaction HXL3_grade_error(double error, double tolerance);
 

@@ -45,7 +45,7 @@ class row_assembly {
  private:
   // Of the places where others end, which have to be there first.
   static bool is_about_parameters(const HXL3_d_node& d) {
-    return d.is_dimension(HXL3_EQUAL_PARA) || d.is_dimension(HXL3_EQUAL_PARAMETER);
+    return d.is_dimension(HXL3_SHARED_PARAMETER) || d.is_dimension(HXL3_EQUAL_PARAMETER);
   }
 
   void add(HXL3_d_node& d) {

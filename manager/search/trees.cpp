@@ -85,17 +85,6 @@ void HXL3_parallel_tree::reset() {
   outside_position = false;
 }
 
-bool HXL3_parallel_tree::is_finished() const {
-  return (stop_ == stop::at_outside_position && outside_position) || (stop_ == stop::at_known && known_node);
-}
-
-void HXL3_parallel_tree::grow(HXL3_g_node& start) {
-  for (HXL3_g_node& node : HXL3_reached_nodes(start, HXL3_joins_parallel, HXL3_h_state::open)) {
-    add(node, start);
-    if (is_finished()) return;
-  }
-}
-
 void HXL3_parallel_tree::add(HXL3_g_node& node, const HXL3_g_node& start) {
   const bool is_held_with_start = HXL3_g_node::same_centre(node, start) || node.level() == HXL3_level::fixed;
   add_member(node, [&](const HXL3_h_node& half) {

@@ -53,21 +53,12 @@ class HXL3_identity_tree : public HXL3_tree {
 // The geometry that constraints make parallel to a node, with the other angular constraints on it.
 class HXL3_parallel_tree : public HXL3_tree {
  public:
-  // When the tree needn't grow any further.
-  enum class stop { never, at_outside_position, at_known };
-
-  explicit HXL3_parallel_tree(stop when = stop::never) : stop_(when) {}
   void reset() override;
 
-  void grow(HXL3_g_node& start);
   void add(HXL3_g_node& node, const HXL3_g_node& start);
-  bool is_finished() const;
 
   int angular_count = 0;          // of the rotations that the open constraints leading out remove
   bool outside_position = false;  // a free member with another centre than the start is held in place
-
- private:
-  const stop stop_;
 };
 
 // What the trees cross. They ask about open halves only.

@@ -15,12 +15,12 @@ class HXL3_geometry;
 // What was drawn in the plane stood on neither side, so the one that it was sent to (assumed) may be the
 // wrong one.
 enum class HXL3_side : std::int32_t {
-  none = 0,
-  given_positive = 1,
-  given_negative = 2,
-  inferred_positive = 3,
-  inferred_negative = 4,
-  assumed_positive = 5,
+  none,
+  given_positive,
+  given_negative,
+  inferred_positive,
+  inferred_negative,
+  assumed_positive,
 };
 constexpr bool HXL3_is_positive(HXL3_side s) {
   return s == HXL3_side::given_positive || s == HXL3_side::inferred_positive ||
@@ -92,13 +92,13 @@ struct HXL3_position_code {
 class HXL3_alignment_code {
  public:
   enum class meaning : std::int32_t {
-    unspecified = 0,
+    unspecified,
     // 1 or 2: the other end lies on the positive or negative side of this surface. Of two axes both hold the
     // side on which the first passes the second.
-    per_end = 1,
+    per_end,
     // 1 to 4, at both ends: the mirrored directions agree or not, on the positive (1, 2) or negative side of
     // the mirror.
-    symmetric = 2,
+    symmetric,
   };
 
   constexpr HXL3_alignment_code() = default;
@@ -106,14 +106,10 @@ class HXL3_alignment_code {
 
   constexpr int end1() const { return end1_; }
   constexpr int end2() const { return end2_; }
-  constexpr meaning mode() const { return meaning_; }
   constexpr bool is_unspecified() const { return *this == HXL3_alignment_code(); }
   friend constexpr bool operator==(const HXL3_alignment_code&, const HXL3_alignment_code&) = default;
 
   [[nodiscard]] constexpr HXL3_alignment_code swapped() const { return {end2_, end1_, meaning_}; }
-  [[nodiscard]] constexpr HXL3_alignment_code reversed() const {
-    return {turned(end1_), turned(end2_), meaning_};
-  }
 
   // --- Signs; what isn't specified counts as the first choice ---
 
@@ -140,7 +136,6 @@ class HXL3_alignment_code {
                                       const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
 
  private:
-  static constexpr int turned(int end) { return end == 0 ? 0 : end % 2 == 0 ? end - 1 : end + 1; }
   static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }
 
   // Common: both ends have the same value, which turns when one of them does.

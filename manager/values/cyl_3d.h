@@ -28,7 +28,6 @@ struct HXL3_cyl_3d {
   const HXL3_vec_3d* vec() const { return &axis.point; }
   const HXL3_ray_3d* ray() const { return &axis; }
   const HXL3_dir_3d* dir() const { return &axis.direction; }
-  void set_dir(const HXL3_dir_3d& direction) { axis.set_dir(direction); }
 
   // --- Nearest places ---
 

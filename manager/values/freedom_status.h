@@ -14,7 +14,6 @@ struct HXL3_freedom_status {
   constexpr HXL3_freedom_status& set(int new_code, int new_length = 1) {
     return *this = {new_code, 0, new_length};
   }
-  constexpr void clear() { *this = {}; }
 
   static constexpr HXL3_freedom_status unique(int code) { return {code, 0, 0}; }
 

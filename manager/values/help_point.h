@@ -12,10 +12,10 @@ class HXL3_geometry;
 
 // What two help points must share to be equal.
 enum class HXL3_help_match : std::int32_t {
-  contact = 0,  // the place on a surface; the ruling of a sweep, along which a contact slides freely
-  first = 1,    // u, or the ruling of a sweep
-  second = 2,   // v, or the place along the ruling
-  place = 3,    // both
+  contact,  // the place on a surface; the ruling of a sweep, along which a contact slides freely
+  first,    // u, or the ruling of a sweep
+  second,   // v, or the place along the ruling
+  place,    // both
 };
 
 // Where something meets a geometry, when the geometry alone doesn't say. How it is stored depends on the

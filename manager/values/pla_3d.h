@@ -19,7 +19,6 @@ struct HXL3_pla_3d {
   const HXL3_vec_3d* vec() const { return &point; }
   const HXL3_pla_3d* pla() const { return this; }
   const HXL3_dir_3d* dir() const { return &normal; }
-  void set_dir(const HXL3_dir_3d& d) { normal.assign(d); }
 
   // --- Nearest places ---
 

@@ -33,7 +33,6 @@ class HXL3_shift {
   explicit HXL3_shift(double least_share) : least_share_(least_share) {}
 
   void go_to(const HXL3_held_place& place);
-  void hold(const HXL3_dir_3d& along) { reach(along, dot(along, way_)); }
 
   const HXL3_vec_3d& way() const { return way_; }
   bool is_held() const { return held_count_ == 3; }

@@ -93,9 +93,9 @@ TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
     parameter.toggle_fixed();
     EXPECT_EQ(parameter.status(), HXL3_G_FIXED);
 
-    const int before = count_of_type(HXL3_EQUAL_PARA);
+    const int before = count_of_type(HXL3_SHARED_PARAMETER);
     parameter.hold_parameter();
-    EXPECT_EQ(count_of_type(HXL3_EQUAL_PARA) - before, shape->n_parameters());
+    EXPECT_EQ(count_of_type(HXL3_SHARED_PARAMETER) - before, shape->n_parameters());
     EXPECT_TRUE(parameter.d_node()->dimension_data()->help_point_fixed_for(geometry));
     EXPECT_EQ(shape->find_p_node(*parameter.parameter_dimension(0)), &parameter);
 

@@ -54,27 +54,16 @@ TEST(identity_tree, follows_links_if_asked_to) {
 }
 
 TEST(parallel_tree, counts_the_rotations_that_others_hold) {
-  drawn_graph g("a|b b|c a<x b<y y<z");
+  drawn_graph g("a|b b|c a<x b<y y<z c-x");
   HXL3_parallel_tree tree;
-  tree.grow(g['a']);
-  EXPECT_EQ(g.names(tree.member_list), "abc");
+  tree.add(g['a'], g['a']);
+  tree.add(g['b'], g['a']);
+  EXPECT_EQ(g.names(tree.member_list), "ab");
   EXPECT_EQ(g.names(tree.open_list), "ax by");
   EXPECT_EQ(tree.angular_count, 2);
   EXPECT_FALSE(tree.outside_position);
-}
-
-TEST(parallel_tree, stops_when_it_has_seen_enough) {
-  using stop = HXL3_parallel_tree::stop;
-  drawn_graph g("a|b b|c c|d b-x");
-  g['c'].raw_level = HXL3_level::fixed;
-  const auto members = [&](stop when) {
-    HXL3_parallel_tree tree(when);
-    tree.grow(g['a']);
-    return g.names(tree.member_list);
-  };
-  EXPECT_EQ(members(stop::never), "abcd");
-  EXPECT_EQ(members(stop::at_outside_position), "ab");  // the distance holds b, but not the start
-  EXPECT_EQ(members(stop::at_known), "abc");
+  tree.add(g['c'], g['a']);
+  EXPECT_TRUE(tree.outside_position);
 }
 
 }  // namespace

@@ -33,7 +33,7 @@ bool has_parameter_conflict_among(const HXL3_ptr_array<HXL3_h_node>& constraints
   std::vector<std::pair<const HXL3_g_node*, int>> held;
   for (const HXL3_h_node* half : constraints) {
     const HXL3_d_node& d = half->d_node();
-    if (!d.is_dimension(HXL3_EQUAL_PARA)) continue;
+    if (!d.is_dimension(HXL3_SHARED_PARAMETER)) continue;
     const std::pair<const HXL3_g_node*, int> parameter(d.g_node_1(), d.parameter_index());
     if (std::ranges::find(held, parameter) != held.end()) return true;
     held.push_back(parameter);

@@ -43,7 +43,7 @@ class single_placement {
     constraints_.reserve(node.h_count);
     for (HXL3_h_node& half : HXL3_open_h_nodes(node)) {
       const HXL3_d_node& d = half.d_node();
-      if (d.dimension_type() == HXL3_EQUAL_PARA || d.is_dependence()) continue;
+      if (d.dimension_type() == HXL3_SHARED_PARAMETER || d.is_dependence()) continue;
       constraints_.push_back(&half);
       sides_are_new_ |= d.is_renormalised() && !half.d_node().next_renormalised()->common_rigid_set();
     }

@@ -80,7 +80,7 @@ void HXL3_resolving_partree::take_group() {
   grow_among_free(*this, start_, HXL3_joins_parallel, [this](HXL3_g_node& node) {
     is_too_large_ = node.h_count > HXL3_most_open_constraints || member_list.count() == HXL3_most_relatives;
     if (!is_too_large_) add(node, start_);
-    return !is_too_large_ && !in_set && !is_finished();  // else it can't become valid any more
+    return !is_too_large_ && !in_set && !outside_position;  // else it can't become valid any more
   });
 }
 

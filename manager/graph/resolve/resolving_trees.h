@@ -33,8 +33,7 @@ class HXL3_resolving_sctree : public HXL3_identity_tree {
 // All that constraints make parallel to the start.
 class HXL3_resolving_partree : public HXL3_parallel_tree {
  public:
-  explicit HXL3_resolving_partree(HXL3_g_node& start)
-      : HXL3_parallel_tree(stop::at_outside_position), start_(start) {}
+  explicit HXL3_resolving_partree(HXL3_g_node& start) : start_(start) {}
 
   void take_group();  // happens when it is first needed, since most nodes can be judged without it
 

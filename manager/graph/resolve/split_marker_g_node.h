@@ -9,11 +9,11 @@ class HXL3_renormalise_d_node;
 
 // By what kind of split a piece of the graph was cut off, and so how it may be moved back.
 enum class HXL3_split_kind : std::int32_t {
-  with_angles = 0,
-  without_angles = 1,  // only translated
-  line_set = 2,        // the same
-  direction_set = 3,   // keeps the direction of the reference node
-  axial_set = 4,       // keeps its axis
+  with_angles,
+  without_angles,  // only translated
+  line_set,        // the same
+  direction_set,   // keeps the direction of the reference node
+  axial_set,       // keeps its axis
 };
 
 // What every marker knows of its piece.

@@ -51,7 +51,7 @@ class single_analysis {
       if (!half.partner()->is_open()) continue;
       if (d.is_dependence() && d.g_node_1() == &node_) {
         ++shaped;
-      } else if (d.is_dimension(HXL3_EQUAL_PARA)) {
+      } else if (d.is_dimension(HXL3_SHARED_PARAMETER)) {
         ++equal_parameters_;
       } else {
         align_axis_distance(d);

@@ -37,7 +37,7 @@ void HXL3_d_node::destroy() {
   note_change();
   // One that holds a parameter only refers to the parameter node of another dimension.
   for (const HXL3_h_node* half : {&h_node_1(), &h_node_2()})
-    if (half->p_node && !is_dimension(HXL3_EQUAL_PARA)) half->p_node->destroy();
+    if (half->p_node && !is_dimension(HXL3_SHARED_PARAMETER)) half->p_node->destroy();
   if (variable_link) {
     // A variable that was made for this value ends with it.
     HXL3_variable_g_node& variable = *variable_node();

@@ -256,7 +256,6 @@ class HXL3_d_node : public HXL3_v_node {
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
 
   // A quiet dimension changes without being counted as a change of the system.
-  bool is_quiet() const { return is_quiet_; }
   void set_quiet(bool on = true, bool note = false);
 
   HXL3_d_node* substitute = nullptr;   // the identity dimension that redirects this one while it is collected

@@ -183,8 +183,11 @@ double HXL3_d_node::asked_between_ends() const {
 HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const double tolerance = linear_resolution();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  if (const auto error = HXL3_dimension_type::of(dimension_type()).error)
-    return HXL3_grade_error(error(g1, g2), tolerance);
+  if (const auto error = HXL3_dimension_type::of(dimension_type()).error) {
+    double asked = 0.0;
+    stated_value(asked);
+    return HXL3_grade_error(error(g1, g2, asked), tolerance);
+  }
   if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
   if (joins_evaluated_axes())
     return evaluated_axes_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;

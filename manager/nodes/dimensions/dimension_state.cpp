@@ -15,7 +15,7 @@
 void HXL3_d_node::compute_dof() const {
   if (!data_)
     freedom_count_ = 0;
-  else if (is_dimension(HXL3_EQUAL_PARA))
+  else if (is_dimension(HXL3_SHARED_PARAMETER))
     freedom_count_ = 1;
   else
     freedom_count_ = HXL3_dimension_n_dof(*data_, *g_node_1()->geometry, *g_node_2()->geometry);

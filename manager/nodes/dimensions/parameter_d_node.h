@@ -8,7 +8,7 @@ class HXL3_parameter_d_node : public HXL3_d_node {
  public:
   HXL3_parameter_d_node(HXL3_p_node& p_node, int index, HXL3_g_node& g1, HXL3_g_node& g2,
                         HXL3_node_list& list)
-      : HXL3_d_node(HXL3_int_dim_tv(HXL3_EQUAL_PARA), g1, g2, list), p_node_(p_node), index_(index) {}
+      : HXL3_d_node(HXL3_int_dim_tv(HXL3_SHARED_PARAMETER), g1, g2, list), p_node_(p_node), index_(index) {}
 
   HXL3_parameter_d_node* as_parameter_d_node() override { return this; }
   HXL3_p_node* parameter_p_node() const override { return &p_node_; }

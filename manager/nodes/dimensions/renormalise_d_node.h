@@ -14,7 +14,6 @@ class HXL3_renormalise_d_node : public HXL3_d_node {
   void destroy() override;
 
   void join_ring(HXL3_renormalise_d_node& other);
-  bool is_active() const { return is_active_; }
   bool is_renormalised() const override { return true; }
   HXL3_renormalise_d_node* next_renormalised() override { return next_; }
 

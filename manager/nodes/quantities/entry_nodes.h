@@ -15,8 +15,6 @@ class HXL3_ai_node : public HXL3_ap_node {
   HXL3_ai_node(HXL3_g_node& source, HXL3_g_node& copy);
   void destroy() override;
 
-  HXL3_g_node& source() const { return *list_owner<HXL3_g_node>(); }
-
   HXL3_g_node& copy;
 };
 

@@ -100,7 +100,7 @@ void HXL3_equal_para::hand_over_geometry() {
 
 HXL3_equal_para_d_node::HXL3_equal_para_d_node(HXL3_p_node& p_node, HXL3_equal_para& group,
                                                HXL3_node_list& list)
-    : HXL3_d_node(HXL3_int_dim_tv(HXL3_EQUAL_PARA), p_node.g_node(), p_node.other_g_node(), list),
+    : HXL3_d_node(HXL3_int_dim_tv(HXL3_SHARED_PARAMETER), p_node.g_node(), p_node.other_g_node(), list),
       p_node_(p_node),
       entry_(new HXL3_hes_node(*this, group)) {}
 

@@ -129,7 +129,7 @@ int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) cons
 // --- The parameter nodes of a geometry node ---
 
 HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
-  if (dimension.dimension_type() == HXL3_EQUAL_PARA) {
+  if (dimension.dimension_type() == HXL3_SHARED_PARAMETER) {
     if (dimension.g_node_1() != this) return nullptr;
     HXL3_p_node* member = dimension.member_p_node();
     return member ? member : dimension.parameter_p_node();

@@ -80,7 +80,7 @@ void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
     system.add_row<HXL3_parallel_row>(d);
   else if (d.is_angle_like())
     system.add_row<HXL3_angle_row>(d);
-  else if (d.is_dimension(HXL3_EQUAL_PARA))
+  else if (d.is_dimension(HXL3_SHARED_PARAMETER))
     system.add_row<HXL3_parameter_row>(d);
   else if (d.is_dimension(HXL3_EQUAL_PARAMETER))
     system.add_row<HXL3_equal_places_row>(d);
