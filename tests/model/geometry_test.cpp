@@ -262,7 +262,7 @@ TEST_F(geometry, grows_the_bounding_box) {
   HXL3_bounding_box box;
   read(app.sphere({0, 0, 0}, 1)).bounding_box(box);
   EXPECT_EQ(box.largest_extent(), 2);
-  box.reset();
+  box = {};
   formula_curve(
       [](double t) {
         return HXL3_curve_evaluation{{t, 0, 0}, {}, {}};

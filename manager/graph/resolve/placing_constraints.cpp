@@ -27,7 +27,8 @@ HXL3_placing_constraints::HXL3_placing_constraints(HXL3_g_node& node, HXL3_resol
   const auto take = [&](HXL3_tree& tree, bool angular) {
     const auto take_from = [angular](const half_edges& from, half_edges& to) {
       for (HXL3_h_node* half : from)
-        if (half->d_node().is_purely_angular() == angular && !half->d_node().is_dimension(HXL3_SHARED_PARAMETER))
+        if (half->d_node().is_purely_angular() == angular &&
+            !half->d_node().is_dimension(HXL3_SHARED_PARAMETER))
           to.append(half);
     };
     take_from(tree.open_list, placing);
