@@ -41,7 +41,10 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
     place();
   }
   if (!outward_order_.is_known()) return false;
-  if (!outward_order_.is_complete()) return outward_order_.take_out(), false;
+  if (!outward_order_.is_complete()) {
+    outward_order_.take_out();
+    return false;
+  }
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::resolved;
   return true;

@@ -123,7 +123,10 @@ class verdicts {
   // As if nothing that can move held it. False when that isn't needed.
   bool define_apart(HXL3_basic_g_node& node) const {
     if (is_held(node) || node.is_auxiliary()) return false;
-    if (node.given_level() != HXL3_level::free) return define(node, false, false), false;
+    if (node.given_level() != HXL3_level::free) {
+      define(node, false, false);
+      return false;
+    }
     const HXL3_g_node* g = node.as_any_g_node();
     const bool goes_with_fixed = g && !HXL3_free_body_of(node);
     define(node, !goes_with_fixed,

@@ -7,7 +7,7 @@
 #include "linked/certain_ties.h"
 #include "linked/shared_directions.h"
 
-// So near, something may still hold.
+// A difference that may only come from rounding what was drawn, along a way of this length.
 double HXL3_near_length(double length);
 
 // Whether its ends have a known distance along the direction, or at least one that they don't exceed.

@@ -180,7 +180,10 @@ bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equa
 }  // namespace
 
 int HXL3_mobility::freedoms_taken_twice() {
-  if (!go_where_rules_hold()) return go_back(), 1;
+  if (!go_where_rules_hold()) {
+    go_back();
+    return 1;
+  }
   system_.evaluate();
   for (const HXL3_equation_system::equation& each : system_.equations())
     if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);

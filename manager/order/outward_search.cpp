@@ -399,8 +399,10 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
     const bool are_many = part.size() >= HXL3_many && !std::ranges::all_of(part, is_point, &step::body);
     const HXL3_linked_bodies linked = linked_in(part);
     if (group.size() == part.size() ||
-        !place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost)))
-      return note(std::move(lost)), false;
+        !place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost))) {
+      note(std::move(lost));
+      return false;
+    }
   }
   return !leads_mirror_far(linked_in(part));
 }

@@ -122,15 +122,19 @@ class joint_search {
   }
 
   bool run() {
-    if (!find_place()) return put_back(), false;
-    come_back();
-    return true;
+    const bool is_found = find_place();
+    if (is_found)
+      come_back();
+    else
+      put_back();
+    return is_found;
   }
   bool line_up() {
     go_to_start();
-    return (HXL3_go_into_line(linked_) == HXL3_line_up_end::lined_up &&
-            descend_in_line(HXL3_descend_hastily)) ||
-           (put_back(), false);
+    if (HXL3_go_into_line(linked_) == HXL3_line_up_end::lined_up && descend_in_line(HXL3_descend_hastily))
+      return true;
+    put_back();
+    return false;
   }
   bool settle_here() { return descend(linked_, true, HXL3_move_least); }
   // How far from holding all is here.

@@ -209,7 +209,9 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_ge
     body.geometry->set_change(before[i]);
   }
   HXL3_let_members_follow(linked.bodies);
-  return HXL3_shift_across(linked, gone) || (reached.put_back(), false);
+  if (HXL3_shift_across(linked, gone)) return true;
+  reached.put_back();
+  return false;
 }
 
 bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before) {
