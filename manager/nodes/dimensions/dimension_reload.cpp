@@ -33,16 +33,21 @@ bool HXL3_dimension_data::reload_cache() {
   const auto read_value = [this, &read](double now) {
     if (node_ && now != request_.value && node_->brings_together(now)) note_parting();
     const bool is_driven = node_ && node_->variable_link;  // then it only repeats what was found
-    is_driven ? void(request_.value = now) : read(request_.value, now);
+    if (is_driven)
+      request_.value = now;
+    else
+      read(request_.value, now);
   };
   const bool has_value = HXL3_dimension_type::of(type_).has_value;
+  const bool has_sign = type_ != HXL3_DISTANCE && type_ != HXL3_RADIUS;
+  if (has_value) {
+    const double value = HXL3_frustum::HXL3_dimension_value(application_pointer_);
+    read_value(has_sign ? value : std::abs(value));
+  }
   if (type_ == HXL3_ANGLE) {
-    read_value(HXL3_frustum::HXL3_dimension_value(application_pointer_));
     HXL3_g_node* axis = HXL3_frustum::HXL3_angle_axis(application_pointer_);
     is_changed |= axis != angle_axis();
     request_.angle_axis = axis ? axis->reference() : nullptr;
-  } else if (has_value) {
-    read_value(std::abs(HXL3_frustum::HXL3_dimension_value(application_pointer_)));
   }
   for (HXL3_dimension_end& end : ends_)
     if (end.geometry) is_changed |= reload_half_space(end);
