@@ -7,7 +7,8 @@
 
 // --- How a solution near by is told from one far off ---
 
-// A step that goes farther, in what is to be corrected, leads to another solution.
+// A step that goes farther, in what is to be corrected, leads to another solution. Chosen by trying: linkages
+// have levers of 1 to 10, and other solutions are mostly much farther.
 inline constexpr double HXL3_astray = 30.0;
 // Newton's method doubles the exact digits of a solution near by: already its second step is much shorter.
 inline constexpr double HXL3_shrinking = 0.25;
@@ -18,7 +19,8 @@ inline constexpr int HXL3_most_steps = 20;  // so many suffice from anywhere nea
 // A body is shifted, turned if no shift leads there, and grows last; places on curves slide for nothing. By
 // HXL3_column_kind.
 inline constexpr double HXL3_reluctance[] = {1.0, 1e3, 1e5, 1.0};
-// Holds what the equations leave open, and is felt by nothing else: half of the digits of a double.
+// Holds what the equations leave open. It is added to squares: there, rounding errors are 1e-16, and what
+// holds least (HXL3_hardly_crossing) is 1e-6.
 inline constexpr double HXL3_damping = 1e-9;
 
 // --- What can hardly be told from nothing ---
@@ -26,13 +28,15 @@ inline constexpr double HXL3_damping = 1e-9;
 // The sine between directions that are nearly parallel: what holds by that would have to be exact to a
 // thousandth of the way that it leaves.
 inline constexpr double HXL3_hardly_crossing = 1e-3;
-// Of a length, or an angle: a square root of the digits of a double, with some room for the rounding of many.
+// Of a length, or an angle. A search ends when half of the digits are exact (1e-8); this is a hundred times
+// as much, since the errors of many add up.
 inline constexpr double HXL3_hardly_any = 1e-6;
 
 // --- How many can be looked at ---
 
-// Bodies or constraints that are placed or searched all at once in a moment, since that takes a time by their
-// number and more.
+// Bodies or constraints that are looked at all together. Chosen by trying: so many take a moment, and the
+// time grows faster than their number.
 inline constexpr std::size_t HXL3_many = 300;
-// Constraints for which it is still worth while to look for a place that is hard to find.
+// Constraints for which a place is still looked for where it is hard to find. Chosen by trying: among more,
+// most places are found soon or not at all.
 inline constexpr std::size_t HXL3_many_for_a_search = 100;
