@@ -4,7 +4,10 @@
 #include <cmath>
 #include <utility>
 
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
+#include "numeric/dependent_shapes.h"
 
 namespace {
 
@@ -14,62 +17,88 @@ double apart(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b) {
   return std::sqrt(sum);
 }
 
-HXL3_drag_trail::hand between(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b, double part) {
-  HXL3_drag_trail::hand there;
-  for (std::size_t i = 0; i < a.size(); ++i) there.push_back(a[i] + part * (b[i] - a[i]));
-  return there;
-}
-
-// On the straight way from a to b, up to where it is nearest to a place.
-double part_of_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b,
-                   const HXL3_drag_trail::hand& place) {
+// From the straight way between a and b.
+double distance_from_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::hand& b,
+                         const HXL3_drag_trail::hand& place) {
   double along = 0.0, whole = 0.0;
   for (std::size_t i = 0; i < a.size(); ++i) {
     along += dot(b[i] - a[i], place[i] - a[i]);
     whole += dot(b[i] - a[i], b[i] - a[i]);
   }
-  return whole > 0.0 ? std::clamp(along / whole, 0.0, 1.0) : 0.0;
+  const double part = whole > 0.0 ? std::clamp(along / whole, 0.0, 1.0) : 0.0;
+  HXL3_drag_trail::hand nearest = a;
+  for (std::size_t i = 0; i < a.size(); ++i) nearest[i] += part * (b[i] - a[i]);
+  return apart(nearest, place);
 }
 
 }  // namespace
 
-HXL3_drag_trail::return_way HXL3_drag_trail::go_on(const hand& start, const hand& now,
-                                                   const std::vector<HXL3_g_node*>& bodies) {
-  if (places_.empty()) places_.push_back({start, {}});
-  // The last ones may have been undone.
-  const HXL3_transform_3d motion = bodies.front()->geometry->motion_since_start();
-  const auto is_present = [&motion](const place& each) {
-    const HXL3_transform_3d then = each.changes.empty() ? HXL3_transform_3d{} : each.changes.front().motion;
+void HXL3_drag_trail::place::take_in(const HXL3_linked_bodies& moving) {
+  for (HXL3_g_node* body : moving.bodies)
+    changes.push_back({body->geometry->motion_since_start(), body->geometry->growth_since_start()});
+  for (const HXL3_d_node* d : moving.constraints)
+    contacts.push_back(d->dimension_data() ? d->dimension_data()->contact : std::nullopt);
+}
+
+void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
+    const HXL3_geometry& geometry = *moving.bodies[i]->geometry;
+    moving.bodies[i]->apply_motion(changes[i].motion * geometry.motion_since_start().inverse(),
+                                   changes[i].value - geometry.growth_since_start(), true);
+  }
+  HXL3_let_members_follow(moving.bodies);
+  HXL3_follow_shapes(moving.constraints);
+  for (std::size_t i = 0; i < moving.constraints.size(); ++i)
+    if (contacts[i]) moving.constraints[i]->dimension_data()->contact = contacts[i];
+}
+
+void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving) {
+  forget_last(std::exchange(taken_back_, 0));
+  last_ = {std::move(now), left};
+  last_motion_ = moving.bodies.front()->geometry->motion_since_start();
+}
+
+void HXL3_drag_trail::start_from_last(const hand& now) {
+  way_ = apart(places_.back().at, now);
+  left_ = places_.back().left;
+}
+
+void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
+                            const HXL3_linked_bodies& joining) {
+  for (place& each : places_) each.take_in(joining);
+  const HXL3_transform_3d motion = moving.bodies.front()->geometry->motion_since_start();
+  const auto is_now = [&motion](const HXL3_transform_3d& then) {
     return (motion * then.inverse()).is_identity();
   };
-  while (places_.size() > 1 && !is_present(places_.back())) places_.pop_back();
-  way_ = apart(places_.back().at, now);
+  if (is_now(last_motion_)) {
+    if (!places_.empty() && apart(places_.back().at, last_.at) == 0.0) places_.pop_back();
+    places_.push_back(last_);
+    places_.back().take_in(moving);
+    thin_out();
+  } else {  // the last steps have been undone
+    const auto present = std::find_if(places_.rbegin(), places_.rend(), [&is_now](const place& each) {
+      return is_now(each.changes.front().motion);
+    });
+    if (present != places_.rend()) places_.erase(present.base(), places_.end());
+  }
+  start_from_last(now);
 
   // Where the circle closes on which it is led, a hand doesn't go back. So only what lies just behind counts.
-  return_way back;
   taken_back_ = 0;
   double nearest = way_, behind = 0.0;
   for (std::size_t i = places_.size() - 1; i > 0 && behind <= 2.0 * way_; --i) {
-    const hand &from = places_[i].at, &to = places_[i - 1].at;
-    const double length = apart(from, to), part = part_of_way(from, to, now);
-    const double left = apart(between(from, to, part), now);
-    if (left < nearest) {
-      nearest = left;
-      back = {&places_[i - 1], (behind + part * length) / (behind + length)};
+    const double beside = distance_from_way(places_[i].at, places_[i - 1].at, now);
+    if (beside < nearest) {
+      nearest = beside;
       taken_back_ = places_.size() - i;
     }
-    behind += length;
+    behind += apart(places_[i].at, places_[i - 1].at);
   }
-  return back;
-}
-
-void HXL3_drag_trail::add(hand now, const std::vector<HXL3_g_node*>& bodies) {
-  places_.resize(places_.size() - std::exchange(taken_back_, 0));
-  if (places_.size() > 1 && apart(places_.back().at, now) == 0.0) places_.pop_back();
-  place& added = places_.emplace_back(std::move(now));
-  for (HXL3_g_node* body : bodies)
-    added.changes.push_back({body->geometry->motion_since_start(), body->geometry->growth_since_start()});
-  thin_out();
+  const place& before = places_[places_.size() - 1 - taken_back_];
+  if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
+  before.put_back(moving);
+  forget_last(std::exchange(taken_back_, 0));
+  start_from_last(now);
 }
 
 // It needn't be known exactly.
@@ -78,5 +107,5 @@ void HXL3_drag_trail::thin_out() {
   if (places_.size() < few || places_.size() * places_.back().changes.size() < most_changes) return;
   std::size_t count = 0;
   for (std::size_t i = 0; i < places_.size(); i += 2) places_[count++] = std::move(places_[i]);
-  places_.resize(count);
+  forget_last(places_.size() - count);
 }

@@ -1,39 +1,48 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <vector>
 
 #include "foundation/undoable_transform.h"
+#include "values/contact.h"
 
-class HXL3_g_node;
+struct HXL3_linked_bodies;
 
 // Where a hand has been since a drag began, and where everything was then. Led back along its way, all
 // returns as it came, though other places may be as good; also from where the hand was out of reach.
 class HXL3_drag_trail {
  public:
   using hand = std::vector<HXL3_vec_3d>;  // points that move with it
-  struct place {
-    hand at;
-    std::vector<HXL3_geometry_change> changes;  // of the moving bodies since the drag began
-  };
 
-  // An earlier place, and which part of the way there is taken.
-  struct return_way {
-    const place* to = nullptr;
-    double part = 0.0;
-  };
+  bool is_empty() const { return places_.empty(); }
+  // It has led them there, but for so much.
+  void lead_to(hand now, double left, const HXL3_linked_bodies& moving);
+  // The hand goes on from there. If it takes back its way, all go back to an earlier place first. Who joins
+  // in now has stood still so far.
+  void go_on(const hand& now, const HXL3_linked_bodies& moving, const HXL3_linked_bodies& joining);
 
-  // The hand goes on from where it was when the bodies came to where they are now. Answers how far it takes
-  // back its way by that.
-  return_way go_on(const hand& start, const hand& now, const std::vector<HXL3_g_node*>& bodies);
-  double way() const { return way_; }  // that it has gone by that
-  // It has led them there.
-  void add(hand now, const std::vector<HXL3_g_node*>& bodies);
+  double way() const { return way_; }    // that it has gone by that
+  double left() const { return left_; }  // where it has come from
 
  private:
+  struct place {
+    hand at = {};
+    double left = 0.0;
+    std::vector<HXL3_geometry_change> changes = {};          // of the moving bodies since the drag began
+    std::vector<std::optional<HXL3_contact>> contacts = {};  // of their constraints
+
+    void take_in(const HXL3_linked_bodies& moving);
+    void put_back(const HXL3_linked_bodies& moving) const;
+  };
+
+  void forget_last(std::size_t count) { places_.erase(places_.end() - count, places_.end()); }
+  void start_from_last(const hand& now);
   void thin_out();
 
   std::vector<place> places_;
-  double way_ = 0.0;
+  place last_;                     // where its contacts are is only known when the step has ended
+  HXL3_transform_3d last_motion_;  // of the first body
+  double way_ = 0.0, left_ = 0.0;
   std::size_t taken_back_ = 0;  // of the places, by the present step
 };

@@ -1,7 +1,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "drag/drag_data.h"
+#include "drag/drag_explicit_data.h"
+#include "drag/drag_ray_data.h"
 #include "drag/dragged_geometry.h"
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"

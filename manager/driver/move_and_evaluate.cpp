@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "drag/drag_data.h"
+#include "drag/drag_explicit_data.h"
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"

@@ -355,6 +355,8 @@ void HXL3_equation_system::save(HXL3_group_places& saved) const {
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
     saved.movers.push_back({&each->node, each->body.place(), each->number.start, each->number.value});
   saved.help_places.assign(help_places_.begin(), help_places_.end());
+  saved.contacts.clear();
+  for (const HXL3_contact* each : contacts_) saved.contacts.push_back(*each);
 }
 
 void HXL3_equation_system::restore(const HXL3_group_places& saved) {
@@ -365,6 +367,7 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
   }
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   std::ranges::copy(saved.help_places, help_places_.begin());
+  for (std::size_t i = 0; i < contacts_.size(); ++i) *contacts_[i] = saved.contacts[i];
 }
 
 void HXL3_equation_system::save(evaluated_places& saved) const {

@@ -64,6 +64,9 @@ class HXL3_equation_system {
     return *row;
   }
 
+  // It goes back with the places of the group.
+  void follow(HXL3_contact& contact) { contacts_.push_back(&contact); }
+
   // An equation at the present places: its residual, and its derivatives in the columns. A column may stand
   // there several times; its derivatives then add up. Angles are lengths here.
   struct equation {
@@ -161,6 +164,7 @@ class HXL3_equation_system {
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{
       &memory_};  // and all that they carry, themselves included
   std::pmr::deque<help_place> help_places_{&memory_};
+  std::pmr::vector<HXL3_contact*> contacts_{&memory_};
   std::pmr::map<std::pair<const HXL3_d_node*, const HXL3_g_node*>, help_place*> place_at_{&memory_};
   HXL3_dependent_shapes shapes_;
   struct felt_row {

@@ -5,6 +5,7 @@
 
 #include "numeric/body.h"
 #include "numeric/solved_number.h"
+#include "values/contact.h"
 
 class HXL3_basic_g_node;
 class HXL3_d_node;
@@ -25,6 +26,7 @@ struct HXL3_group_places {
   };
   std::vector<mover> movers;
   std::vector<help_place> help_places;
+  std::vector<HXL3_contact> contacts;  // that rows follow from step to step
 
   // Takes the nodes there from where the bodies have started.
   void commit() const;

@@ -61,7 +61,7 @@ class held_descent {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return;
     stay_here();
-    const HXL3_group_places start = here_;
+    const HXL3_group_places start = here_.places;
     const double at_start = distance_;
     radius_ = std::min(distance_, first_step);
     for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
@@ -72,6 +72,7 @@ class held_descent {
 
   // How strongly the equations hold each column where it ends.
   columns strains() {
+    system_.evaluate();
     balance_forces();
     columns strains(step_.size());
     for (std::size_t i = 0; i < forces_.size(); ++i) {
@@ -102,14 +103,14 @@ class held_descent {
     constexpr double worth_a_step = 1e-3;  // of the distance
     constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
     double expected = propose(pull_, {hardly * distance_, hardly * distance_ * distance_, 2 * step_.size()});
-    if (length(step_) < tiny_)  // a summit is in balance too
+    if (length(step_) < rough_ && expected <= hardly_more_than_rounding())  // a summit is in balance too
       expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, enough_to_slip});
     const double way = length(step_);
     if (way < tiny_) return false;
     const double before = distance_;
     try_step(expected, way);
     n_idle_ = distance_ < (1.0 - worth_a_step) * before ? 0 : n_idle_ + 1;
-    return n_idle_ < most_idle && (way > rough_ || expected > hardly_more_than_rounding());
+    return n_idle_ < most_idle;
   }
 
   void try_step(double expected, double way) {
@@ -194,7 +195,6 @@ class held_descent {
 
   // Here the forces take up all of the pull that they can; the second time what rounding has left.
   void balance_forces() {
-    system_.evaluate();
     normal_.read(system_);
     normal_.solve(least_damping, allowed_);  // so that it can be solved again
     std::ranges::fill(forces_, 0.0);
@@ -207,8 +207,9 @@ class held_descent {
     }
   }
 
-  // By how much the pull changes along the direction, while the forces stay the same.
-  void find_change() {
+  // By how much the pull changes along the direction, while the forces stay the same. Answers how strongly it
+  // rises. What is level but for rounding counts as rising a little, so that it isn't moved far for nothing.
+  double find_change() {
     const double part = 1e-6 * system_.size() / length(direction_);
     std::ranges::transform(direction_, change_.begin(), [part](double x) { return part * x; });
     system_.take_step(change_.data());
@@ -217,6 +218,10 @@ class held_descent {
     system_.restore(here_);
     std::ranges::transform(change_, pull_, change_.begin(),
                            [part](double there, double here) { return (there - here) / part; });
+    const double square = dot(direction_, direction_), curvature = dot(change_, direction_);
+    if (std::abs(curvature) >= flat_ * square) return curvature;
+    add_scaled(change_, flat_ - curvature / square, direction_);
+    return flat_ * square;
   }
 
   // --- The next step ---
@@ -232,9 +237,8 @@ class held_descent {
         std::max(is_enough.pull * is_enough.pull, slope * std::min(0.01, std::sqrt(slope) / system_.size()));
     for (std::size_t i = 0; i < is_enough.parts && slope > least_slope; ++i) {
       for (std::size_t k = 0; k < step_.size(); ++k) direction_[k] = share * direction_[k] - allowed_[k];
-      find_change();
       const double gained_before = gained;
-      if (!go_along_direction(slope, find_curvature(), gained)) break;
+      if (!go_along_direction(slope, find_change(), gained)) break;
       if (gained - gained_before < is_enough.gain) break;
       const double before = slope;
       slope = find_allowed();
@@ -265,12 +269,6 @@ class held_descent {
     return dot(allowed_, allowed_);
   }
 
-  // What is level but for rounding counts as rising a little, so that it isn't moved far for nothing.
-  double find_curvature() const {
-    const double curvature = dot(change_, direction_), level = flat_ * dot(direction_, direction_);
-    return std::abs(curvature) < level ? level : curvature;
-  }
-
   double part_to_edge() const {
     const double a = dot(direction_, direction_), b = dot(step_, direction_);
     return (std::sqrt(b * b + a * (radius_ * radius_ - dot(step_, step_))) - b) / a;
@@ -286,9 +284,10 @@ class held_descent {
   HXL3_normal_equations normal_;
   const std::span<const char> kept_;
   const double tiny_ = 1e-2 * HXL3_linear_resolution();
-  const double rough_ = 1e-6 * system_.size();
+  const double rough_ = 1e-9 * system_.size();
 
-  HXL3_group_places here_;  // where the equations hold, and the distances are shorter than before
+  HXL3_equation_system::evaluated_places
+      here_;  // where the equations hold, and the distances are shorter than before
   double distance_ = 0.0;
   double flat_ = 0.0;         // a curvature that can't be told from none
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
@@ -305,10 +304,6 @@ class held_descent {
   HXL3_random random_;
 };
 
-}  // namespace
-
-namespace {
-
 // Steps of Newton's method that lead much closer each time, and get much shorter: else they would lead to
 // another place than where the first one went.
 class close_approach {
@@ -317,7 +312,6 @@ class close_approach {
       : system_(system), normal_(normal), kept_(kept), step_(system.column_count()) {}
 
   bool meet() { return converge(true); }
-  bool hold() { return converge(false); }  // the equations alone
   bool meet_in_parts() {
     HXL3_group_places start;
     system_.save(start);
@@ -357,7 +351,7 @@ class close_approach {
   }
   void find_step(bool are_distances_asked) {
     constexpr double damping =
-        1e-12;  // a row of a thousand triangles bends so easily that more would hold it
+        1e-12;  // more would hold a row of a thousand triangles, so easily does it bend
     are_distances_asked ? normal_.read_all(system_) : normal_.read(system_);
     std::ranges::fill(normal_.held(), false);
     std::ranges::copy(kept_, normal_.held().begin());
@@ -380,7 +374,7 @@ class close_approach {
     if (turns_far()) return false;
     for (double& column : step_) column *= part;
     system_.take_step(step_.data());
-    return hold();
+    return converge(false);
   }
 
   HXL3_equation_system& system_;
@@ -407,11 +401,7 @@ bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std:
 
 bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
                         std::span<const char> kept) {
-  return HXL3_meet(system, normal, kept) || close_approach(system, normal, kept).meet_in_parts();
-}
-
-bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return close_approach(system, normal, {}).hold();
+  return close_approach(system, normal, kept).meet_in_parts();
 }
 
 double HXL3_distance_left(HXL3_equation_system& system) {

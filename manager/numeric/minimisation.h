@@ -17,8 +17,6 @@ bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std:
 // The same, but where the way there bends, in short steps.
 bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
                         std::span<const char> kept = {});
-// The same for the equations alone.
-bool HXL3_hold_close_by(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // Makes the distances that a system minimises as small as its equations allow, sliding on from where it is;
 // some columns may be kept. There the equations must hold, and they do so again in the end.

@@ -17,7 +17,7 @@ class HXL3_moving_contact {
   // How far they are apart there, below 0 where they cut each other. None when they have no common normal
   // next to the last one.
   std::optional<HXL3_nearest_places> places();
-  const HXL3_contact& contact() const { return contact_; }  // where it was at last
+  HXL3_contact& contact() { return contact_; }  // where it was at last
 
  private:
   std::array<HXL3_moving_place, 2> places_;

@@ -725,6 +725,33 @@ TEST(drag, leaves_others_that_are_far_away) {
   EXPECT_EQ(last->at, before);
 }
 
+TEST(drag, moves_only_who_has_to_make_way_or_all_in_relaxation) {
+  for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
+    application app;
+    std::vector<geometry*> joints{app.fixed(app.point({0, 0, 0}))};
+    for (int i = 1; i < 6; ++i)
+      joints.push_back(bar(app, joints.back(), app.point({1.0 * i, 0.4 * (i % 2), 0})));
+    const vec hand = joints[5]->at + vec{-0.02, 0.05, 0}, before = joints[3]->at;
+    EXPECT_TRUE(app.drag_to_ray(joints[5], hand, up, mode));
+    EXPECT_TRUE(app.satisfied());
+    expect_near(joints[5]->at - dot(joints[5]->at, up) * up, hand);
+    EXPECT_EQ(joints[3]->at == before, mode == HXL3_DRAG_MINIMUM_MOVE);
+  }
+}
+
+TEST(drag, shifts_a_part_without_turning_it_where_its_arm_can_bend) {
+  application app;
+  geometry *elbow = app.point({2, 1, 0}), *foot = app.point({4, 0, 0}), *head = app.point({4, 0, 3});
+  bar(app, bar(app, app.fixed(app.point({0, 0, 0})), elbow), foot);
+  app.set({foot, head});
+  for (int i = 1; i <= 5; ++i) {
+    const vec by = 0.1 * i * vec{-1, 1, 1};
+    EXPECT_TRUE(app.drag({head}, motion::translation(by)));
+    expect_near(head->at, vec{4, 0, 3} + by);
+    expect_near(foot->at, vec{4, 0, 0} + by);
+  }
+}
+
 // There are many ways to hold the last joint there, and none out of reach.
 TEST(drag, leads_an_arm_back_the_way_it_came) {
   for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE, HXL3_DRAG_RELAXATION}) {

@@ -70,6 +70,7 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
                : are_rigid_ && !HXL3_is_zero_length(asked_.value());
   if (may_run_into_others) stay_nearest();
+  if (contact_) system.follow(contact_->contact());
 }
 
 void HXL3_gap_row::stay_nearest() {

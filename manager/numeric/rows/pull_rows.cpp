@@ -57,16 +57,3 @@ bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
   equations[0].push(curve_, place, away);
   return true;
 }
-
-void HXL3_kept_turn_row::hold() {
-  for (int i = 0; i < 3; ++i) held_[i] = body_.body().turn_vector(world_axes[i]);
-}
-
-bool HXL3_kept_turn_row::evaluate(HXL3_equation* equations) const {
-  for (int i = 0; i < 3; ++i) {
-    const HXL3_vec_3d now = body_.body().turn_vector(world_axes[i]), &across = held_[(i + 1) % 3];
-    equations[i].residual = dot(now, across);
-    equations[i].turn(body_, cross(now, across));
-  }
-  return true;
-}

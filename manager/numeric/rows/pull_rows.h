@@ -1,7 +1,5 @@
 #pragma once
 
-#include <array>
-
 #include "numeric/rows/matrix_row.h"
 #include "values/ray_3d.h"
 
@@ -57,19 +55,4 @@ class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  private:
   const HXL3_row_end curve_;
   const HXL3_ray_3d ray_;
-};
-
-// Holds a body as it is turned when that is asked for.
-class HXL3_kept_turn_row final : public HXL3_matrix_row {
- public:
-  HXL3_kept_turn_row(HXL3_equation_system& system, HXL3_g_node& body)
-      : HXL3_matrix_row(system, 3), body_(end(body)) {}
-  void hold();
-  bool evaluate(HXL3_equation* equations) const override;
-  bool is_angle(int) const override { return true; }
-  bool is_minimised() const override { return false; }
-
- private:
-  const HXL3_row_end body_;
-  std::array<HXL3_vec_3d, 3> held_ = {};  // where the axes of the world have to point
 };

@@ -1,0 +1,65 @@
+#include "drag/drag_ray_data.h"
+
+#include "nodes/g_node.h"
+#include "numeric/equation_system.h"
+#include "numeric/rows/pull_rows.h"
+#include "values/cir_3d.h"
+
+bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
+  const auto* by_ray = dynamic_cast<const HXL3_drag_ray_data*>(&next);
+  if (!by_ray || dragged_ != by_ray->dragged_) return false;
+  ray = by_ray->ray;
+  return true;
+}
+
+void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
+  HXL3_drag_data::take_hold(lists, are_constraints_in_place);
+  first_ray_ = ray;
+  for (HXL3_g_node* node : dragged_) {
+    const HXL3_transform_3d to_start = body_of(*node).geometry->motion_since_start().inverse();
+    const bool is_set = node->as_set_g_node() != nullptr;
+    places_.push_back(is_set ? ray.point : to_start.apply_to_point(node->geometry->position()));
+  }
+}
+
+HXL3_ray_3d HXL3_drag_ray_data::ray_of(std::size_t i) const {
+  if (i == 0 || dragged_[i]->as_set_g_node()) return ray;
+  const HXL3_transform_3d moved = HXL3_transform_3d::align(first_ray_.point, first_ray_.direction,
+                                                           ray.project(first_ray_.point), ray.direction);
+  return {moved.apply_to_point(places_[i]), ray.direction};
+}
+
+HXL3_vec_3d HXL3_drag_ray_data::place_now(std::size_t i) const {
+  return body_of(*dragged_[i]).geometry->motion_since_start().apply_to_point(places_[i]);
+}
+
+void HXL3_drag_ray_data::go_to_hand() {
+  const auto draw = [this](HXL3_equation_system& system) {
+    for (std::size_t i = 0; i < dragged_.size(); ++i) {
+      HXL3_g_node& node = *dragged_[i];
+      if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
+        system.add_row<HXL3_curve_to_ray_row>(node, ray_of(i));
+      else
+        system.add_row<HXL3_point_to_ray_row>(body_of(node), place_now(i), ray_of(i));
+    }
+  };
+  pull(draw, turning::free);
+}
+
+HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray.project(places_.front())}; }
+
+HXL3_drag_trail::hand HXL3_drag_ray_data::hand_now() const { return {place_now(0)}; }
+
+bool HXL3_drag_ray_data::has_arrived() const {
+  for (std::size_t i = 0; i < dragged_.size(); ++i) {
+    const HXL3_geometry& geometry = *dragged_[i]->geometry;
+    const HXL3_ray_3d to = ray_of(i);
+    double distance = to.distance_to_point(place_now(i));
+    if (geometry.solving_kind() == HXL3_g_node_type::line)
+      distance = to.distance_to_line(HXL3_ray_3d(geometry));
+    else if (geometry.solving_kind() == HXL3_g_node_type::circle)
+      distance = to.distance_to_point(HXL3_cir_3d(geometry).nearest_to_line(to));
+    if (!HXL3_is_zero_length(distance)) return false;
+  }
+  return true;
+}

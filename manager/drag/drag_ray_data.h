@@ -1,0 +1,28 @@
+#pragma once
+
+#include <vector>
+
+#include "drag/drag_data.h"
+#include "values/ray_3d.h"
+
+// By a ray from the eye through the hand. The first geometry is drawn to it, and each further one to a
+// parallel ray through its own place. A rigid set is taken hold of where the ray of the first call starts.
+class HXL3_drag_ray_data final : public HXL3_drag_data {
+ public:
+  using HXL3_drag_data::HXL3_drag_data;
+  bool goes_on_with(const HXL3_drag_data& next) override;
+  void take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) override;
+  bool has_arrived() const override;
+
+  HXL3_ray_3d ray;
+
+ private:
+  void go_to_hand() override;
+  HXL3_drag_trail::hand hand() const override;
+  HXL3_drag_trail::hand hand_now() const override;
+  HXL3_ray_3d ray_of(std::size_t i) const;
+  HXL3_vec_3d place_now(std::size_t i) const;
+
+  HXL3_ray_3d first_ray_;
+  std::vector<HXL3_vec_3d> places_;  // where each was taken hold of
+};

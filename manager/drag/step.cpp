@@ -1,0 +1,313 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "drag/drag_data.h"
+#include "linked/kept_sides.h"
+#include "linked/stated_constraints.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/dependent_shapes.h"
+#include "numeric/equation_system.h"
+#include "numeric/iteration.h"
+#include "numeric/minimisation.h"
+#include "numeric/normal_equations.h"
+#include "numeric/row_assembly.h"
+#include "values/ray_3d.h"
+
+namespace {
+
+// The variables drive the statements of their constraints, too, as long as it lives.
+class driven_statements {
+ public:
+  explicit driven_statements(const HXL3_stated_constraints& stated) : nodes_(stated.nodes()) {
+    for (HXL3_v_node* node : nodes_) {
+      const HXL3_v_node* original = stated.original(*node);
+      HXL3_d_node* d = node->as_d_node();
+      if (d && d->source() == original) d->variable_link = original->variable_link;
+    }
+  }
+  ~driven_statements() {
+    for (HXL3_v_node* node : nodes_) node->variable_link = nullptr;
+  }
+  driven_statements(const driven_statements&) = delete;
+  driven_statements& operator=(const driven_statements&) = delete;
+
+ private:
+  const std::vector<HXL3_v_node*>& nodes_;
+};
+
+// Coincident circles do, radii included.
+bool become_one(const HXL3_d_node& d) {
+  return d.is_dimension(HXL3_COINCIDENT) &&
+         d.given_g_node_1()->geometry->declared_kind() == d.given_g_node_2()->geometry->declared_kind();
+}
+
+// Measured anew, an angle could have lost the turns that equations count.
+void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
+  HXL3_solved_number& number = system.add_unknown(variable).number;
+  if (variable.is_angle())
+    number.start = number.value =
+        variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
+}
+
+// Its radius follows the others, but not to nothing.
+void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
+  constexpr double least_part = 0.1;
+  HXL3_solved_number& radius = system.add_unknown(body).number;
+  const double at_start = radius.value - body.geometry->growth_since_start();
+  radius.range.low = std::max(radius.range.low, std::min(radius.value, least_part * at_start));
+}
+
+// What is said twice, each time a little rounded, can't hold any better than where it was last evaluated, and
+// mustn't stop the hand.
+void accept_rounding(HXL3_equation_system& system) {
+  const double error = HXL3_greatest_error(system);
+  if (error > HXL3_rounding_error() && error <= 1.0) system.accept_errors();
+}
+
+// Where a value has changed since the last step.
+bool hold_again(HXL3_equation_system& system) {
+  if (!system.evaluate()) return false;
+  if (HXL3_greatest_error(system) > 1.0) {
+    HXL3_normal_equations normal(system);
+    if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+  }
+  accept_rounding(system);
+  return true;
+}
+
+// Axes that lean ever so little have their distance where they cross, and there alone: what touched is apart
+// for all to see.
+bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double size) {
+  constexpr double far = 10.0, hardly = 1e-6, rounding = 1e-14;
+  const HXL3_vec_3d across = cross(first.direction, second.direction);
+  const double lean = length(across);
+  if (lean <= rounding) return false;
+  const double aside = std::abs(dot(second.point - first.point, cross(first.direction, across))) / lean;
+  return aside > size * std::max(hardly, far * lean);
+}
+
+}  // namespace
+
+// All change as little as they can from where they are now: drawn to where they began, an arm would flip over
+// on the way.
+void HXL3_drag_data::pull(const pulls& add_pulls, turning how) {
+  side_by_side_.clear();
+  turning_ = how;
+  while (!try_pull(add_pulls)) {
+  }
+}
+
+// False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
+bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
+  constexpr double hardly = 1e-6;
+  HXL3_forgotten_senses as_they_are;
+  for (const HXL3_d_node* d : moving_.constraints)
+    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+      as_they_are.forget(*end->geometry);
+  HXL3_stated_constraints stated;
+  for (HXL3_d_node* d : moving_.constraints) {
+    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
+                 std::ranges::count(side_by_side_, d) > 0 || HXL3_lies_within_other(*d));
+    if (d->symmetry_plane() || become_one(*d)) stated.state_equal_radii(*d);
+  }
+  for (HXL3_g_node* body : moving_.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
+  {
+    const driven_statements driven(stated);
+    HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
+    for (HXL3_g_node* body : moving_.bodies) {
+      const bool turns_with_hand = is_dragged(*body) && body->geometry->n_rotation_dof() > 0;
+      if (may_grow(*body))
+        add_round(system, *body);
+      else
+        system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
+    }
+    for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
+    HXL3_add_rows(system, stated.nodes());
+    HXL3_add_rows(system, equations_);
+    add_pulls(system);
+    if (!hold_again(system)) {
+      has_contradiction_ = side_by_side_.empty();  // else they may just have no place as parallel ones
+      is_enough_ = false;
+      return true;
+    }
+    const double at_start = HXL3_distance_left(system);
+    go_close_by(system);
+    const double left = left_ = HXL3_distance_left(system);
+    const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
+    const bool is_stuck =
+        can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - hardly) * at_start;
+    if (have_slipped_apart(system, is_stuck)) return false;
+    system.commit();
+  }
+  HXL3_let_members_follow(moving_.bodies);
+  HXL3_follow_shapes(moving_.constraints);
+  return true;
+}
+
+// From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as
+// soon as one leant, its distance would be another one.
+bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_stuck) {
+  const auto axis_of = [&system](HXL3_g_node& end) {
+    HXL3_g_node* body = HXL3_free_body_of(end);
+    const HXL3_ray_3d before(*end.geometry);
+    if (!body) return before;
+    const HXL3_transform_3d motion = system.entry(*body).body.place().motion();
+    return HXL3_ray_3d(motion.apply_to_point(before.point), unit(motion.apply_to_vector(before.direction)));
+  };
+  const std::size_t count = side_by_side_.size();
+  for (HXL3_d_node* d : moving_.constraints) {
+    HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+    const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
+                            end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
+    if (!joins_axes || std::ranges::count(side_by_side_, d) > 0) continue;
+    const HXL3_ray_3d axis1(*end1.geometry), axis2(*end2.geometry);
+    if (is_stuck ? parallel(axis1.direction, axis2.direction)
+                 : cross_far_off(axis_of(end1), axis_of(end2), size_) && !cross_far_off(axis1, axis2, size_))
+      side_by_side_.push_back(d);
+  }
+  return side_by_side_.size() > count;
+}
+
+void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
+  // Where geometry touches may change for nothing, or what touches a wheel would go round with it.
+  constexpr double for_nothing = 1e-3;
+  HXL3_normal_equations normal(system);
+  std::ranges::transform(system.column_kinds(), normal.weights().begin(), [](HXL3_column_kind kind) {
+    return kind == HXL3_column_kind::place ? for_nothing : 1.0;
+  });
+  HXL3_group_places start;
+  system.save(start);
+  const bool can_be_there = trail_.left() <= trail_.way();
+  if (!can_be_there || !reach_hand(system, normal))
+    come_near(system, normal);
+  else if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE)
+    bring_along(system, normal, start);
+}
+
+// By shifts alone, if these are enough; and what is shifted by hand only turns where nobody can make way. But
+// rather than going far, such as along a flat wedge, all may turn, or others join in.
+bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr double far = 5.0;
+  constexpr std::size_t few = 16;
+  const auto way = [&system, this] {
+    double longest = 0.0;
+    for (HXL3_g_node* body : moving_.bodies)
+      longest = std::max(longest, system.entry(*body).body.place().way(system.length_per_radian()));
+    return longest;
+  };
+  std::vector<std::vector<char>> kept{kept_at_first(system)};
+  if (turning_ != turning::free) kept.push_back(kept_columns(system, false));
+  if (turning_ != turning::none) kept.push_back(kept_columns(system, true));
+
+  HXL3_group_places start, found;
+  system.save(start);
+  double shortest = std::numeric_limits<double>::infinity();
+  bool had_to_turn = false;
+  for (std::size_t i = 0; i < kept.size() && shortest > far * trail_.way(); ++i) {
+    if (HXL3_meet(system, normal, kept[i]) && far * way() < shortest) {
+      shortest = way();
+      had_to_turn = turning_ == turning::if_needed && i + 1 == kept.size();
+      system.save(found);
+    }
+    system.restore(start);
+  }
+  const bool can_more_move = moving_.bodies.size() < linked_.bodies.size(),
+             is_there = std::isfinite(shortest);
+  if (!is_there)
+    return !can_more_move && trail_.left() <= HXL3_linear_resolution() &&
+           HXL3_meet_in_parts(system, normal, kept.back());
+  is_enough_ =
+      !can_more_move || (shortest <= far * trail_.way() && (!had_to_turn || moving_.bodies.size() >= few));
+  if (is_enough_) system.restore(found);
+  return true;
+}
+
+// Out of reach, they are taken as near as they get. Circles would shrink to nothing for that, so they only
+// grow where that leads to the hand. Where it strains those that stand still so far, these have to join in
+// before.
+void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  HXL3_group_places start, nearest;
+  system.save(start);
+  const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
+  const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
+  is_enough_ = can_all_move || !strains_others(system);
+  if (is_enough_) {
+    HXL3_minimise(system, 3.0 * trail_.way(), kept);
+    is_enough_ = can_all_move || !strains_others(system);
+  }
+  if (!is_enough_) return system.restore(start);
+  if (HXL3_distance_left(system) <= HXL3_linear_resolution()) {
+    HXL3_meet(system, normal, kept);  // exactly
+  } else if (std::ranges::count(system.column_kinds(), HXL3_column_kind::size) > 0) {
+    system.save(nearest);
+    system.restore(start);
+    if (!HXL3_meet(system, normal)) system.restore(nearest);
+  }
+}
+
+// Whether the pull of the hand goes through what moves to what stands still.
+bool HXL3_drag_data::strains_others(HXL3_equation_system& system) const {
+  constexpr double slight = 1e-3;
+  const std::vector<double> strains = HXL3_strains(system);
+  const double most = slight * HXL3_distance_left(system);
+  const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
+  const int farthest = steps_away_[moving_.bodies.size() - 1];
+  for (std::size_t i = moving_.bodies.size(); i-- > 0 && steps_away_[i] == farthest;)
+    if (std::ranges::any_of(system.entry(*moving_.bodies[i]).body, is_strained)) return true;
+  return false;
+}
+
+// Nothing grows without need. What has been turned by hand stays so.
+std::vector<char> HXL3_drag_data::kept_columns(HXL3_equation_system& system, bool may_turn) const {
+  std::vector<char> kept(system.column_count());
+  std::ranges::transform(system.column_kinds(), kept.begin(),
+                         [](HXL3_column_kind kind) { return kind == HXL3_column_kind::size; });
+  if (may_turn) return kept;
+  for (HXL3_g_node* body : dragged_bodies_)
+    for (const HXL3_body::freedom& f : system.entry(*body).body) kept[f.column] = f.is_turn();
+  return kept;
+}
+
+// Everything is shifted, if that is enough, or else turned; and what shapes a curve stays.
+std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
+  std::vector<char> kept = kept_columns(system, false);
+  for (std::size_t i = 0; i < kept.size(); ++i) kept[i] |= system.column_kinds()[i] == HXL3_column_kind::turn;
+  for (const HXL3_d_node* d : moving_.constraints) {
+    HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;
+    if (!shaping || is_dragged(*shaping)) continue;
+    for (const HXL3_body::freedom& f : system.entry(*shaping).body) kept[f.column] = true;
+  }
+  return kept;
+}
+
+// To where the motion of the dragged geometry takes the others, as far as they can.
+void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                 const HXL3_group_places& start) const {
+  const HXL3_transform_3d motion = system.entry(*moving_.bodies.front()).body.place().motion();
+  HXL3_group_places met;
+  system.save(met);
+  system.restore(start);
+  std::vector<double> step(system.column_count());
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
+  const HXL3_vec_3d arc = -system.length_per_radian() * std::atan2(turn.sine, turn.cosine) * turn.axis;
+  for (HXL3_g_node* body : moving_.bodies) {
+    const HXL3_body& moved = system.entry(*body).body;
+    const HXL3_vec_3d shift = motion.apply_to_point(moved.pivot()) - moved.pivot();
+    for (const HXL3_body::freedom& f : moved)
+      step[f.column] = f.is_turn() ? system.length_per_radian() * dot(arc, f.axis) : dot(shift, f.axis);
+  }
+  system.shorten_to_limit(step);
+  system.take_step(step.data());
+  if (!HXL3_meet(system, normal)) system.restore(met);
+}
+
+// What is dragged itself doesn't grow towards the hand.
+bool HXL3_drag_data::may_grow(HXL3_g_node& body) const {
+  return !is_dragged(body) && HXL3_may_have_any_radius(body);
+}
