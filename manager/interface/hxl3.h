@@ -143,6 +143,9 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
 // The dragged geometry gets as near to the hand as its constraints allow. With HXL3_DRAG_POSSIBLE that is a
 // success, with HXL3_DRAG_SPECIFIC only if it is where it was asked to be. It has moved all the same: a call
 // that fails is taken back by HXL3_UNDO_TO_PREVIOUS. HXL3_UNDO_TO_INITIAL takes back the whole drag.
+//
+// With HXL3_DRAG_MINIMUM_MOVE the others stay, as long as those that are nearer can make way. With
+// HXL3_DRAG_RELAXATION all share the movement, and with HXL3_DRAG_MAXIMUM_MOVE they come along.
 
 // The transform counts from where the geometry stood when the drag began, not from the last call. With
 // HXL3_DT_AXIAL_ROTATION, the second of two geometries is only the axis, and stays.
