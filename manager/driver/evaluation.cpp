@@ -209,13 +209,15 @@ void HXL3_evaluation::loosen_bodies() {
   hold_determined_sets();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->follow_points();
+      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
   // Which way directions look may have been inferred from it, too.
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
     if (!g) return;
     g->geometry->relations() = {};
     g->geometry->set_geometry_mark(0);
+    for (HXL3_p_node& parameter : g->p_nodes)
+      if (parameter.is_fixed()) parameter.hold_parameter();
   });
 }
 

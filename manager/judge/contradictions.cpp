@@ -1,13 +1,12 @@
 #include "judge/contradictions.h"
 
 #include <algorithm>
-#include <cmath>
+#include <functional>
 #include <iterator>
 #include <limits>
 #include <numeric>
 #include <ranges>
 #include <tuple>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
@@ -16,14 +15,11 @@
 #include "judge/point_rings.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
-#include "linked/kept_sides.h"
 #include "linked/linked_blocks.h"
 #include "linked/mobility.h"
-#include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
-#include "place/place_body.h"
 
 bool HXL3_is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -41,7 +37,7 @@ bool contains(const auto& nodes, const auto* node) { return std::ranges::find(no
 
 bool has_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
-  return !d || !d->is_logical();
+  return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
 }
 
 std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
@@ -83,7 +79,7 @@ double value_of(const HXL3_d_node& d) {
   return value;
 }
 
-// As it was made, whatever order the lists have by now.
+// The newest is asked first, whatever order the lists have by now: mostly that is wrong.
 void put_in_order(HXL3_linked_nodes& linked) {
   std::ranges::sort(linked.constraints, std::greater(), &HXL3_v_node::number);
   std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
@@ -100,7 +96,7 @@ void leave_out_repeated(std::vector<HXL3_v_node*>& constraints) {
 
 void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
   for (HXL3_v_node* v : linked.constraints)
-    if (!contains(few, v) && is_said_by(few, *v)) few.push_back(v);
+    if (!v->is_internal() && !contains(few, v) && is_said_by(few, *v)) few.push_back(v);
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -294,6 +290,7 @@ bool HXL3_contradictions::suspect(const HXL3_node_lists& lists) {
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
                                                                 const HXL3_linked_nodes& open,
                                                                 const HXL3_linked_nodes& linked) {
+  std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
   const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, open, impossible_);
   contradiction found{linked.with_only(std::move(contradicting)), core_size};
@@ -333,7 +330,11 @@ bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
 
 void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
   std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
-  std::erase_if(linked.constraints, [this](HXL3_v_node* v) { return v->is_internal() || is_out(*v); });
+  // What holds points on a rigid spline takes part in what these contradict.
+  std::erase_if(linked.constraints, [this](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return v->is_internal() ? !d || !d->has_fixed_p_node : is_out(*v);
+  });
 }
 
 std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const {

@@ -86,10 +86,7 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
   is_defined_ = system_.evaluate();
 }
 
-int HXL3_mobility::freedoms_taken() {
-  system_.evaluate();
-  return HXL3_rank_of(system_, normal());
-}
+int HXL3_mobility::freedoms_taken() { return system_.evaluate() ? HXL3_rank_of(system_, normal()) : 0; }
 
 namespace {
 
@@ -180,11 +177,10 @@ bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equa
 }  // namespace
 
 int HXL3_mobility::freedoms_taken_twice() {
-  if (!go_where_rules_hold()) {
+  if (!go_where_rules_hold() || !system_.evaluate()) {
     go_back();
     return 1;
   }
-  system_.evaluate();
   for (const HXL3_equation_system::equation& each : system_.equations())
     if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
   int twice = -HXL3_rank_of(system_, normal());

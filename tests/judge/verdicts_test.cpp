@@ -586,6 +586,40 @@ TEST(contradiction, leaves_free_what_only_hangs_on_it) {
   for (auto* each : {point, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(contradiction, stays_told_until_something_of_it_changes) {
+  application app;
+  auto *wall = app.fixed(app.plane({}, x)), *point = app.point({3, 1, 1}), *beside = app.point({2, 5, 5});
+  auto *right = app.distance(point, wall, 3), *wrong = app.distance(point, wall, 5),
+       *other = app.distance(beside, wall, 2);
+  app.evaluate();
+  other->value = 4;
+  app.evaluate();
+  EXPECT_EQ(app.status(other), HXL3_D_SOLVED);
+  for (auto* each : {right, wrong}) EXPECT_TRUE(is_blamed(app.status(each)));
+  wrong->value = 3;
+  app.evaluate();
+  for (auto* each : {right, wrong, other}) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+  EXPECT_TRUE(app.satisfied());
+}
+
+// A point stays where its parameter is held, and those of a rigid spline each at its own.
+TEST(contradiction, of_a_held_parameter_is_told) {
+  const auto bowl = [](double t) {
+    return in_memory::curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}};
+  };
+  application app;
+  auto *curve = app.fixed(app.curve(bowl, {-5, 5})), *point = app.point(bowl(1).point);
+  app.fixed(app.parameter_of(app.coincident(point, curve)->to_parameter(curve, 1), curve));
+  auto* too_far = app.distance(point, app.fixed(app.point({})), 7);
+  std::vector<geometry*> points;
+  for (int i = 0; i < 4; ++i) points.push_back(app.point({20 + 1.0 * i, 0.2 * i * i, 0}));
+  app.fixed(app.spline({.nodes = points, .parameters = {0, 1, 2, 3}}));
+  auto* elsewhere = app.coincident(points[1], app.fixed(app.plane({22.5, 0, 0}, x)));
+  app.evaluate();
+  for (auto* each : {too_far, elsewhere}) EXPECT_TRUE(is_blamed(app.status(each)));
+  EXPECT_EQ(app.status(points[3]), HXL3_G_WELL_DEFINED);
+}
+
 TEST(contradiction, of_several_values_is_told_of_all) {
   application app;
   auto *a = app.point({}), *b = app.point(x), *ball = app.sphere(9 * x, 1);
