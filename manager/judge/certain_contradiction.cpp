@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <set>
 #include <span>
@@ -209,23 +210,28 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 namespace {
 
-// Up to so many, the nearest to one first. What is known leads everywhere, and isn't passed.
-std::vector<tie> find_near(const HXL3_v_node& one, const std::vector<tie>& ties, std::size_t most) {
-  std::vector<tie> near;
-  std::vector<bool> is_near(ties.size());
-  const auto add = [&](std::size_t i) {
-    near.push_back(ties[i]);
-    is_near[i] = true;
-  };
+// Those between the bodies on the shortest way round through one. Known geometry is a body.
+std::vector<tie> find_ring_through(const HXL3_v_node& one, const std::vector<tie>& ties) {
   const auto start = std::ranges::find(ties, &one, &tie::by);
-  add(start == ties.end() ? 0 : start - ties.begin());
-  for (std::size_t i = 0; i < near.size() && near.size() < most; ++i)
-    for (std::size_t k = 0; k < ties.size() && near.size() < most; ++k)
-      if (!is_near[k] && std::ranges::any_of(near[i].ends, [&](const tie::end& end) {
-            return end.on > 0 && ties[k].end_on(end.on);
-          }))
-        add(k);
-  return near;
+  if (start == ties.end()) return {};
+  std::map<int, std::vector<int>> next_to;
+  for (const tie& each : ties)
+    if (each.by != &one)
+      for (const tie::end& end : each.ends) next_to[end.on].push_back(each.other_than(end).on);
+  const int first = start->ends[0].on, last = start->ends[1].on;
+  std::map<int, int> reached_from{{first, first}};
+  std::vector<int> reached{first};
+  for (std::size_t i = 0; i < reached.size() && !reached_from.contains(last); ++i)
+    for (const int body : next_to[reached[i]])
+      if (reached_from.try_emplace(body, reached[i]).second) reached.push_back(body);
+  if (!reached_from.contains(last)) return {};
+  std::set<int> own{first};
+  for (int body = last; body != first; body = reached_from[body]) own.insert(body);
+  std::vector<tie> ring;
+  std::ranges::copy_if(ties, std::back_inserter(ring), [&own](const tie& each) {
+    return own.contains(each.ends[0].on) && own.contains(each.ends[1].on);
+  });
+  return ring;
 }
 
 // Then they don't contradict each other.
@@ -274,15 +280,9 @@ std::vector<tie> find_needed(std::vector<tie> ties, depth needed_depth) {
 
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
-  constexpr std::size_t few = 30;   // among these, it doesn't matter which was met first
-  constexpr std::size_t most = 60;  // that are looked at
+  constexpr std::size_t few = 30;  // among these, it doesn't matter which was met first
   std::vector<tie> ties = HXL3_find_certain_ties(linked);
-  if (ties.size() > few) {
-    const std::vector<std::vector<tie>> all = find_rings(ties);
-    const auto around = std::ranges::find_if(
-        all, [&unmet](const auto& ring) { return std::ranges::find(ring, &unmet, &tie::by) != ring.end(); });
-    ties = find_near(unmet, around == all.end() ? ties : *around, most);
-  }
+  if (ties.size() > few) ties = find_ring_through(unmet, ties);
   std::vector<HXL3_d_node*> constraints;
   for (std::vector<tie>& ring : find_rings(ties)) {
     const std::optional<depth> needed_depth = do_hold(ring) ? std::nullopt : find_contradiction(ring);
