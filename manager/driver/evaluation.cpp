@@ -123,8 +123,10 @@ std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
   std::vector<HXL3_d_node*> added;
   bool are_joined = false;
   for (HXL3_d_node& d : lists.d_nodes) {
-    are_joined = are_joined || HXL3_free_bodies_at(d).size() > 1;
-    if (HXL3_newcomers::is_new(d)) added.push_back(&d);
+    if (HXL3_newcomers::is_new(d))
+      added.push_back(&d);
+    else
+      are_joined = are_joined || HXL3_free_bodies_at(d).size() > 1;
     if (added.size() > most) return {};
   }
   return are_joined ? added : std::vector<HXL3_d_node*>();
