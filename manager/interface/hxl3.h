@@ -106,7 +106,8 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
 // When the application itself has moved geometry, it takes this one, not a re-evaluation.
 //
-// Geometry that gets its first constraints comes to where the others stand, and these stay if they can.
+// Geometry that gets new constraints comes to where the others stand, as one with what hangs on it, and these
+// stay if they can. When a value is changed back, all that went for it returns.
 //
 // As a rule, what has to move goes along with what carries it, and stays on its side. With
 // HXL3_EVALUATE_NO_PROPAGATION it starts from where it is, on the side where it is there, and with

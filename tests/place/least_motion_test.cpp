@@ -485,4 +485,35 @@ TEST(least_motion, keeps_radii_that_need_not_change) {
   EXPECT_NEAR(ring->radius, 1, 1e-9);
 }
 
+// A line through two points, all in a plane.
+std::vector<geometry*> segment(application& app, geometry* in, const vec& from, const vec& to) {
+  const std::vector<geometry*> drawn{app.line(from, to - from), app.point(from), app.point(to)};
+  for (geometry* each : drawn) app.coincident(each, in);
+  for (int i : {1, 2}) app.coincident(drawn[i], drawn[0]);
+  return drawn;
+}
+
+TEST(segments, lean_a_little_to_stand_across_each_other) {
+  application app;
+  const auto on_floor = segment(app, app.fixed(app.plane({}, z)), {-5, 9.965, 0}, {5, 10.035, 0}),
+             on_wall = segment(app, app.fixed(app.plane({}, x)), {0, -5, 4.9}, {0, 5, 5.1});
+  app.angle(on_wall[0], on_floor[0], M_PI / 2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(std::abs(on_wall[0]->along.y), 0.9);
+}
+
+// Their lines cross 2 away.
+TEST(segments, meet_where_their_ends_are) {
+  application app;
+  geometry* paper = app.fixed(app.plane({}, z));
+  const vec end{10, 0, 0}, begin{9.92, 0.08, 0};
+  const auto first = segment(app, paper, {}, end),
+             second = segment(app, paper, begin, begin + vec{10, -0.3, 0});
+  app.coincident(first[2], second[1]);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(first[2]->at - end), 0.3);
+}
+
 }  // namespace

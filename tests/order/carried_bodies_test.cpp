@@ -1,0 +1,132 @@
+// What must move goes along with what carries it, as one with that.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+struct part {
+  geometry* set;
+  std::vector<geometry*> corners;
+
+  part(application& app, const vec& at) : set(app.set({})) {
+    for (const vec& corner : {vec{}, 10 * x, 10 * y})
+      app.move_to_set(corners.emplace_back(app.point(at + corner)), set);
+  }
+  geometry* with(application& app, geometry* feature) const { return app.move_to_set(feature, set), feature; }
+};
+
+// By how much one part has moved against another.
+struct joint {
+  const part &a, &b;
+  std::vector<double> before = lengths();
+
+  std::vector<double> lengths() const {
+    std::vector<double> found;
+    for (const geometry* p : a.corners)
+      for (const geometry* q : b.corners) found.push_back(length(p->at - q->at));
+    return found;
+  }
+  double bend() const {
+    double most = 0.0;
+    const std::vector<double> now = lengths();
+    for (std::size_t i = 0; i < now.size(); ++i) most = std::max(most, std::abs(now[i] - before[i]));
+    return most;
+  }
+};
+
+void hinge(application& app, const part& a, const part& b, const vec& at, const vec& axis) {
+  app.coincident(a.with(app, app.line(at, axis)), b.with(app, app.line(at, axis)));
+  app.coincident(a.with(app, app.plane(at, axis)), b.with(app, app.plane(at, axis)));
+}
+
+TEST(turned_joint, bends_no_other) {
+  const vec axes[] = {z, unit({0, 1, 1}), z, x};
+  for (const bool was_evaluated : {false, true})
+    for (int turned = 0; turned < 4; ++turned) {
+      application app;
+      std::vector<part> links{{app, {}}};
+      app.fixed(links[0].set);
+      std::vector<joint> joints;
+      links.reserve(5);
+      dimension* angle = nullptr;
+      for (int i = 0; i < 4; ++i) {
+        const vec at = (50.0 * (i + 1)) * x;
+        links.emplace_back(app, at);
+        const part &last = links[i], &next = links[i + 1];
+        hinge(app, last, next, at, axes[i]);
+        joints.push_back({last, next});
+        const vec side = across(axes[i]);
+        if (i == turned)
+          angle = app.angle(last.with(app, app.plane(at, side)), next.with(app, app.plane(at, side)), 0)
+                      ->about(last.with(app, app.line(at, axes[i])));
+      }
+      if (was_evaluated) app.evaluate();
+      for (const double value : {2.0, 0.1, 0.0}) {
+        angle->value = value;
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied());
+        for (int i = 0; i < 4; ++i)
+          EXPECT_TRUE(i == turned || joints[i].bend() < 1e-6) << i << ", " << turned;
+      }
+      EXPECT_LT(joints[turned].bend(), 1e-6);
+    }
+}
+
+// A grip lies on a door and may slide there. The door is hung on a cabinet, and the grip touches its side.
+TEST(mated_group, comes_as_one_at_each_mate) {
+  for (const bool is_fixed : {true, false}) {
+    application app;
+    const part cabinet(app, {}), shelf(app, {0, 0, 40}), top(app, {0, 0, 80}), door(app, {300, 0, 50}),
+        grip(app, {310, -2, 80});
+    if (is_fixed)
+      app.fixed(cabinet.set);
+    else
+      for (const part* each : {&shelf, &top}) hinge(app, cabinet, *each, {}, z);
+    app.coincident(door.with(app, app.plane({300, 0, 0}, -y)), grip.with(app, app.plane({300, 0, 0}, y)));
+    app.evaluate();
+    const joint sliding{door, grip};
+    const vec stands = cabinet.corners[1]->at;
+    app.coincident(cabinet.with(app, app.line({60, 0, 0}, z)), door.with(app, app.line({300, 0, 0}, z)));
+    app.evaluate();
+    app.coincident(grip.with(app, app.plane(grip.corners[0]->at, z)),
+                   cabinet.with(app, app.plane({0, 0, 15}, z)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(sliding.bend(), 1e-6);
+    EXPECT_LT(length(cabinet.corners[1]->at - stands), 1e-9);
+  }
+}
+
+// A slider that is led aside by a turning bar, and may go on along its rail.
+TEST(changed_value, leads_back_to_where_all_came_from) {
+  application app;
+  const part bar(app, {}), block(app, {40, 3, 0});
+  const part frame(app, {0, -50, 0});
+  app.fixed(frame.set);
+  hinge(app, frame, bar, {}, z);
+  dimension* angle = app.angle(frame.with(app, app.plane({}, y)), bar.with(app, app.plane({}, y)), 0)
+                         ->about(frame.with(app, app.line({}, z)));
+  app.distance(block.corners[0], bar.with(app, app.plane({}, y)), 3);
+  app.coincident(block.corners[0], frame.with(app, app.plane({}, z)));
+  app.distance(block.corners[1], bar.corners[1], length(block.corners[1]->at - bar.corners[1]->at));
+  app.evaluate();
+  std::vector<vec> before;
+  for (const geometry* each : block.corners) before.push_back(each->at);
+  for (const double value : {0.4, 0.0, 1.0, 0.0}) {
+    angle->value = value;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+  for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(length(block.corners[i]->at - before[i]), 1e-6);
+}
+
+}  // namespace
