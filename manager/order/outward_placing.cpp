@@ -85,6 +85,11 @@ bool HXL3_outward_order::go_along(std::span<const step> group) const {
       last = holder;
     }
   if (!motion) return false;
+  if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
+    const HXL3_set_g_node* set = group.front().body->as_set_g_node();
+    const HXL3_vec_3d middle = set ? set->centroid() : group.front().body->geometry->position();
+    motion->place_point(middle, middle);
+  }
   const auto count_unmet = [&](std::ptrdiff_t most) {
     std::ptrdiff_t count = 0;
     for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_met_as_given();

@@ -125,14 +125,16 @@ class least_motion {
     if (is_turned) return;
     constexpr double clearly_nearer = 0.5;
     const std::vector<double> leaning = rest_;
-    HXL3_group_places turned;
+    const double leans = HXL3_error_of_directions(system_);
+    HXL3_group_places turned = start_;
     double nearest = std::numeric_limits<double>::infinity();
     for (const bool of_others : {false, true}) {
       hold_all();
       rest_ = leaning;
       let_go(kind::turn, of_others);
       HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
-      if (const double gone = way_gone(); gone < clearly_nearer * nearest) {
+      const double gone = way_gone();
+      if (HXL3_error_of_directions(system_) < leans && gone < clearly_nearer * nearest) {
         nearest = gone;
         system_.save(turned);
       }
