@@ -17,6 +17,7 @@
 #include "judge/point_rings.h"
 #include "linked/certain_ties.h"
 #include "linked/kept_places.h"
+#include "linked/kept_sides.h"
 #include "linked/mobility.h"
 #include "nodes/dimensions/d_node.h"
 
@@ -156,7 +157,15 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
 
   std::pair proof(std::set(some.begin(), some.end()), std::set(few.bodies.begin(), few.bodies.end()));
   if (proven_.contains(proof)) return false;
-  const bool is_found = HXL3_find_joint_place(few, descents);
+  const HXL3_kept_places here(few);
+  HXL3_kept_sides sides;
+  for (HXL3_d_node* d : few.constraints) sides.keep(*d);
+  bool is_found = HXL3_find_joint_place(few, descents);
+  if (is_found && std::ranges::any_of(few.constraints, HXL3_has_turned_over)) {
+    here.put_back();
+    sides.restore();
+    is_found = false;
+  }
   // What the graph has made for itself comes and goes.
   if (!is_found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
   return is_found;

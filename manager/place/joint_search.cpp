@@ -14,9 +14,11 @@
 
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
+#include "foundation/undoable.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
+#include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/e_node.h"
@@ -73,6 +75,17 @@ std::vector<rotation> spread_rotations() {
 
 }  // namespace
 
+bool HXL3_has_turned_over(const HXL3_d_node* d) {
+  const HXL3_geometry &g1 = *d->given_g_node_1()->geometry, &g2 = *d->given_g_node_2()->geometry;
+  double asked = 0.0, drawn = 0.0;
+  if (!d->is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d->stated_value(asked))
+    return false;
+  const auto look_alike = [&] { return dot(g1.direction(), g2.direction()) > 0.0; };
+  const bool now = look_alike();
+  const HXL3_phase_scope as_drawn(0);
+  return look_alike() != now && HXL3_distance_between(g1, g2, drawn) && HXL3_equal_lengths(drawn, asked);
+}
+
 bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
   using enum HXL3_g_node_type;
   if (d.variable_link) return false;
@@ -94,6 +107,13 @@ bool HXL3_has_no_wrong_side(const HXL3_d_node& d) {
 }
 
 namespace {
+
+bool is_new(const HXL3_g_node* body) { return body->status.previous == HXL3_G_UNKNOWN; }
+
+// Parts that come in for the first time may have been drawn anyhow.
+bool has_placed_part_turned_over(HXL3_d_node* d) {
+  return HXL3_has_turned_over(d) && std::ranges::none_of(HXL3_free_bodies_at(*d), is_new);
+}
 
 double greatest_residual(const HXL3_equation_system& system) {
   double greatest = 0.0;
@@ -654,7 +674,8 @@ class joint_search {
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
-    return with_sides && end == HXL3_iteration_end::solved && moving.hold();
+    return with_sides && end == HXL3_iteration_end::solved && moving.hold() &&
+           std::ranges::none_of(moving.constraints, has_placed_part_turned_over);
   }
 
   std::vector<HXL3_v_node*> held_members_of(const HXL3_linked_bodies& moving) const {

@@ -15,6 +15,10 @@ bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents)
 // that.
 bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked);
 
+// One of two planes that were drawn at their distance now looks the other way. Nobody may have asked for
+// their sense, but it stays, also when another constraint would hold the other way round.
+bool HXL3_has_turned_over(const HXL3_d_node* d);
+
 // Of a few constraints that are all like that, it is certain that they have no place where it finds none.
 bool HXL3_has_no_wrong_side(const HXL3_d_node& d);
 

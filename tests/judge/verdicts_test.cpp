@@ -1055,6 +1055,24 @@ TEST(contradiction, is_found_where_there_was_a_number_once) {
   EXPECT_TRUE(app.satisfied(unrelated));
 }
 
+// Nobody has said which way the block looks, but it was drawn like that, and all held. The pin could only
+// look as it is asked to with the block turned over.
+TEST(contradiction, turns_no_part_over_that_was_drawn_in_its_place) {
+  application app;
+  auto* wall = app.fixed(app.plane({}, x));
+  auto *face = app.plane(21 * x, x), *bore = app.line({25, 3, 0}, x);
+  app.set({face, bore});
+  app.distance(face, wall, 21);
+  auto *head = app.plane(30 * x, x), *pin = app.line({30, 3, 0}, x);
+  app.set({head, pin});
+  app.concentric(pin, bore)->aligned();
+  app.evaluate();
+  auto* wrong = app.distance(head, wall, 34)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+  app.evaluate();
+  EXPECT_TRUE(is_blamed(app.status(wrong)));
+  EXPECT_GT(face->along.x, 0);
+}
+
 TEST(contradiction, leaves_others_free) {
   application app;
   auto* floor = app.fixed(app.plane({}, z));
