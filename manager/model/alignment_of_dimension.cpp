@@ -10,6 +10,9 @@ namespace {
 
 using code = HXL3_alignment_code;
 
+// The other one of two sides, or of two senses on one side.
+constexpr int turned(int end) { return end == 0 ? 0 : end % 2 == 0 ? end - 1 : end + 1; }
+
 // How much a side has to say, with its sign: what the application chose goes before what was found.
 int weight_of(HXL3_side side, int otherwise) {
   const int size = HXL3_is_given(side) ? 3 : 2;

@@ -429,10 +429,10 @@ TEST(cylinder, is_placed_by_its_axis_and_takes_over_a_radius) {
   EXPECT_NEAR(HXL3_ray_3d(moving).distance_to_point(point.position()), 2, 1e-12);
   EXPECT_EQ(moving.radius(), 2);
 
-  list.clear();
-  list.add({moving, known, HXL3_PARALLEL});
-  list.add({moving, known, HXL3_COINCIDENT});
-  EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
+  HXL3_fixed_constraint_list onto(moving, true);
+  onto.add({moving, known, HXL3_PARALLEL});
+  onto.add({moving, known, HXL3_COINCIDENT});
+  EXPECT_EQ(onto.solve(), HXL3_closed_form::placed);
   EXPECT_TRUE(HXL3_ray_3d(moving).coincides(HXL3_ray_3d(known)));
   EXPECT_EQ(moving.radius(), 3);
 }

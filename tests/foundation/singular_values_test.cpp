@@ -88,8 +88,11 @@ TEST_F(singular_values, tell_the_rank) {
       {{0, 0, 0}, 0},  {{}, 0},
   };
   for (const auto& [values, rank] : cases)
-    for (const double unit : {1e-4, 1.0, 1e4})
-      EXPECT_EQ(HXL3_svd_rank_analysis(unit * turned(diagonal(values))).rank, rank);
+    for (const double unit : {1e-4, 1.0, 1e4}) {
+      std::vector<double> scaled;
+      for (const double value : values) scaled.push_back(unit * value);
+      EXPECT_EQ(HXL3_svd_rank_analysis(turned(diagonal(scaled))).rank, rank);
+    }
 }
 
 TEST(hypot, neither_overflows_nor_divides_by_zero) {
