@@ -118,7 +118,7 @@ namespace {
 
 // None where nothing hangs together yet.
 std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
-  constexpr std::size_t most = 100;  // where more don't hold, all are new
+  constexpr std::size_t most = 30;  // where more don't hold, all are new
   const HXL3_phase_scope as_drawn(0);
   std::vector<HXL3_d_node*> added;
   bool are_joined = false;
@@ -126,7 +126,7 @@ std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
     if (HXL3_newcomers::is_new(d))
       added.push_back(&d);
     else
-      are_joined = are_joined || HXL3_free_bodies_at(d).size() > 1;
+      are_joined = are_joined || (!d.is_purely_angular() && HXL3_free_bodies_at(d).size() > 1);
     if (added.size() > most) return {};
   }
   return are_joined ? added : std::vector<HXL3_d_node*>();
