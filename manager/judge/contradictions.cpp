@@ -12,7 +12,6 @@
 
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
-#include "judge/point_rings.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
 #include "linked/linked_blocks.h"

@@ -14,7 +14,6 @@
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
-#include "judge/point_rings.h"
 #include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
@@ -25,7 +24,34 @@ namespace {
 
 using constraints = HXL3_impossible_few::constraints;
 
-bool is_open_ring(const constraints& some) { return HXL3_kind_of_ring(some) == HXL3_ring_kind::open; }
+// Distances between points, round in a ring through their bodies, of which one is longer than all others
+// together: then there is no place, and each takes part.
+bool is_open_ring(const constraints& some) {
+  std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> ends_on;  // known geometry is one
+  double longest = 0.0, sum = 0.0;
+  const auto add = [&](double length) {
+    longest = std::max(longest, length);
+    sum += length;
+  };
+  for (HXL3_v_node* v : some) {
+    const HXL3_d_node* d = v->as_d_node();
+    double value = 0.0;
+    if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
+      return false;
+    d->stated_value(value);
+    add(std::abs(value));
+    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+      if (end->type != HXL3_g_node_type::point) return false;
+      ends_on[HXL3_free_body_of(*end)].push_back(end);
+    }
+  }
+  for (const auto& [body, ends] : ends_on) {
+    if (ends.size() != 2) return false;
+    add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
+  }
+  const double rounding = 10.0 * HXL3_linear_resolution() * static_cast<double>(some.size());
+  return longest > sum - longest + rounding;
+}
 
 struct gap {
   double size;
@@ -143,6 +169,10 @@ void leave_out_innocent(constraints& few, auto do_contradict) {
 
 bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
                                      HXL3_look descents) {
+  {  // All that held as it was drawn has a place there.
+    const HXL3_phase_scope as_drawn(0);
+    if (std::ranges::all_of(some, HXL3_does_hold)) return true;
+  }
   const HXL3_kept_places here(joined_by(some, linked));
   const bool is_found = find_place(some, linked, descents);
   here.put_back();
