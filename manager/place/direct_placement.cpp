@@ -9,7 +9,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/short_list.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"

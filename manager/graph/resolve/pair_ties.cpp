@@ -3,71 +3,39 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
 
 #include "model/dimension_type.h"
-#include "model/relations.h"
 #include "nodes/g_node.h"
 
 namespace {
 
 using kind = HXL3_g_node_type;
 
-// How two geometries stand to each other, as far as that is sure to last.
-struct pair_relation {
-  bool is_parallel, is_perpendicular;
-  bool is_on = false;  // centre on centre
-  bool meet = false;   // their axes
-};
-
-HXL3_pair_tie tie_of_directions(const pair_relation& relation) {
-  if (relation.is_parallel) return {HXL3_PARALLEL, 2};
-  return {relation.is_perpendicular ? HXL3_PERPENDICULAR : HXL3_ANGLE, 1};
+HXL3_pair_tie tie_of_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
+  if (a.is_parallel(b)) return {HXL3_PARALLEL, 2};
+  return {a.is_perpendicular(b) ? HXL3_PERPENDICULAR : HXL3_ANGLE, 1};
 }
 
-// A point, a line or a plane; the second one isn't below the first.
-std::optional<HXL3_pair_tie> tie_of_places(kind a, kind b, const pair_relation& relation) {
-  const HXL3_pair_tie distance{HXL3_DISTANCE, 1};
-  const auto tie = [&](int freedoms) {
-    return relation.is_on ? HXL3_pair_tie{HXL3_CONCENTRIC, freedoms} : distance;
-  };
-  if (a == kind::point) return tie(b == kind::point ? 3 : b == kind::line ? 2 : 1);
-  if (a == kind::plane) return relation.is_parallel ? std::optional(distance) : std::nullopt;
-  if (b == kind::plane) return relation.is_perpendicular ? std::optional(tie(1)) : std::nullopt;
-  if (relation.is_parallel) return tie(2);
-  return relation.meet ? HXL3_pair_tie{HXL3_MEETING, 1} : distance;
-}
-
-std::vector<HXL3_pair_tie> find_ties(const HXL3_geometry& a, const HXL3_geometry& b,
-                                     const pair_relation& relation, bool only_directions) {
-  std::vector<HXL3_pair_tie> ties;
-  if (a.has_direction() && b.has_direction()) ties.push_back(tie_of_directions(relation));
-  const auto [first, second] = std::minmax({a.surface_centre_kind(), b.surface_centre_kind()});
+// Between a plane and a line or another plane there is one only if they can't cross.
+bool have_distance(const HXL3_g_node& a, const HXL3_g_node& b) {
+  const auto [first, second] =
+      std::minmax({a.geometry->surface_centre_kind(), b.geometry->surface_centre_kind()});
   const auto is_simple = [](kind type) {
     return type == kind::point || type == kind::line || type == kind::plane;
   };
-  if (only_directions || !is_simple(first) || !is_simple(second)) return ties;
-  if (const auto tie = tie_of_places(first, second, relation)) ties.push_back(*tie);
-  return ties;
+  if (!is_simple(first) || !is_simple(second)) return false;
+  if (first == kind::point || second != kind::plane) return true;
+  return first == kind::plane ? a.is_parallel(b) : a.is_perpendicular(b);
 }
 
 }  // namespace
 
-std::vector<HXL3_pair_tie> HXL3_ties_between(const HXL3_geometry& a, const HXL3_geometry& b,
-                                             bool only_directions) {
-  return find_ties(a, b,
-                   {.is_parallel = HXL3_directions_parallel(a, b),
-                    .is_perpendicular = HXL3_directions_perpendicular(a, b),
-                    .is_on = HXL3_lies_on(a, true, b, true),
-                    .meet = HXL3_axes_meet(a, b)},
-                   only_directions);
-}
-
 std::vector<HXL3_pair_tie> HXL3_ties_to_find_between(const HXL3_g_node& a, const HXL3_g_node& b,
                                                      bool only_directions) {
-  return find_ties(*a.geometry, *b.geometry,
-                   {.is_parallel = a.is_parallel(b), .is_perpendicular = a.is_perpendicular(b)},
-                   only_directions);
+  std::vector<HXL3_pair_tie> ties;
+  if (a.geometry->has_direction() && b.geometry->has_direction()) ties.push_back(tie_of_directions(a, b));
+  if (!only_directions && have_distance(a, b)) ties.push_back({HXL3_DISTANCE, 1});
+  return ties;
 }
 
 // --- The motions of a body ---

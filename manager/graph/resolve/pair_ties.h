@@ -7,17 +7,15 @@
 class HXL3_g_node;
 class HXL3_geometry;
 
-// A dimension that two geometries of a rigid body fulfil.
+// A dimension that two geometries of one piece fulfil.
 struct HXL3_pair_tie {
   std::int32_t type;  // HXL3_d_type or HXL3_internal_d_type
   int freedoms;       // that it takes
 };
 
-// The dimensions that hold two geometries to each other as they now are: first that between their directions,
-// which is the only one if one of them stands for its direction alone.
-std::vector<HXL3_pair_tie> HXL3_ties_between(const HXL3_geometry& a, const HXL3_geometry& b,
-                                             bool only_directions = false);
-// Of geometry that isn't placed yet: only what the constraints say of its directions is known.
+// The dimensions that will hold two geometries to each other once they are placed: first that between their
+// directions, which is the only one if one of them stands for its direction alone. So far, only what the
+// constraints say of the directions is known.
 std::vector<HXL3_pair_tie> HXL3_ties_to_find_between(const HXL3_g_node& a, const HXL3_g_node& b,
                                                      bool only_directions);
 

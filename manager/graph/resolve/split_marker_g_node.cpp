@@ -1,7 +1,6 @@
 #include "graph/resolve/split_marker_g_node.h"
 
 #include <algorithm>
-#include <optional>
 #include <utility>
 
 #include "foundation/globals.h"
@@ -9,7 +8,6 @@
 #include "graph/resolve/node_tests.h"
 #include "model/relations.h"
 #include "nodes/dimensions/renormalise_d_node.h"
-#include "nodes/quantities/entry_nodes.h"
 #include "nodes/set_g_node.h"
 #include "search/piece_visitors.h"
 
