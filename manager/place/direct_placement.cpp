@@ -105,7 +105,6 @@ class direct_placement {
 
   // Where little is missing, a turn leads there sooner.
   bool leads_far(const HXL3_vec_3d& way) const {
-    constexpr double far = 30.0;  // for what is missing
     double missing = 0.0;
     for (const meeting& each : places_) {
       const HXL3_held_place& place = each.place;
@@ -113,7 +112,7 @@ class direct_placement {
                                   : place.on == kind::line ? length(cross(place.way, place.direction))
                                                            : length(place.way));
     }
-    return length(way) > far * missing;
+    return length(way) > HXL3_astray * missing;
   }
 
   bool read_place(const HXL3_d_node& d, const ends& both) {
