@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <span>
 #include <vector>
 
@@ -497,7 +498,7 @@ TEST(segments, lean_a_little_to_stand_across_each_other) {
   application app;
   const auto on_floor = segment(app, app.fixed(app.plane({}, z)), {-5, 9.965, 0}, {5, 10.035, 0}),
              on_wall = segment(app, app.fixed(app.plane({}, x)), {0, -5, 4.9}, {0, 5, 5.1});
-  app.angle(on_wall[0], on_floor[0], M_PI / 2);
+  app.angle(on_wall[0], on_floor[0], std::numbers::pi / 2);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_GT(std::abs(on_wall[0]->along.y), 0.9);
