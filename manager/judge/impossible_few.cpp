@@ -139,7 +139,10 @@ bool HXL3_was_drawn_nearly_right(const HXL3_linked_bodies& linked) {
 }
 
 HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among) {
-  if (!HXL3_was_drawn_nearly_right(among)) return HXL3_look::all;
+  // The first descents often miss the places of what touches in a sketch, and the others don't take long
+  // there.
+  const auto is_set = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::set; };
+  if (std::ranges::none_of(some.bodies, is_set) || !HXL3_was_drawn_nearly_right(among)) return HXL3_look::all;
   const std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(some);
   const auto is_told = [&ties](const HXL3_d_node* d) {
     return std::ranges::find(ties, d, &HXL3_certain_tie::by) != ties.end();
