@@ -33,16 +33,14 @@ double own_reach_of(HXL3_g_node& body) {
   return reach;
 }
 
-// Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there. What is held to a
-// fixed body stays with it.
+// Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there, and so does a fixed
+// body. What is held to one stays with it. Other fixed members of a dragged body stay where they are.
 class let_go {
  public:
   explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
     for (HXL3_g_node* node : nodes) {
       release(*node);
-      HXL3_set_g_node* const home = node->home_set();
-      if (HXL3_set_g_node* set = home && home->raw_level == HXL3_level::fixed ? home : node->as_set_g_node())
-        release_whole(*set);
+      if (HXL3_set_g_node* set = node->home_set()) release(*set);
     }
   }
   ~let_go() {
@@ -53,10 +51,6 @@ class let_go {
   let_go& operator=(const let_go&) = delete;
 
  private:
-  void release_whole(HXL3_set_g_node& set) {
-    release(set);
-    for (HXL3_si_node& entry : set.member_list) release(entry.member);
-  }
   void release(HXL3_g_node& node) {
     if (node.raw_level != HXL3_level::fixed) return;
     node.raw_level = HXL3_level::free;

@@ -190,7 +190,7 @@ TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
 // It goes as a whole, with what hangs on any of its members.
 TEST(drag, takes_a_fixed_body_by_one_of_its_members) {
   application app;
-  geometry *rail = app.fixed(app.line({0, 0, 0}, {0, 1, 0})), *grip = app.point({2, 0, 0}),
+  geometry *rail = app.line({0, 0, 0}, {0, 1, 0}), *grip = app.point({2, 0, 0}),
            *slider = app.plane({0, 0, 0}, up);
   app.fixed(app.set({rail, grip}));
   app.set({slider, app.point({1, 1, 1})});
@@ -331,6 +331,18 @@ TEST(drag, swings_a_body_about_its_fixed_member) {
   for (int i = 1; i <= 5; ++i) {
     EXPECT_TRUE(app.drag({pulled}, motion::translation({0, 0.2 * i, 0})));
     EXPECT_GT(end->at.y, 0.1 * i);
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
+TEST(drag, turns_a_body_about_its_fixed_members_when_it_is_dragged_itself) {
+  for (const bool is_held : {false, true}) {  // by a second one
+    application app;
+    geometry *axle = app.fixed(app.line({0, 0, 0}, up)), *end = app.point({3, 0, 0}),
+             *door = app.set({axle, end, app.point({0, 3, 0})});
+    if (is_held) app.fixed(end);
+    app.drag({door}, motion::translation({0, 2, 0}));
+    EXPECT_EQ(length(end->at - vec{3, 0, 0}) < 1, is_held);
     EXPECT_TRUE(app.satisfied());
   }
 }
