@@ -26,13 +26,17 @@ class holding {
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     if (!is_parallel && !list.collect(body_, half, true)) return false;
     places_ += d.position_dof();
+    has_plane_ |= known.geometry->is_plane();
+    meetings_ += d.is_dimension(HXL3_COINCIDENT) && !known.geometry->is_plane();
     if (is_parallel || d.implies_parallel()) return add_parallel(d, known);
     if (d.is_angle_like() || d.implies_perpendicular()) note_angle_to(known.geometry->direction());
     return true;
   }
-  bool takes_all_freedoms() const {
-    const HXL3_geometry& g = list.moving;
-    return places_ + turns_ >= g.n_dof() - g.has_radius();
+  // What meets it in a plane that holds it says again that it is there. Then only equations may tell.
+  std::optional<bool> takes_all_freedoms() const {
+    const int missing = list.moving.n_dof() - places_ - turns_;
+    if (missing > 0) return false;
+    return missing + (has_plane_ ? meetings_ : 0) <= 0 ? std::optional(true) : std::nullopt;
   }
   // With others, a distance from an axis leads along that, and not to the nearest place.
   bool leads_far() const {
@@ -62,6 +66,8 @@ class holding {
   HXL3_g_node& body_;
   int places_ = 0, turns_ = 0;  // freedoms that are taken
   HXL3_dir_3d first_;
+  bool has_plane_ = false;
+  int meetings_ = 0;  // with other geometry
 };
 
 // False when it may have any, or none that is asked for.
@@ -86,18 +92,20 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   HXL3_geometry& g = *body.geometry;
   // What can still turn would turn where a shift is enough.
   if (body.n_parameters() > 0 || (may_be_loose && g.has_direction())) return {};
-  holding held(body);
-  for (const HXL3_d_node* d : constraints)
-    if (!held.add(*d)) return {};
-  if (may_be_loose && held.leads_far()) return {};
-  if (!may_be_loose && !held.takes_all_freedoms()) return HXL3_placed::loose;
-  HXL3_fixed_constraint_list& list = held.list;
   const HXL3_geometry_change before = g.current_change();
   const auto stay = [&](std::optional<HXL3_placed> found) {
     g.set_change(before);
     return found;
   };
-  if (!take_radius(body) || list.solve() != HXL3_closed_form::placed) return stay({});
+  if (!take_radius(body)) return stay({});
+  holding held(body);  // at that radius
+  for (const HXL3_d_node* d : constraints)
+    if (!held.add(*d)) return stay({});
+  if (may_be_loose && held.leads_far()) return stay({});
+  if (!may_be_loose && !held.takes_all_freedoms().value_or(true)) return stay(HXL3_placed::loose);
+  if (!may_be_loose && !held.takes_all_freedoms()) return stay({});
+  HXL3_fixed_constraint_list& list = held.list;
+  if (list.solve() != HXL3_closed_form::placed) return stay({});
   if (!may_be_loose && !(list.determined >= HXL3_hardly_crossing)) return stay({});
   for (HXL3_d_node* d : constraints) {
     if ((may_be_loose || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
