@@ -142,7 +142,7 @@ class HXL3_outward_order {
   const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
-  bool go_along(std::span<const step> group) const;
+  bool go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;
   bool bring_nearer(std::span<const step> ring, const std::vector<HXL3_geometry_change>& start,

@@ -43,7 +43,7 @@ double turn_between(const std::vector<HXL3_geometry_change>& from,
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
   const std::vector<HXL3_geometry_change> before = places_of(group);
-  if (go_along(group)) {
+  if (go_along(group, held_by(group.front()))) {
     if (place_from_here(group, may_be_loose) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
@@ -67,8 +67,7 @@ HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool
 
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
 // there, and more than here. What hangs on a point swings.
-bool HXL3_outward_order::go_along(std::span<const step> group) const {
-  const std::span<HXL3_d_node* const> held = held_by(group.front());
+bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
   for (const HXL3_d_node* d : held)
@@ -333,12 +332,13 @@ class HXL3_outward_order::follower {
 
   // What hangs on others that have moved goes along. The rest is corrected where it is, if it isn't much.
   bool correct(std::span<const step> ring) {
+    if (ring.size() <= HXL3_many && go_along_as_one(ring)) return true;
     std::vector<const step*> unmet;
     while (is_next_in(ring)) {
       const std::span<const step> group = take_next();
       if (is_held(group)) continue;
       begin_with(group);
-      const bool has_moved = order_.go_along(group);
+      const bool has_moved = order_.go_along(group, order_.held_by(group.front()));
       if (has_moved) look_beyond(group);
       if (!has_moved || !is_held(group)) unmet.push_back(&group.front());
     }
@@ -352,6 +352,27 @@ class HXL3_outward_order::follower {
     else
       for (const step* each : unmet) wait_for(order_.number_of(*each));
     return corrected.has_value();
+  }
+  // Where several of them hang on what has moved, all may go along with that.
+  bool go_along_as_one(std::span<const step> ring) {
+    std::vector<const step*> unmet;
+    while (is_next_in(ring))
+      if (const std::span<const step> group = take_next(); !is_held(group)) unmet.push_back(&group.front());
+    if (unmet.size() > 1) {
+      const HXL3_linked_bodies linked = order_.linked_in(ring);
+      const std::vector<HXL3_geometry_change> before = places_of(ring);
+      const bool do_hold = order_.go_along(ring, linked.constraints) && linked.hold();
+      const std::vector<HXL3_geometry_change> reached = places_of(ring);
+      move_all_to(ring, before);
+      if (do_hold) {
+        begin_with(ring);
+        move_all_to(ring, reached);
+        look_beyond(ring);
+        return true;
+      }
+    }
+    for (const step* each : unmet) wait_for(order_.number_of(*each));
+    return false;
   }
   const step* place_next() {
     const std::span<const step> group = take_next();

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+
+// Points, lines and circles in one plane.
+
+namespace {
+
+using in_memory::dimension, in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+struct sketch : application {
+  geometry *paper = fixed(plane({}, z)), *origin = fixed(point({})), *base = fixed(line({}, x));
+
+  geometry* draw(geometry* drawn) { return coincident(drawn, paper), drawn; }
+  geometry* point_at(double at_x, double at_y) { return draw(point({at_x, at_y, 0})); }
+  geometry* line_through(geometry* from, geometry* to) {
+    geometry* drawn = draw(line(from->at, to->at - from->at));
+    return coincident(from, drawn), coincident(to, drawn), drawn;
+  }
+  geometry* arc(geometry* centre, geometry* from, geometry* to) {
+    geometry* drawn = draw(circle(centre->at, z, length(from->at - centre->at)));
+    return concentric(centre, drawn), coincident(from, drawn), coincident(to, drawn), drawn;
+  }
+  void re_evaluate_with(dimension* changed, double value) {
+    changed->value = value;
+    re_evaluate();
+    EXPECT_TRUE(satisfied()) << value;
+  }
+};
+
+TEST(sketches, lead_a_circle_through_its_point_at_every_radius) {
+  for (const double radius : {15, 25, 50}) {
+    sketch drawing;
+    geometry* round = drawing.draw(drawing.circle({12, 16, 0}, z, 20));
+    dimension* size = drawing.radius(round, 20);
+    drawing.coincident(drawing.origin, round);
+    drawing.evaluate();
+    EXPECT_EQ(drawing.status(round), HXL3_G_UNDER_DEFINED);  // it can roll about the origin
+    drawing.distance(round, drawing.fixed(drawing.point({12, -20, 0})), 36);
+    drawing.evaluate();
+    EXPECT_EQ(drawing.status(round), HXL3_G_WELL_DEFINED);
+    drawing.re_evaluate_with(size, radius);
+  }
+}
+
+// Only the radius of one end is given. The other one could change for whatever does.
+TEST(sketches, shift_a_slot_before_its_free_end_grows) {
+  for (const bool is_moved : {false, true})
+    for (const double change : {-9, -2, 1, 3, 10}) {
+      sketch plate;
+      geometry *a = plate.point_at(20, 20), *b = plate.point_at(70, 20), *c = plate.point_at(70, 40),
+               *d = plate.point_at(20, 40), *left = plate.point_at(20, 30), *right = plate.point_at(70, 30);
+      geometry *lower = plate.line_through(a, b), *upper = plate.line_through(c, d),
+               *end = plate.arc(right, b, c), *free_end = plate.arc(left, d, a);
+      for (geometry* arc : {end, free_end})
+        for (geometry* side : {lower, upper}) plate.tangent(arc, side);
+      plate.parallel(lower, plate.base);
+      plate.radius(end, 10);
+      plate.distance(left, plate.fixed(plate.line({}, y)), 20);
+      dimension *length = plate.distance(left, right, 50), *height = plate.distance(lower, plate.base, 20);
+      plate.evaluate();
+      is_moved ? plate.re_evaluate_with(height, 20 + change) : plate.re_evaluate_with(length, 50 + change);
+      EXPECT_NEAR(free_end->radius, 10, 1e-6) << change;
+    }
+}
+
+}  // namespace
