@@ -355,10 +355,14 @@ class HXL3_outward_order::follower {
   }
   // Where several of them hang on what has moved, all may go along with that.
   bool go_along_as_one(std::span<const step> ring) {
-    std::vector<const step*> unmet;
-    while (is_next_in(ring))
-      if (const std::span<const step> group = take_next(); !is_held(group)) unmet.push_back(&group.front());
-    if (unmet.size() > 1) {
+    std::vector<const step*> concerned;
+    std::size_t unmet = 0;
+    while (is_next_in(ring)) {
+      const std::span<const step> group = take_next();
+      concerned.push_back(&group.front());
+      unmet += !is_held(group);
+    }
+    if (unmet > 1) {
       const HXL3_linked_bodies linked = order_.linked_in(ring);
       const std::vector<HXL3_geometry_change> before = places_of(ring);
       const bool do_hold = order_.go_along(ring, linked.constraints) && linked.hold();
@@ -371,7 +375,7 @@ class HXL3_outward_order::follower {
         return true;
       }
     }
-    for (const step* each : unmet) wait_for(order_.number_of(*each));
+    for (const step* each : concerned) wait_for(order_.number_of(*each));
     return false;
   }
   const step* place_next() {
