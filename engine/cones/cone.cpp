@@ -90,6 +90,11 @@ void extracone::forget_source() {
   given_ = {};
 }
 
+void take_copies_along(eng_cn* cone, double (*matrix)[4]) {
+  const auto [first, last] = copies.equal_range(cone);
+  for (auto each = first; each != last; ++each) each->second->move(matrix);
+}
+
 int extracone::de_type_extra_cone() { return 1; }
 
 eng_n* extracone::elem_of_source_elem(eng_n* element) {

@@ -69,6 +69,9 @@ class extracone : public eng_cn {
   std::array<eng_n*, 3> given_{};
 };
 
+// The host has moved the cone, and knows nothing of its copies.
+void take_copies_along(eng_cn* cone, double (*matrix)[4]);
+
 // Turns a constraint on a composite into up to three pairs of elements, with the host code for each; answers
 // how many.
 int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* other, int* flags,

@@ -393,6 +393,12 @@ void eng_n::maj_and_apply(double (*matrix)[4]) {
   tell_host(this, motion);
 }
 
+static void take_copies_along(eng_n* moved, double (*matrix)[4]) {
+  if (moved->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(moved), matrix);
+  if (!is_package(moved)) return;
+  for (eng_n* each : elements_of(static_cast<eng_s*>(moved))) take_copies_along(each, matrix);
+}
+
 // What holds within a package still does when that has moved as a whole.
 static void make_stale_around(eng_n* moved, eng_n* part) {
   for (eng_c* each : part->as_element->constraints) {
@@ -407,6 +413,7 @@ static void make_stale_around(eng_n* moved, eng_n* part) {
 
 void eng_n::move_opt(double (*matrix)[4]) {
   move(matrix);
+  take_copies_along(this, matrix);
   make_stale_around(this, this);
 }
 

@@ -33,7 +33,7 @@ void HXL3_evaluation::hand_out() {
   HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
     if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
   });
-  system_.local_evaluation.way_back.remember(bodies);
+  system_.way_back.remember(bodies);
   output_results();
   system_.chirality.is_place_chosen = false;  // it is there
   system_.state = HXL3_driver_state::computed;

@@ -110,6 +110,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
     continue_drag();
   else
     found = begin_drag(std::move(asked));
+  system_.way_back.forget();
   drag_data_->manner = manner;
   drag_data_->follow_hand();
   for (;;) {

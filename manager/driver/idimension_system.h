@@ -11,6 +11,7 @@
 #include "driver/model_building.h"
 #include "driver/present_step.h"
 #include "driver/resolution_loop.h"
+#include "driver/way_back.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "foundation/timer.h"
@@ -68,6 +69,7 @@ class HXL3_idimension_system {
   HXL3_model_building building{*this};
   HXL3_evaluation evaluation{*this};
   HXL3_local_evaluation local_evaluation{*this};
+  HXL3_way_back way_back{*this};
   HXL3_drag drag{*this};
   HXL3_resolution_loop resolution_loop{*this};
   HXL3_chirality chirality{*this};

@@ -10,6 +10,7 @@
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
+#include "linked/kept_sides.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -18,14 +19,26 @@
 #include "order/outward_order.h"
 #include "order/told_numbers.h"
 
+namespace {
+
+bool has_to_stay(const HXL3_linked_bodies& moved, HXL3_g_node_span staying) {
+  return std::ranges::any_of(staying, [&moved](HXL3_g_node* node) {
+    const HXL3_g_node* body = node ? HXL3_free_body_of(*node) : nullptr;
+    return body && body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::count(moved.bodies, body) > 0;
+  });
+}
+
+}  // namespace
+
 std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes(HXL3_evaluate_mode asked,
                                                                                  HXL3_g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   take_in_members();
   news found{.is_new_graph = has_new_graph()};
+  HXL3_changes changes = node_lists_.changes;
+  if (found.is_new_graph || !changes.are_known() || !changes.geometry().empty()) system_.way_back.forget();
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
   if (system_.evaluate_mode() != asked || !is_known) return {};
-  HXL3_changes changes = node_lists_.changes;
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
   // What contradicts itself may no longer do so after these changes.
@@ -40,12 +53,12 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   if (has_to_move) {
     const auto told = tell_numbers_anew(changes);
     if (!told) return {};
-    auto moved = found.is_new_graph ? place_open(changes) : place_in_order(changes, staying);
-    if (!moved) return {};
+    auto moved = found.is_new_graph ? place_open(changes) : place_in_order(changes);
+    if (!moved || has_to_stay(*moved, staying)) return {};
     found.moved = std::move(*moved);
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
     found.moved.equations = told->equations;
-    way_back.remember(found.moved.bodies);
+    system_.way_back.remember(found.moved.bodies);
   }
   judge(found, changes);
   system_.prepare_kind = HXL3_prepare_kind::incremental;
@@ -121,18 +134,23 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 
 namespace {
 
-// What the application has moved across known geometry belongs there now. Others go along with it.
+// What the application has moved across known geometry belongs there now. Others go along with it, unless all
+// holds as it was put there.
 void read_sides_anew(HXL3_basic_g_node& node) {
   HXL3_g_node* g = node.as_any_g_node();
   if (!g || !g->is_put_there || !HXL3_free_body_of(*g)) return;
-  for (const HXL3_h_node& half : g->h_nodes)
-    if (HXL3_free_bodies_at(half.d_node()).size() == 1) half.d_node().update_record();
+  for (const HXL3_h_node& half : g->h_nodes) {
+    HXL3_d_node& d = half.d_node();
+    HXL3_kept_sides before;
+    before.keep(d);
+    HXL3_read_sides(d);
+    if (HXL3_free_bodies_at(d).size() > 1 && !d.is_met_as_given()) before.restore();
+  }
 }
 
 }  // namespace
 
-std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HXL3_changes& changes,
-                                                                        HXL3_g_node_span staying) {
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HXL3_changes& changes) {
   // The order knows a merged body by what leads to it from outside, not by what holds its parts to each
   // other.
   const auto is_merged = [](HXL3_basic_g_node* node) {
@@ -147,9 +165,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
     else
       present_step_.bring(node);
   };
+  const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
+  if (led.empty())
+    if (auto returned = system_.way_back.go(changes)) return returned;
   HXL3_changes all = changes;
-  std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
-  if (led.empty()) led = way_back.go(changes, prepare);
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
 
@@ -165,13 +184,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
       for (const HXL3_h_node& half : g.h_nodes) moved->constraints.push_back(&half.d_node());
     });
   }
-  const auto should_stay = [&](const HXL3_g_node* body) {
-    const auto goes_along = [body](HXL3_g_node* node) { return node && HXL3_free_body_of(*node) == body; };
-    return body->status.current == HXL3_G_UNDER_DEFINED && std::ranges::any_of(staying, goes_along);
-  };
-  if (std::ranges::any_of(moved->bodies, should_stay) || !outward_order_.covers(all) ||
-      outward_order_.carries_others(*moved))
-    return {};
+  if (!outward_order_.covers(all) || outward_order_.carries_others(*moved)) return {};
   return moved;
 }
 

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "driver/driver_part.h"
-#include "driver/way_back.h"
 #include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
@@ -37,12 +36,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void expect_any_change();     // the next evaluation looks at everything
   void judge_later(const std::vector<HXL3_g_node*>& bodies);  // though they have their places
   void forget_unjudged() { unjudged_.clear(); }
-  void leave_out(const HXL3_g_node& gone) {
-    std::erase(unjudged_, &gone);
-    way_back.forget();
-  }
-
-  HXL3_way_back way_back;
+  void leave_out(const HXL3_g_node& gone) { std::erase(unjudged_, &gone); }
 
   // --- A change of the graph (changed_graph.cpp) ---
 
@@ -54,7 +48,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_for_erasing(HXL3_g_node& g);
 
  private:
-  std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes, HXL3_g_node_span staying);
+  std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes);
   std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
   void judge(news& found, const HXL3_changes& changes);
   // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a

@@ -310,6 +310,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   }
   outward_order_.leave_out(*g);
   system_.local_evaluation.leave_out(*g);
+  system_.way_back.forget();
   for (HXL3_soft_reference& reference : HXL3_removable(node_lists_.soft_reference_nodes))
     if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.

@@ -88,6 +88,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   clear_marks();
   system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::move;
+  system_.way_back.forget();
   system_.set_mode(asked);
   if (node_lists_.unknown_g_nodes.is_empty()) {
     system_.state = HXL3_driver_state::computed;

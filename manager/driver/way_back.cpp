@@ -1,53 +1,96 @@
 #include "driver/way_back.h"
 
 #include <algorithm>
-#include <utility>
+#include <iterator>
+#include <ranges>
 
-#include "linked/linked_bodies.h"
-#include "nodes/dimensions/d_node.h"
+#include "driver/present_step.h"
+#include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
-#include "nodes/node_lists.h"
 #include "nodes/quantities/r_node.h"
-#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
 
-void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
-  gone_.clear();
-  for (HXL3_g_node* body : bodies) {
-    const HXL3_geometry& g = *body->geometry;
-    if (!g.last_change().motion.is_identity(HXL3_strict) || g.last_change().value != 0.0)
-      gone_.push_back({body, g.last_change(), g.revision()});
+namespace {
+
+constexpr auto number = [](const auto& way) { return way.body->number; };
+
+std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constraints) {
+  std::vector<HXL3_g_node*> ends;
+  for (HXL3_v_node* v : constraints) {
+    if (HXL3_d_node* d = v->as_d_node()) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
+    if (HXL3_r_node* r = v->as_r_node()) ends.push_back(&r->given_g_node());
   }
+  return ends;
 }
 
-std::vector<HXL3_g_node*> HXL3_way_back::go(const HXL3_changes& changes,
-                                            const std::function<void(HXL3_basic_g_node&)>& prepare) {
-  const std::vector<way> gone = std::exchange(gone_, {});
-  const auto has_stayed = [](const way& each) { return each.body->geometry->revision() == each.revision; };
-  if (gone.empty() || !changes.are_known() || !changes.geometry().empty() ||
-      !std::ranges::all_of(gone, has_stayed))
-    return {};
-  std::vector<HXL3_g_node*> bodies;
-  for (const way& each : gone) {
-    bodies.push_back(each.body);
-    prepare(*each.body);
-    each.body->geometry->set_change(each.change.inverse());
+bool do_all_hold(const HXL3_node_lists& lists) {
+  for (const HXL3_d_node& d : lists.d_nodes)
+    if (!d.between_known && !d.is_met_as_given()) return false;
+  return true;
+}
+
+}  // namespace
+
+const HXL3_way_back::way* HXL3_way_back::find(const step& in, const HXL3_g_node& body) {
+  const auto found = std::ranges::lower_bound(in, body.number, {}, number);
+  return found != in.end() && found->body == &body ? &*found : nullptr;
+}
+
+void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
+  constexpr std::size_t most_steps = 8;
+  step gone;
+  for (HXL3_g_node* body : bodies) {
+    const HXL3_geometry_change& change = body->geometry->last_change();
+    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.push_back({body, change});
+  }
+  if (gone.empty()) return;
+  std::ranges::sort(gone, {}, number);
+  steps_.push_front(std::move(gone));
+  if (steps_.size() > most_steps) steps_.pop_back();
+}
+
+std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
+  // These would have to return first.
+  std::vector<HXL3_g_node*> ends = free_ends_of(changes.constraints());
+  std::erase_if(ends, [this](const HXL3_g_node* end) {
+    return std::ranges::none_of(steps_, [end](const step& each) { return find(each, *end); });
+  });
+  for (std::size_t count = 1; count <= steps_.size(); ++count) {
+    take_back(count, ends);
+    if (!std::ranges::all_of(changes.constraints(), HXL3_does_hold)) continue;
+    const HXL3_linked_bodies moved = moved_in_last(count);
+    take_back(count, moved.bodies);
+    // In the graph, more may hang on them.
+    if (moved.hold() && (outward_order_.is_complete() || do_all_hold(node_lists_))) return moved;
+    take_back(0, moved.bodies);
+  }
+  take_back(0, ends);
+  return {};
+}
+
+void HXL3_way_back::take_back(std::size_t count, std::span<HXL3_g_node* const> bodies) const {
+  for (HXL3_g_node* body : bodies) {
+    HXL3_geometry_change back;
+    for (const step& each : steps_ | std::views::take(count))
+      if (const way* gone = find(each, *body)) back = gone->change.inverse() * back;
+    present_step_.bring_body(*body);
+    body->geometry->set_change(back);
   }
   HXL3_let_members_follow(bodies);
-  const auto holds = [](HXL3_v_node* v) {
-    return v->as_d_node() ? v->as_d_node()->is_met_as_given()
-                          : v->as_r_node() && v->as_r_node()->is_met_as_given();
-  };
-  const auto all_hold_at = [&](HXL3_g_node* body) {
-    bool do_hold = true;
-    HXL3_for_each_in_body(*body, [&](const HXL3_g_node& g) {
-      HXL3_for_each_d_node_at(
-          g, [&](HXL3_d_node& d) { do_hold = do_hold && (d.between_known || d.is_met_as_given()); });
+}
+
+HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
+  HXL3_linked_bodies moved;
+  for (const step& each : steps_ | std::views::take(count))
+    for (const way& gone : each) moved.bodies.push_back(gone.body);
+  std::ranges::sort(moved.bodies, {}, &HXL3_g_node::number);
+  const auto twice = std::ranges::unique(moved.bodies);
+  moved.bodies.erase(twice.begin(), twice.end());
+  for (HXL3_g_node* body : moved.bodies)
+    HXL3_for_each_in_body(*body, [&moved](const HXL3_g_node& node) {
+      HXL3_for_each_d_node_at(node, [&moved](HXL3_d_node& d) {
+        if (!d.between_known) moved.constraints.push_back(&d);
+      });
     });
-    return do_hold;
-  };
-  if (std::ranges::all_of(changes.constraints(), holds) && std::ranges::all_of(bodies, all_hold_at))
-    return bodies;
-  for (HXL3_g_node* body : bodies) body->geometry->set_change({});
-  HXL3_let_members_follow(bodies);
-  return {};
+  return moved;
 }

@@ -1,31 +1,37 @@
 #pragma once
 
-#include <cstdint>
-#include <functional>
+#include <deque>
+#include <optional>
+#include <span>
 #include <vector>
 
+#include "driver/driver_part.h"
 #include "foundation/undoable_transform.h"
+#include "linked/linked_bodies.h"
 
-class HXL3_basic_g_node;
-class HXL3_changes;
-class HXL3_g_node;
-
-// Where the last evaluation has moved something. When a value is changed back, all that went for it returns.
-class HXL3_way_back {
+// Where changed values have lately moved something. When they are changed back, all that went for them
+// returns.
+class HXL3_way_back : HXL3_driver_part {
  public:
-  void forget() { gone_.clear(); }
+  explicit HXL3_way_back(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
+
+  void forget() { steps_.clear(); }  // something else has moved them, or holds them
   void remember(const std::vector<HXL3_g_node*>& bodies);
 
-  // Answers those that have returned: where they came from, all that is asked of them holds now. None when
-  // it doesn't, or something else has moved them since; then they stay.
-  std::vector<HXL3_g_node*> go(const HXL3_changes& changes,
-                               const std::function<void(HXL3_basic_g_node&)>& prepare);
+  // Takes back as many steps as it takes for all to hold, and answers what has returned. None when there was
+  // no such place; then all stay.
+  std::optional<HXL3_linked_bodies> go(const HXL3_changes& changes);
 
  private:
   struct way {
     HXL3_g_node* body;
     HXL3_geometry_change change;
-    std::uint32_t revision;
   };
-  std::vector<way> gone_;
+  using step = std::vector<way>;  // sorted by the numbers of the bodies
+  static const way* find(const step& in, const HXL3_g_node& body);
+
+  void take_back(std::size_t count, std::span<HXL3_g_node* const> bodies) const;
+  HXL3_linked_bodies moved_in_last(std::size_t count) const;
+
+  std::deque<step> steps_;  // the last one first
 };

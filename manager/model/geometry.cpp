@@ -151,15 +151,17 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
   }
 }
 
-// Up to rounding, since the application makes the motions that it is told by itself.
+// The application makes the motions that it is told by itself, and leaves out those that mean nothing to it.
 bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
-  const double length_tolerance = HXL3_current_globals().numeric_length_tolerance;
+  constexpr double clearly = 0.2;
+  const double length_tolerance = clearly * HXL3_linear_resolution(),
+               sine_tolerance = clearly * HXL3_angular_resolution();
   const auto are_near = [length_tolerance](double x, double y) {
     return std::abs(x - y) <= length_tolerance;
   };
   return distance(a.point, b.point) <= length_tolerance &&
-         distance(a.direction, b.direction) <= HXL3_singular &&
-         distance(a.reference, b.reference) <= HXL3_singular && are_near(a.radius, b.radius) &&
+         distance(a.direction, b.direction) <= sine_tolerance &&
+         distance(a.reference, b.reference) <= sine_tolerance && are_near(a.radius, b.radius) &&
          are_near(a.minor_radius, b.minor_radius) && a.sin_alpha == b.sin_alpha &&
          a.cos_alpha == b.cos_alpha && a.freedoms == b.freedoms;
 }
@@ -191,11 +193,11 @@ bool HXL3_geometry::update_cache() {
     now.reference = !has_start                                      ? any_perpendicular(now.direction)
                     : are_identical(data_.direction, now.direction) ? data_.reference
                                                                     : turned(data_, now.direction);
-  const bool is_news = !was_read_ || !is_same_source(now, data_);
+  if (was_read_ && is_same_source(now, data_)) return false;
   was_read_ = true;
   data_ = now;
-  if (is_news) note_other_source();
-  return is_news;
+  note_other_source();
+  return true;
 }
 
 const HXL3_geometry_data& HXL3_geometry::source_data() const {

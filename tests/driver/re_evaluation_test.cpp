@@ -241,6 +241,31 @@ TEST(re_evaluation, stays_on_the_sides_that_it_was_led_to) {
   }
 }
 
+// Each joint of a chain gives way where it is, so one value after the other leads it elsewhere.
+TEST(re_evaluation, leads_back_all_that_has_gone_for_changed_values) {
+  const std::vector<std::vector<std::pair<int, double>>> changes = {
+      {{1, 4}, {1, 5}}, {{1, 4}, {1, 6.5}, {1, 5}}, {{1, 4}, {3, 6}, {1, 5}, {3, 5}}};
+  for (const auto& each : changes) {
+    application app;
+    std::vector<geometry*> joints{app.fixed(app.point({}))};
+    std::vector<dimension*> bars;
+    for (const vec& at : {vec{3, 4, 0}, vec{7, 4, 3}, vec{10, 0, 3}, vec{14, 0, 6}, vec{14, 4, 9}}) {
+      joints.push_back(app.point(at));
+      bars.push_back(app.distance(joints[joints.size() - 2], joints.back(), 5));
+    }
+    app.fixed(joints.back());
+    app.evaluate();
+    std::vector<vec> before;
+    for (const geometry* joint : joints) before.push_back(joint->at);
+    for (const auto& [bar, value] : each) {
+      bars[bar]->value = value;
+      app.re_evaluate();
+      EXPECT_TRUE(app.satisfied());
+    }
+    for (std::size_t i = 0; i < joints.size(); ++i) EXPECT_LT(length(joints[i]->at - before[i]), 1e-9);
+  }
+}
+
 // The application may move a lamp through the ceiling, or the ceiling with its lamp.
 TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
   for (const bool is_lamp_moved : {true, false}) {

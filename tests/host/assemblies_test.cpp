@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <memory>
+#include <numbers>
 #include <numeric>
 #include <stdexcept>
 #include <utility>
@@ -251,14 +252,59 @@ TEST(assembly, knows_what_stays_without_a_solve) {
   EXPECT_EQ(freedoms_of(cad, leaf).rotations, 0);
 }
 
-// The user has moved the box, and the application tells of it.
+// The user has moved it, and the application tells of that.
+void put(object* body, const motion& by) {
+  double matrix[4][4] = {};
+  for (int i = 0; i < 3; ++i) {
+    std::copy_n(&by.rows[i].x, 3, matrix[i]);
+    matrix[i][3] = (&by.shift.x)[i];
+  }
+  matrix[3][3] = 1;
+  body->element->move_opt(matrix);
+  body->move(by);
+}
+
+void put_back(object* body) {  // to where it was drawn
+  const auto& [x, y, z] = body->moved.rows;
+  motion back{{vec{x.x, y.x, z.x}, vec{x.y, y.y, z.y}, vec{x.z, y.z, z.z}}, {}};
+  back.shift = -1 * back.turn(body->moved.shift);
+  put(body, back);
+}
+
 TEST(assembly, puts_right_what_the_host_has_moved) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
-  double up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 10}, {0, 0, 0, 1}};
-  cad.box->element->move_opt(up);
-  cad.box->move(motion::translation({0, 0, 10}));
+  put(cad.box, motion::translation({0, 0, 10}));
   EXPECT_TRUE(cad.solve());
+}
+
+// What touches another part is led to its other side, or round in it. Then the user takes that back.
+TEST(assembly, stays_where_the_host_has_put_it_back) {
+  for (const bool is_ball_in_cone : {false, true}) {
+    host cad;
+    setMODE_SOLVE(1);
+    object *plate = cad.body(), *guest = cad.body(), *neighbour = cad.body();
+    if (is_ball_in_cone)
+      cad.join(ZYR_TANGENCY, cad.cone(plate, {}, {0, 0, 1}, std::numbers::pi / 6),
+               cad.sphere(guest, {0, 0, 8}, 4));
+    else
+      cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(guest, {0, 0, 4}, {0, 1, 0}, 4),
+                    cad.plane(plate, {}, {0, 0, 1}));
+    object* const wall = cad.plane(neighbour, {20, 0, 0}, {1, 0, 0});
+    cad.distance(wall, cad.plane(plate, {}, {1, 0, 0}), 20);
+    cad.parallel(wall, cad.plane(guest, {0, 0, 8}, {1, 0, 0}));
+    EXPECT_TRUE(cad.solve());
+    if (is_ball_in_cone)
+      put(neighbour, motion::rotation({0, 20, 0}, {1, 2, -1}, 1.2));
+    else
+      put(plate, motion::translation({0, 0, 18}));
+    EXPECT_TRUE(cad.solve());
+    for (object* each : {plate, guest, neighbour}) put_back(each);
+    EXPECT_TRUE(cad.solve());
+    for (const object* each : {plate, guest, neighbour})
+      for (const vec& place : {vec{}, vec{9, 0, 0}, vec{0, 9, 0}})
+        EXPECT_LT(length(each->moved(place) - place), 1e-6);
+  }
 }
 
 // The angle of a joint only says how far it is bent, not to which side: that stays. Neither does a wheel that
