@@ -42,7 +42,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
   // What contradicts itself may no longer do so after these changes.
-  if (has_to_move && (!outward_order_.is_known() || (has_changed && !contradictions_.is_empty()))) return {};
+  if (has_changed && !contradictions_.is_empty()) return {};
 
   HXL3_set_phase(1);
   system_.was_undone = false;
@@ -53,7 +53,10 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   if (has_to_move) {
     const auto told = tell_numbers_anew(changes);
     if (!told) return {};
-    auto moved = found.is_new_graph ? place_open(changes) : place_in_order(changes);
+    std::optional<HXL3_linked_bodies> moved;
+    if (!system_.chirality.has_chosen()) moved = system_.way_back.go(changes);
+    if (!moved && outward_order_.is_known())
+      moved = found.is_new_graph ? place_open(changes) : place_in_order(changes);
     if (!moved || has_to_stay(*moved, staying)) return {};
     found.moved = std::move(*moved);
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
@@ -166,8 +169,6 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
       present_step_.bring(node);
   };
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
-  if (led.empty())
-    if (auto returned = system_.way_back.go(changes)) return returned;
   HXL3_changes all = changes;
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
