@@ -26,8 +26,8 @@ bool HXL3_local_evaluation::is_rest_known() const {
   if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
   return system_.state == HXL3_driver_state::changed ||
          (system_.state == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
-          outward_order_.is_known() && outward_order_.is_complete() && contradictions_.is_empty() &&
-          !system_.p3_set && !system_.drag.goes_on() && node_lists_.soft_reference_nodes.is_empty() &&
+          outward_order_.is_known() && outward_order_.is_complete() && !system_.p3_set &&
+          !system_.drag.goes_on() && node_lists_.soft_reference_nodes.is_empty() &&
           node_lists_.unresolved_g_nodes.is_empty());
 }
 
@@ -144,7 +144,13 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
     if (HXL3_g_node* g = node->as_any_g_node()) open_around(*g);
   }
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) open(node);
+  contradictions_.take_out();
+  auto placed = place_beside_others();
+  contradictions_.put_back(node_lists_);
+  return placed;
+}
 
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_beside_others() {
   const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
   const HXL3_model_part part = part_around(bodies);
   if (!goes_with_model(part)) return {};
@@ -157,6 +163,26 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;
   return HXL3_linked_bodies{bodies, part.constraints};
+}
+
+// Until now others were placed as if some were fixed, and without all that asks these to move.
+bool HXL3_local_evaluation::let_go_of_contradictions() {
+  const HXL3_linked_nodes changed = contradictions_.let_go();
+  const auto open_held_by = [this](HXL3_d_node& d) {
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
+      if (std::ranges::count(outward_order_.held_by(*body), &d) > 0) outward_order_.open({&body, 1});
+  };
+  for (HXL3_basic_g_node* node : changed.nodes) {
+    open(*node);
+    if (HXL3_g_node* body = node->as_any_g_node())
+      HXL3_for_each_in_body(*body, [&](HXL3_g_node& g) { HXL3_for_each_d_node_at(g, open_held_by); });
+  }
+  for (HXL3_v_node* v : changed.constraints)
+    if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
+  contradictions_.take_out();
+  const bool have_place = outward_order_.place_open(part_around(outward_order_.open_bodies()));
+  contradictions_.put_back(node_lists_);
+  return have_place;
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.

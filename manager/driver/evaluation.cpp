@@ -112,6 +112,7 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
     if (do_all_stay || is_known || i == most_starts || !start.go_on()) break;
   }
   find_reasons();
+  if (outward_order_.is_complete() && !system_.local_evaluation.let_go_of_contradictions()) place_all(listed);
 }
 
 namespace {

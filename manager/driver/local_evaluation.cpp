@@ -42,7 +42,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
   // What contradicts itself may no longer do so after these changes.
-  if (has_changed && !contradictions_.is_empty()) return {};
+  if (has_to_move && (!outward_order_.is_known() || (has_changed && !contradictions_.all_stand()))) return {};
 
   HXL3_set_phase(1);
   system_.was_undone = false;
@@ -64,6 +64,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     system_.way_back.remember(found.moved.bodies);
   }
   judge(found, changes);
+  contradictions_.remember();
   system_.prepare_kind = HXL3_prepare_kind::incremental;
   return found;
 }
@@ -177,7 +178,11 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   const auto is_missed = [](const HXL3_d_node* d) {
     return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
   };
-  if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
+  // What contradicts itself doesn't stand in the order, and may hold others.
+  const auto misses_change = [&](HXL3_v_node* v) { return v->as_d_node() && is_missed(v->as_d_node()); };
+  if (!moved || std::ranges::any_of(moved->constraints, is_missed) ||
+      std::ranges::any_of(changes.constraints(), misses_change))
+    return {};
   for (HXL3_g_node* node : led) {
     if (std::ranges::find(moved->bodies, node) != moved->bodies.end()) continue;
     moved->bodies.push_back(node);
@@ -233,7 +238,7 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
                                   std::ranges::none_of(concerned.bodies, may_come_free) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
-  const bool are_others_known = changes.are_known() && contradictions_.is_empty();
+  const bool are_others_known = changes.are_known();
   if (are_others_known && are_freedoms_known) return;
   if (are_others_known && outward_order_.is_complete())
     if (auto judged = judge_around(concerned)) {
@@ -242,7 +247,6 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
     }
   present_step_.bring_all(node_lists_);
   outward_order_.settle();
-  if (!contradictions_.is_empty()) system_.evaluation.find_reasons();
   system_.evaluation.judge();
   found.concerns_all = true;
 }

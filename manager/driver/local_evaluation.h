@@ -46,6 +46,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_around(HXL3_g_node& g);
   void open_for_new(HXL3_d_node& d);
   void open_for_erasing(HXL3_g_node& g);
+  bool let_go_of_contradictions();  // once all have their places. False when some would lose theirs
 
  private:
   std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes);
@@ -59,6 +60,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   bool has_new_graph() const;
   void take_in_members();
   std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
+  std::optional<HXL3_linked_bodies> place_beside_others();
   bool goes_with_model(const HXL3_model_part& part) const;
 
   std::vector<HXL3_g_node*> unjudged_;  // a hand has moved them, or other members tell how they can move

@@ -224,20 +224,21 @@ void HXL3_model_building::erase_node(HXL3_node* node) {
 }
 
 void HXL3_model_building::erase_d(HXL3_d_node* d) {
-  if (!d || !system_.local_evaluation.keeps_rest()) return erase_node(d);
+  if (!d || contradictions_.names(*d) || !system_.local_evaluation.keeps_rest()) return erase_node(d);
   outward_order_.open_around(*d);
   node_lists_.changes.leave_out(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
-  if (!r || !system_.local_evaluation.keeps_rest()) return erase_node(r);
+  if (!r || contradictions_.names(*r) || !system_.local_evaluation.keeps_rest()) return erase_node(r);
   system_.local_evaluation.open(r->given_g_node());
   node_lists_.changes.leave_out(*r);
   r->destroy();
 }
 void HXL3_model_building::erase_e(HXL3_e_node* e) {
   const auto is_told = [](const HXL3_cf_node* link) { return link->variable().is_told; };
-  if (!e || !std::ranges::all_of(e->links(), is_told) || !system_.local_evaluation.keeps_rest())
+  if (!e || contradictions_.names(*e) || !std::ranges::all_of(e->links(), is_told) ||
+      !system_.local_evaluation.keeps_rest())
     return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
     node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
@@ -249,7 +250,7 @@ void HXL3_model_building::erase_p(HXL3_p_node* p) { erase_node(p); }
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  if (v && v->is_told && system_.local_evaluation.keeps_rest())
+  if (v && v->is_told && !(driven && contradictions_.names(*driven)) && system_.local_evaluation.keeps_rest())
     v->destroy();
   else
     erase_node(v);
@@ -295,7 +296,8 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   system_.drag.end();
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
-  if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
+  if (system_.local_evaluation.is_rest_known() &&
+      (is_quiet || (can_go_alone(*g) && !contradictions_.names_any_at(*g)))) {
     if (is_told_for_set) system_.local_evaluation.judge_later({g->home_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.local_evaluation.open_for_erasing(*g);

@@ -202,6 +202,13 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   return HXL3_blame::none;
 }
 
+bool HXL3_contradictions::names_any_at(const HXL3_g_node& g) const {
+  bool does_name = false;
+  HXL3_for_each_d_node_at(g, [&](const HXL3_d_node& d) { does_name |= names(d); });
+  for (const HXL3_hr_node& entry : g.radius_entries) does_name |= names(entry.r_node);
+  return does_name;
+}
+
 bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
   bool is_settled = true;
   while (!suspects_.empty()) {
@@ -219,7 +226,7 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
       found_.push_back(examine(std::move(contradicting), linked, linked));
       const HXL3_phase_scope as_drawn(0);
       found_.back().node = find_at_fault(found_.back().few);
-      found_.back().left_out = &suspect;
+      found_.back().leave_out(suspect);
       break;
     }
   }
@@ -299,7 +306,33 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
 }
 
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
-  return few.with_only({few.constraints.begin(), few.constraints.begin() + core_size});
+  HXL3_linked_nodes found{{}, {few.constraints.begin(), few.constraints.begin() + core_size}};
+  for (HXL3_basic_g_node* each : HXL3_nodes_at(found.constraints)) found.nodes.push_back(each);
+  std::ranges::sort(found.nodes, {}, &HXL3_basic_g_node::number);
+  return found;
+}
+
+// With all that says the same.
+void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
+  out.clear();
+  std::ranges::copy_if(few.constraints, std::back_inserter(out),
+                       [&v](HXL3_v_node* each) { return each == &v || say_the_same(*each, v); });
+}
+
+HXL3_linked_nodes HXL3_contradictions::let_go() {
+  HXL3_linked_nodes changed;
+  for (contradiction& each : found_) {
+    if (!each.said.empty()) continue;
+    std::vector<HXL3_v_node*> unmet;
+    for (HXL3_v_node* v : each.few.constraints) {
+      const bool does_hold = HXL3_does_hold(v);
+      if (!does_hold) unmet.push_back(v);
+      if (does_hold == is_out(*v)) changed.constraints.push_back(v);
+    }
+    each.out = std::move(unmet);
+    if (std::exchange(each.stays, false)) changed.nodes.push_back(each.node);
+  }
+  return changed;
 }
 
 bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
@@ -322,8 +355,7 @@ bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
   if (contains(suspects_, &v)) return true;
   return std::ranges::any_of(found_, [&v](const contradiction& each) {
-    if (!each.all.contains(&v)) return false;
-    return each.stays ? touches(v, *each.node) : &v == each.left_out || say_the_same(v, *each.left_out);
+    return each.all.contains(&v) && (each.stays ? touches(v, *each.node) : contains(each.out, &v));
   });
 }
 
@@ -487,7 +519,7 @@ bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicti
 void HXL3_contradictions::choose_left_out() {
   std::vector<contradiction*> open;
   for (contradiction& each : found_)
-    if (!each.stays) open.push_back(&each);
+    if (each.is_open()) open.push_back(&each);
   std::vector<HXL3_v_node*> chosen;
   while (!open.empty()) {
     const auto count = [&open](HXL3_v_node* v) {
@@ -503,14 +535,15 @@ void HXL3_contradictions::choose_left_out() {
   // Others may have made one of these needless.
   for (auto each = chosen.begin(); each != chosen.end();) {
     const auto needs_it = [&](const contradiction& c) {
-      return !c.stays && c.all.contains(*each) &&
+      return c.is_open() && c.all.contains(*each) &&
              std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && c.all.contains(v); });
     };
     each = std::ranges::any_of(found_, needs_it) ? each + 1 : chosen.erase(each);
   }
   for (contradiction& each : found_)
-    if (!each.stays)
-      each.left_out = *std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return each.all.contains(v); });
+    if (each.is_open())
+      each.leave_out(
+          **std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return each.all.contains(v); }));
 }
 
 void HXL3_contradictions::take_out() {
@@ -583,13 +616,22 @@ void HXL3_contradictions::remember() {
   for (contradiction& each : found_) each.said = said_of(each.few.constraints);
 }
 
+bool HXL3_contradictions::contradiction::still_stands() const {
+  const HXL3_phase_scope as_drawn(0);
+  if (std::ranges::equal(said, said_of(few.constraints), HXL3_equal_lengths)) return true;
+  const HXL3_linked_nodes now = core();
+  return !said.empty() && (!node || contains(now.nodes, node)) &&
+         HXL3_impossible_few::can_never_hold(now.constraints, now);
+}
+
+bool HXL3_contradictions::all_stand() const {
+  return std::ranges::all_of(found_, &contradiction::still_stands);
+}
+
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);
-  const HXL3_phase_scope as_drawn(0);
-  std::ranges::copy_if(known, std::back_inserter(found_), [](const contradiction& each) {
-    return std::ranges::equal(each.said, said_of(each.few.constraints), HXL3_equal_lengths);
-  });
+  std::ranges::copy_if(known, std::back_inserter(found_), &contradiction::still_stands);
 }
 
 bool HXL3_contradictions::has_new() const {

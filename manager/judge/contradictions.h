@@ -47,8 +47,13 @@ class HXL3_contradictions {
   // Once all have moved for it, some may have a place from here. False when there are none.
   bool acquit_what_can_hold(const HXL3_node_lists& lists);
   void find_reasons();  // once all have their places
+  // From then on nobody stays, and only what doesn't hold is left out. Answers who has stayed, and which
+  // constraints are now left out or aren't any more.
+  HXL3_linked_nodes let_go();
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
+  // Where it is proven without a search, it may still stand then.
   void remember();
+  bool all_stand() const;
   void forget_changed(HXL3_node_lists& lists);
   bool has_new() const;  // that weren't known before this evaluation
   void forget(HXL3_node_lists& lists);
@@ -58,6 +63,8 @@ class HXL3_contradictions {
   void take_out();
   void put_back(HXL3_node_lists& lists);
 
+  bool names(const HXL3_v_node& v) const { return blame_of(v) != HXL3_blame::none; }
+  bool names_any_at(const HXL3_g_node& g) const;
   HXL3_blame blame_of(const HXL3_v_node& v) const;
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
 
@@ -69,12 +76,15 @@ class HXL3_contradictions {
     std::size_t core_size;  // of its constraints: the first ones, which have no place even alone
     std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
     HXL3_blame reason = HXL3_blame::value;
-    HXL3_basic_g_node* node = nullptr;  // that is to blame
-    bool stays = false;                 // the node does, and what asks it to move is left out
-    HXL3_v_node* left_out = nullptr;    // else only this one
-    std::vector<double> said = {};      // by the application, when it was told; empty before
+    HXL3_basic_g_node* node = nullptr;   // that is to blame
+    bool stays = false;                  // the node does, until all others have their places
+    std::vector<HXL3_v_node*> out = {};  // needn't hold: what asks it to move, or else only one
+    std::vector<double> said = {};       // by the application, when it was told; empty before
 
     HXL3_linked_nodes core() const;
+    bool still_stands() const;
+    bool is_open() const { return !stays && said.empty(); }  // what is left out may be chosen anew
+    void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold

@@ -603,6 +603,41 @@ TEST(contradiction, stays_told_until_something_of_it_changes) {
 }
 
 // A point stays where its parameter is held, and those of a rigid spline each at its own.
+// Beside it, the others are changed as if the wrong one weren't there, also those that it contradicts.
+TEST(contradiction, holds_up_no_further_step) {
+  application app;
+  const auto block = [&](double at) {
+    std::vector<geometry*> faces = {app.plane({at, 0, 0}, x), app.plane({at, 0, 0}, y),
+                                    app.plane({at, 0, 0}, z)};
+    app.set({faces[0], faces[1], faces[2]});
+    return faces;
+  };
+  const auto floor = block(0), lower = block(10), upper = block(20);
+  app.fixed(floor.front()->set);
+  const auto stack = [&](const auto& below, const auto& above) {
+    for (int i : {1, 2}) app.coincident(below[i], above[i]);
+    return app.distance(below[0], above[0], 10);
+  };
+  dimension *first = stack(floor, lower), *second = stack(lower, upper);
+  app.evaluate();
+  dimension* wrong = app.distance(floor[0], upper[0], 25);
+  app.evaluate();
+  EXPECT_NEAR(upper[0]->at.x, 20, 1e-6);
+
+  second->value = 12;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_NEAR(upper[0]->at.x, 22, 1e-6);
+  first->value = 11;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_NEAR(upper[0]->at.x, 23, 1e-6);
+  EXPECT_NE(app.status(wrong), HXL3_D_SOLVED);
+
+  first->value = 13;  // now all can hold
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(wrong), HXL3_D_SOLVED);
+}
+
 TEST(contradiction, of_a_held_parameter_is_told) {
   const auto bowl = [](double t) {
     return in_memory::curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}};
