@@ -1,5 +1,6 @@
 #include "closed_forms/gradient.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "closed_forms/single_resolver.h"
@@ -22,6 +23,14 @@ double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b
 
 double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b, const HXL3_gradient& c) {
   if (a.shape == form::none || b.shape == form::none || c.shape == form::none) return 0.0;
+  // What is held on a line takes only one of the others.
+  const auto cross_line = [](const HXL3_gradient& line, const HXL3_gradient& one,
+                             const HXL3_gradient& other) {
+    if (line.shape != form::along) return 0.0;
+    return std::max(HXL3_gradient_independence(line, one), HXL3_gradient_independence(line, other));
+  };
+  if (a.shape == form::along || b.shape == form::along || c.shape == form::along)
+    return std::max({cross_line(a, b, c), cross_line(b, a, c), cross_line(c, a, b)});
   return std::abs(dot(cross(a.direction, b.direction), c.direction));
 }
 

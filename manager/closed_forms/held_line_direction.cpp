@@ -130,7 +130,7 @@ void HXL3_held_line::slant(const HXL3_vec_3d& from, const HXL3_vec_3d& to, doubl
     if (!runs_through_both) weigh(std::abs(dot(line.direction, chord)));
   }
   check(std::abs(across) < size + linear_resolution());
-  if (HXL3_is_zero_length(size)) return;
+  if (HXL3_is_zero_length(size)) return weigh(0.0);
   if (is_reversed) chord = -chord;
   if (runs_through_both) {
     // Now the line is directed, and other angles can only agree with that.

@@ -25,18 +25,19 @@ class holding {
       return false;
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     if (!is_parallel && !list.collect(body_, half, true)) return false;
-    places_ += d.position_dof();
-    has_plane_ |= known.geometry->is_plane();
-    meetings_ += d.is_dimension(HXL3_COINCIDENT) && !known.geometry->is_plane();
-    if (is_parallel || d.implies_parallel()) return add_parallel(d, known);
-    if (d.is_angle_like() || d.implies_perpendicular()) note_angle_to(known.geometry->direction());
+    const int places = d.position_dof();
+    const bool is_beside = is_parallel || d.implies_parallel(), is_across = d.implies_perpendicular();
+    const bool holds_axis = body_.type == HXL3_g_node_type::circle && d.is_dimension(HXL3_CONCENTRIC);
+    places_ += places;
+    crossings_ += places > 1 && !holds_axis;
+    lies_in_plane_ |= known.geometry->is_plane() && places > 0 && (is_beside || is_across);
+    if (is_beside) return add_parallel(d, known);
+    if (d.is_angle_like() || is_across) note_angle_to(known.geometry->direction());
     return true;
   }
-  // What meets it in a plane that holds it says again that it is there. Then only equations may tell.
-  std::optional<bool> takes_all_freedoms() const {
-    const int missing = list.moving.n_dof() - places_ - turns_;
-    if (missing > 0) return false;
-    return missing + (has_plane_ ? meetings_ : 0) <= 0 ? std::optional(true) : std::nullopt;
+  bool takes_all_freedoms() const {
+    const int taken_twice = lies_in_plane_ ? crossings_ : 0;
+    return places_ + turns_ - taken_twice >= list.moving.n_dof();
   }
   // With others, a distance from an axis leads along that, and not to the nearest place.
   bool leads_far() const {
@@ -65,9 +66,9 @@ class holding {
 
   HXL3_g_node& body_;
   int places_ = 0, turns_ = 0;  // freedoms that are taken
+  int crossings_ = 0;           // that take two places: only one of what lies in a plane
+  bool lies_in_plane_ = false;
   HXL3_dir_3d first_;
-  bool has_plane_ = false;
-  int meetings_ = 0;  // with other geometry
 };
 
 // False when it may have any, or none that is asked for.
@@ -102,8 +103,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   for (const HXL3_d_node* d : constraints)
     if (!held.add(*d)) return stay({});
   if (may_be_loose && held.leads_far()) return stay({});
-  if (!may_be_loose && !held.takes_all_freedoms().value_or(true)) return stay(HXL3_placed::loose);
-  if (!may_be_loose && !held.takes_all_freedoms()) return stay({});
+  if (!may_be_loose && !held.takes_all_freedoms()) return stay(HXL3_placed::loose);
   HXL3_fixed_constraint_list& list = held.list;
   if (list.solve() != HXL3_closed_form::placed) return stay({});
   if (!may_be_loose && !(list.determined >= HXL3_hardly_crossing)) return stay({});

@@ -39,6 +39,28 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
          for (const double at : {-5.0, 5.0, 30.0}) app.coincident(line, fixed_point(app, at * x));
          return line;
        }},
+      {"line in a plane through a point", false,
+       [](application& app) {
+         geometry* line = app.line({}, x);
+         app.coincident(line, app.fixed(app.plane({}, z)));
+         app.coincident(line, fixed_point(app, 5 * x));
+         return line;
+       }},
+      {"roller along a floor", false,
+       [](application& app) {
+         geometry* roller = app.cylinder({}, x, 2);
+         app.radius(roller, 2);
+         app.tangent(roller, app.fixed(app.plane(-2 * z, z)));
+         app.parallel(roller, app.fixed(app.line({}, x)));
+         return roller;
+       }},
+      {"point on a line in two planes", false,
+       [](application& app) {
+         geometry* point = app.point({});
+         app.coincident(point, app.fixed(app.line({}, x)));
+         for (const vec& normal : {y, z}) app.coincident(point, app.fixed(app.plane({}, normal)));
+         return point;
+       }},
       {"plane through points", true,
        [](application& app) {
          geometry* plane = app.plane({}, z);
