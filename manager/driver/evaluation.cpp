@@ -436,7 +436,6 @@ void HXL3_evaluation::initialise_graph() {
 
   std::vector<HXL3_set_g_node*> sets;
   node_lists_.bounding_box.clear();
-  node_lists_.bounding_box.extend({});
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) {
     if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
     HXL3_g_node* g = node.as_g_node();
@@ -476,14 +475,14 @@ void HXL3_evaluation::initialise_graph() {
   adapt_tolerance();
 }
 
-// Rounding errors grow with the model. But what holds within the resolution holds also for those who have
+// Rounding errors grow with the distance from the origin. But what holds within the resolution holds also for those who have
 // lost a part of it far away.
 void HXL3_evaluation::adapt_tolerance() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
-  const double extent = node_lists_.bounding_box.largest_extent();
-  if (extent > settings.linear_resolution)
-    settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * extent, settings.linear_resolution);
+  const double farthest = node_lists_.bounding_box.greatest_coordinate();
+  if (farthest > settings.linear_resolution)
+    settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * farthest, settings.linear_resolution);
 }
 
 namespace {

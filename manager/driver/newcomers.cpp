@@ -22,13 +22,6 @@ namespace {
 bool was_there(const HXL3_g_node* body) { return body->status.current != HXL3_G_UNKNOWN; }
 bool has_place(HXL3_basic_g_node& node) { return node.status.current == HXL3_G_WELL_DEFINED; }
 
-bool has_fixed_member(HXL3_g_node* body) {
-  const HXL3_set_g_node* set = body->as_set_g_node();
-  return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
-           return member->level() == HXL3_level::fixed;
-         });
-}
-
 // What has hung together before, without what is new. Both ends of that are in different groups: so two
 // groups that were mated already are still told apart, by the newest constraints between them.
 class mated_groups {
@@ -57,7 +50,7 @@ class mated_groups {
         else
           mated_since_[end] = std::min(mated_since_[end], ties_[i].constraint->number);
     for (int i = 1; i < std::ssize(groups_); ++i)
-      if (has_fixed_member(bodies_[i - 1])) join(standing, i);
+      if (HXL3_has_fixed_member(*bodies_[i - 1])) join(standing, i);
     for (const tie& each : ties_)
       if (!each.is_new)
         for (const int end : each.ends) join(each.ends.front(), end);
@@ -230,6 +223,8 @@ bool HXL3_newcomers::bring(const HXL3_linked_bodies& group) {
   const auto joins_others = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() > 1; };
   const bool is_alone = group.bodies.size() == 1 && std::ranges::none_of(group.constraints, joins_others);
   if (is_alone || group.hold()) return true;
+  const auto is_held = [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); };
+  if (std::ranges::any_of(group.bodies, is_held)) return false;  // only the graph keeps what is fixed
   moved_.insert(moved_.end(), group.bodies.begin(), group.bodies.end());
   drawn_.emplace_back(group);
   for (HXL3_d_node* d : group.constraints) sides_.keep(*d);

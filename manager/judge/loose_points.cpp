@@ -100,7 +100,7 @@ class loose_points {
       if ((asked += d->dof()) >= too_much_) return false;
     }
     return constraints.size() < 2 ||
-           HXL3_single_body(*g, constraints, HXL3_current_graph().bounding_box.largest_extent())
+           HXL3_single_body(*g, constraints, HXL3_size_of(HXL3_current_graph().bounding_box))
                    .freedoms_taken() == asked;
   }
   static bool is_plain(const HXL3_d_node& d) {

@@ -51,6 +51,13 @@ bool HXL3_is_asked(HXL3_d_node& d) {
   return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d) || HXL3_holds_member(d);
 }
 
+bool HXL3_has_fixed_member(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
+           return member->level() == HXL3_level::fixed;
+         });
+}
+
 bool HXL3_holds_member(HXL3_d_node& d) {
   HXL3_g_node &held = *d.given_g_node_1(), &copy = *d.given_g_node_2();
   return held.level() == HXL3_level::fixed && copy.split_parent() == &held && copy.rigid_set();
@@ -173,6 +180,7 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
 
 void HXL3_linked_bodies::slide_back() const {
   for (HXL3_g_node* body : bodies) {
+    if (HXL3_has_fixed_member(*body)) continue;
     HXL3_set_g_node* set = body->as_set_g_node();
     const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
     const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
@@ -274,7 +282,7 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 
 std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
   constexpr double clearly = 0.02;
-  const double size = lists.bounding_box.largest_extent();
+  const double size = HXL3_size_of(lists.bounding_box);
   std::unordered_map<const HXL3_g_node*, bool> known;  // a body may have many members and constraints
   // What a merged body is joined by goes with it.
   const auto joins_bodies = [](const HXL3_d_node& d) { return !d.common_rigid_set(); };

@@ -28,6 +28,8 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
 // The members of those that are rigid sets go where these are now.
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
+// Such a rigid set can only turn about it or slide along it.
+bool HXL3_has_fixed_member(HXL3_g_node& body);
 // Whether it ties a free body to one of its members that is fixed.
 bool HXL3_holds_member(HXL3_d_node& d);
 

@@ -359,7 +359,7 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   constexpr int few = 100;  // bodies: among more, most haven't their places yet
   forget();
   ++pass_;
-  size_ = HXL3_current_graph().bounding_box.largest_extent();
+  size_ = HXL3_size_of(HXL3_current_graph().bounding_box);
   search found(*this, {lists, finds_numbers}, unsettled);
   if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
   found.place_held();

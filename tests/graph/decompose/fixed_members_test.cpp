@@ -43,6 +43,18 @@ TEST_P(fixed_member, stays_when_its_body_hangs_on_rods) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Another part hangs on it, so it might come as a group does.
+TEST_P(fixed_member, stays_when_its_body_is_mated_later) {
+  auto *hook = app.point({5, 0, 0}), *part = app.point({6, 1, 0});
+  app.set({pivot(app, GetParam(), {}), hook});
+  app.set({part, app.point({7, 1, 0})});
+  app.coincident(part, hook);
+  app.evaluate();
+  app.coincident(hook, app.fixed(app.line({0, 5, 0}, {1, 0, 0})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Two distances that are one too many are left to all bodies together.
 TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
   auto *ball = app.sphere({1, 0.3, 0.2}, 1), *other = app.sphere({1, 3, 0}, 1);
