@@ -475,8 +475,8 @@ void HXL3_evaluation::initialise_graph() {
   adapt_tolerance();
 }
 
-// Rounding errors grow with the distance from the origin. But what holds within the resolution holds also for those who have
-// lost a part of it far away.
+// Rounding errors grow with the distance from the origin. But what holds within the resolution holds also for
+// those who have lost a part of it far away.
 void HXL3_evaluation::adapt_tolerance() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();

@@ -18,9 +18,7 @@ class HXL3_bounding_box {
 
   bool is_valid() const { return count > 1; }  // a single point makes no box
   double largest_extent() const { return std::max({high.x - low.x, high.y - low.y, high.z - low.z}); }
-  double greatest_coordinate() const {
-    return std::max({high.x, high.y, high.z, -low.x, -low.y, -low.z});
-  }
+  double greatest_coordinate() const { return std::max({high.x, high.y, high.z, -low.x, -low.y, -low.z}); }
 
  private:
   int count = 0;
