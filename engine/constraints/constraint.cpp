@@ -42,7 +42,10 @@ static eng_c* served_by(eng_c* tie) {
   if (copy == nullptr) return nullptr;
   for (eng_n* part : elements_of(copy))
     for (eng_c* each : part->as_element->constraints)
-      if (eng_d* const original = each->get_duplique()) return original;
+      // Other ties have stand-ins there as well, in an outer package.
+      if (eng_d* const original = each->get_duplique();
+          original != nullptr && original->de_type_extradimcone() == 0)
+        return original;
   return nullptr;
 }
 

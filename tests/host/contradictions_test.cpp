@@ -77,6 +77,23 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
   }
 }
 
+// The cone has just been moved within its own assembly, so copies stand in for all that ends on it.
+TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
+  host cad;
+  object *const ground = cad.body(), *const lamp = cad.body(), *const foot = cad.body(lamp),
+                *const pole = cad.body(lamp);
+  object* const ball = cad.sphere(ground, {0, 0, 4}, 2);
+  cad.fix(ground);
+  cad.fix(pole);
+  constraint* const seat =
+      cad.join(ZYR_TANGENCY, cad.cone(foot, {0, 0, 0}, {0, 0, 1}, std::numbers::pi / 6), ball);
+  cad.coincide(cad.point(foot, {0, 0, 9}), cad.point(pole, {5, 0, 9}));
+  constraint* const wrong = cad.distance(cad.point(foot, {0, 0, 0}), ball, 60);
+  cad.solve();
+  EXPECT_EQ(cad.reported, std::vector{wrong});
+  EXPECT_LT(seat->error(), 1e-6);
+}
+
 TEST(contradictions, may_free_what_a_host_has_fixed_for_the_time_being) {
   host cad;
   setMODE_SOLVE(2);
