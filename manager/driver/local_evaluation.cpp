@@ -59,6 +59,9 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
       moved = found.is_new_graph ? place_open(changes) : place_in_order(changes);
     if (!moved || has_to_stay(*moved, staying)) return {};
     found.moved = std::move(*moved);
+    // Where a new constraint between known ends meets them is told as well.
+    for (HXL3_v_node* v : changes.constraints())
+      if (HXL3_d_node* d = v->as_d_node(); d && d->between_known) found.moved.constraints.push_back(d);
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
     found.moved.equations = told->equations;
     system_.way_back.remember(found.moved.bodies);

@@ -92,6 +92,19 @@ TEST(curves, are_met_where_they_have_moved) {
   }
 }
 
+// Nothing moves for it, but it holds.
+TEST(curves, hold_what_was_fixed_on_them) {
+  host cad;
+  object *const frame = cad.body(), *const bead = cad.body();
+  cad.fix(frame);
+  cad.fix(bead);
+  cad.coincide(cad.plane(frame, {}, {0, 0, 1}), cad.plane(cad.body(), {3, 4, 5}, {0, 0, 1}));
+  EXPECT_TRUE(cad.solve());
+  cad.coincide(cad.point(bead, helix(1).point), cad.curve(frame, 0, 6, helix));
+  cad.solve();
+  EXPECT_TRUE(cad.reported.empty());
+}
+
 TEST(curves, of_a_chain_are_one) {
   const auto straight = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
   const auto round = [](double t) {  // runs backwards into the corner
