@@ -122,8 +122,13 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraint
     return drags_fixed || body->solve_state != HXL3_solve_state::held ||
            (is_dragged(*body) && moves_about_members(*body));
   };
-  constraint_finder constraints(lists, are_constraints_in_place, [drags_fixed](HXL3_d_node& d) {
-    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && HXL3_is_met_here(d);
+  const auto holds_on_some_side = [](HXL3_d_node& d) {
+    if (d.is_met_as_given()) return true;
+    HXL3_read_sides(d);
+    return d.is_met_as_given();
+  };
+  constraint_finder constraints(lists, are_constraints_in_place, [&](HXL3_d_node& d) {
+    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && holds_on_some_side(d);
   });
 
   std::unordered_set<const HXL3_g_node*> reached;
