@@ -143,6 +143,7 @@ class HXL3_outward_order {
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
   bool go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const;
+  HXL3_transform_3d last_motion_of(const HXL3_g_node& body) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;
   bool bring_nearer(std::span<const step> ring, const std::vector<HXL3_geometry_change>& start,
@@ -153,6 +154,7 @@ class HXL3_outward_order {
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;
   int pass_ = 0;
+  std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_pass_;  // takes what moved before it back
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
   std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
   std::vector<held_place> held_places_;

@@ -12,6 +12,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "order/outward_order.h"
+#include "order/value_steps.h"
 #include "place/local_change.h"
 #include "place/open_sides.h"
 #include "place/place_group.h"
@@ -76,7 +77,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
       if (!holder || holder == last || holder->type == HXL3_g_node_type::point) continue;
       const int at = step_of(*holder);
       if (at == none || steps_[at].last_pass != pass_) continue;
-      const HXL3_transform_3d own = holder->geometry->step_motion();
+      const HXL3_transform_3d own = last_motion_of(*holder);
       if (own.is_identity(HXL3_strict)) continue;
       const bool is_own = &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
       if (is_own || (motion && !(own * motion->inverse()).is_identity())) return false;
@@ -105,6 +106,13 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   if (unmet > most || count_unmet(unmet) <= unmet) return false;
   carry(group, *motion);
   return true;
+}
+
+// In this pass over the bodies.
+HXL3_transform_3d HXL3_outward_order::last_motion_of(const HXL3_g_node& body) const {
+  const HXL3_transform_3d motion = body.geometry->step_motion();
+  const auto before = before_pass_.find(&body);
+  return before == before_pass_.end() ? motion : motion * before->second;
 }
 
 void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform_3d& motion) {
@@ -137,7 +145,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
     const HXL3_g_node* by = HXL3_free_body_of(*other);
     if (!by || is_own(by)) continue;
     const HXL3_vec_3d now = other->geometry->position();
-    const HXL3_vec_3d before = by->geometry->step_motion().inverse().apply_to_point(now), gone = now - before;
+    const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now), gone = now - before;
     if (length(gone) <= far * length(end->geometry->position() - before)) return;
     if (count++ == 0) way = gone;
     are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
@@ -425,8 +433,25 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
                                                              const preparation& prepare) {
   ++pass_;
   follower concerned(*this, prepare);
-  concerned.look_at(changes);
-  if (concerned.place_all()) return {};
+  HXL3_value_steps values(changes);
+  const auto place_at = [&](int number) {
+    values.go_to(number);
+    concerned.look_at(changes);
+    return !concerned.place_all();
+  };
+  bool is_placed = place_at(1);
+  const bool are_many = concerned.moved.bodies.size() > HXL3_many;
+  for (int i = 2; i <= values.count() && is_placed && !are_many; ++i) {
+    for (const HXL3_g_node* body : concerned.moved.bodies)
+      before_pass_[body] = body->geometry->step_motion().inverse();
+    is_placed = place_at(i);
+  }
+  before_pass_.clear();
+  if (values.count() > 1 && (!is_placed || are_many)) {  // from the start, at once
+    for (HXL3_g_node* body : concerned.moved.bodies) move_to(*body, {});
+    is_placed = place_at(values.count());
+  }
+  if (!is_placed) return {};
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "application/application.h"
 
 // Points, lines and circles in one plane.
@@ -64,6 +66,30 @@ TEST(sketches, shift_a_slot_before_its_free_end_grows) {
       is_moved ? plate.re_evaluate_with(height, 20 + change) : plate.re_evaluate_with(length, 50 + change);
       EXPECT_NEAR(free_end->radius, 10, 1e-6) << change;
     }
+}
+
+// At once, the small discs would lie outside the large one before that has grown.
+TEST(sketches, keep_their_shape_when_all_gets_larger_or_smaller) {
+  for (const double scale : {0.1, 0.3, 3.0, 10.0}) {
+    sketch plate;
+    const auto disc = [&plate](geometry* centre, double radius) {
+      geometry* round = plate.draw(plate.circle(centre->at, z, radius));
+      return plate.concentric(centre, round), round;
+    };
+    geometry *first = plate.point_at(30, 0), *second = plate.point_at(-7, -24);
+    geometry *rim = disc(plate.origin, 50), *discs[] = {disc(first, 20), disc(second, 25)};
+    plate.coincident(first, plate.base);
+    for (geometry* each : discs) plate.tangent(rim, each);
+    std::vector<dimension*> sizes{plate.radius(rim, 50), plate.radius(discs[0], 20),
+                                  plate.radius(discs[1], 25),
+                                  plate.distance(first, second, length(first->at - second->at))};
+    plate.evaluate();
+    for (dimension* each : sizes) each->value *= scale;
+    plate.re_evaluate();
+    EXPECT_TRUE(plate.satisfied()) << scale;
+    EXPECT_NEAR(first->at.x, 30 * scale, 1e-6);
+    EXPECT_NEAR(second->at.y, -24 * scale, 1e-6);
+  }
 }
 
 }  // namespace
