@@ -36,7 +36,9 @@ class holding {
     return true;
   }
   bool takes_all_freedoms() const {
-    const int taken_twice = lies_in_plane_ ? crossings_ : 0;
+    const int taken_twice = body_.type == HXL3_g_node_type::point ? circles_in_plane()
+                            : lies_in_plane_                      ? crossings_
+                                                                  : 0;
     return places_ + turns_ - taken_twice >= list.moving.n_dof();
   }
   // With others, a distance from an axis leads along that, and not to the nearest place.
@@ -51,6 +53,17 @@ class holding {
   HXL3_fixed_constraint_list list;
 
  private:
+  // A point on a circle lies in its plane, which may be said besides.
+  int circles_in_plane() const {
+    int count = 0;
+    for (int i = 0; i < list.count(); ++i)
+      for (int k = 0; k < list.count(); ++k) {
+        const HXL3_geometry &plane = *list[i].fixed_geometry, &circle = *list[k].fixed_geometry;
+        count += plane.is_plane() && circle.solving_kind() == HXL3_g_node_type::circle &&
+                 list[k].type == HXL3_COINCIDENT && parallel(plane.direction(), circle.direction());
+      }
+    return count;
+  }
   // The closed forms know of directions only what is said of them apart.
   bool add_parallel(const HXL3_d_node& d, const HXL3_g_node& known) {
     HXL3_fixed_constraint directs(list.moving, *known.geometry, HXL3_PARALLEL);

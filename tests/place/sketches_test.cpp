@@ -47,6 +47,15 @@ TEST(sketches, lead_a_circle_through_its_point_at_every_radius) {
   }
 }
 
+TEST(sketches, tell_that_a_point_can_go_round_its_circle) {
+  sketch drawing;
+  geometry *round = drawing.draw(drawing.circle({}, z, 5)), *bead = drawing.point_at(3, 4);
+  drawing.fixed(round);
+  drawing.coincident(bead, round);
+  drawing.evaluate();
+  EXPECT_EQ(drawing.status(bead), HXL3_G_UNDER_DEFINED);
+}
+
 // Only the radius of one end is given. The other one could change for whatever does.
 TEST(sketches, shift_a_slot_before_its_free_end_grows) {
   for (const bool is_moved : {false, true})
