@@ -13,13 +13,13 @@
 
 namespace {
 
-HXL3_rank_analysis analyse(const HXL3_equation_system& system) {
+int rank_by_singular_values(const HXL3_equation_system& system) {
   const std::span<const HXL3_equation_system::equation> equations = system.equations();
   const int columns = system.column_count();
   HXL3_dense_matrix matrix(static_cast<int>(equations.size()), columns);
   for (int i = 0; i < std::ssize(equations); ++i)
     equations[i].add_to({matrix.row(i), static_cast<std::size_t>(columns)}, 1.0);
-  return HXL3_svd_rank_analysis(matrix);
+  return HXL3_svd_rank_analysis(matrix).rank;
 }
 
 // Mostly no more than one direction is hardly felt. The two that are felt least are found by inverse
@@ -74,7 +74,5 @@ int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& norm
   normal.read(system);
   if (const std::optional<int> rank = normal.rank()) return *rank;
   if (const std::optional<int> rank = find_rank_by_weakest(system, normal)) return *rank;
-  return analyse(system).rank;
+  return rank_by_singular_values(system);
 }
-
-double HXL3_conditioning(const HXL3_equation_system& system) { return analyse(system).condition_ratio; }

@@ -4,6 +4,3 @@
 
 // How many of the equations are independent, at the places where the system was evaluated last.
 int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal);
-
-// How well the equations determine the solution: from 0, where it could as well be elsewhere, to 1.
-double HXL3_conditioning(const HXL3_equation_system& system);

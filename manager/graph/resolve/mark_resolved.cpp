@@ -9,7 +9,7 @@
 #include "graph/resolve/set_members.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/iterate_geometry.h"
+#include "place/place_body.h"
 
 // Whether a geometry can be taken out of the graph, as far as its constraints go; and how well they would
 // determine its place, with its neighbours where they are now.
@@ -60,11 +60,10 @@ class placement_estimate {
     double measure = list_.measure();
     if (HXL3_measure_is_placeable(measure) || HXL3_measure_is_unsolvable(measure)) return measure;
     if (!node_.radius_nodes_satisfiable()) return HXL3_unplaceable_measure;
-    half_edges all;
-    const half_edges* const parts[] = {&placing, &constraints_.deferred};
-    for (const half_edges* halves : parts)
-      for (HXL3_h_node* half : *halves) all.append(half);
-    return HXL3_try_by_iteration(node_, all).value_or(HXL3_unplaceable_measure);
+    std::vector<HXL3_d_node*> all;
+    for (const half_edges* halves : {&placing, static_cast<const half_edges*>(&constraints_.deferred)})
+      for (HXL3_h_node* half : *halves) all.push_back(&half->d_node());
+    return HXL3_can_be_placed(node_, all) ? 1.0 : HXL3_unplaceable_measure;
   }
 
   half_edges used;

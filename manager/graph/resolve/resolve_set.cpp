@@ -52,12 +52,7 @@ bool has_place_wherever_others_go(HXL3_set_g_node& set, const outer_constraints&
   const auto is_driven = [](const HXL3_d_node* d) { return d->variable_link != nullptr; };
   if (std::ranges::any_of(outer.all, concerns_others) || std::ranges::count_if(outer.all, is_driven) > 1)
     return false;
-  const HXL3_linked_bodies linked{{&set}, outer.all};
-  const HXL3_kept_places start(linked);
-  HXL3_single_body alone(set, outer.all, linked.size());
-  const bool can_be = alone.place_loose() == HXL3_placed::there && alone.freedoms_taken() == outer.freedoms;
-  start.put_back();
-  return can_be;
+  return HXL3_can_be_placed(set, outer.all, outer.freedoms);
 }
 
 // By half a turn, to where it lies on the same sides, but looks another way.

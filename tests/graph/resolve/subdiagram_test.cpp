@@ -6,7 +6,6 @@
 #include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "place/iterate_geometry.h"
 #include "support/graph.h"
 
 namespace {
@@ -176,22 +175,6 @@ TEST(subdiagram, finds_a_contact_to_the_last_digit) {
   EXPECT_TRUE(group.solve_dense());
   const HXL3_vec_3d below = ball.geometry->position() - ball.geometry->radius() * HXL3_dir_3d::z_axis();
   EXPECT_LT(distance(below, contact.geometry->position()), 1e-9);
-}
-
-TEST(iterate_geometry, places_one_geometry_by_its_constraints) {
-  points_apart g({corners.begin(), corners.begin() + 4});
-  for (int i = 1; i < 4; ++i) g.hold(0, i);
-  HXL3_g_node& node = *g.points[0];
-  HXL3_ptr_array<HXL3_h_node> constraints;
-  for (HXL3_h_node& half : HXL3_open_h_nodes(node)) constraints.append(&half);
-  g.disturb(0.1);
-
-  const HXL3_vec_3d start = node.geometry->position(), other = g.points[1]->geometry->position();
-  EXPECT_GT(HXL3_try_by_iteration(node, constraints).value_or(0.0), 0.1);
-  EXPECT_EQ(distance(start, node.geometry->position()), 0.0);
-  EXPECT_TRUE(HXL3_place_by_iteration(node));
-  for (const HXL3_d_node* d : g.held) EXPECT_TRUE(d->is_met());
-  EXPECT_EQ(distance(other, g.points[1]->geometry->position()), 0.0);
 }
 
 }  // namespace
