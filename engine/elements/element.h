@@ -22,6 +22,8 @@ struct eng_n::element_data {
   eng_a* registry = nullptr;  // into which the host has entered it
   int order = 0;              // its step in a sequential package
   int number = 0;
+  inline static int made = 0;
+  const int creation_number = ++made;
   bool is_specified_fixed = false;  // the host wants it to stay in the solves of its package
   bool is_absolute = false;         // and in those of all packages above
   eng_f* rivet = nullptr;

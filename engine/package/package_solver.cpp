@@ -194,7 +194,13 @@ void package_solver::enter(eng_c& constraint) {
   if (constraint.as_constraint->has_entered) return;
   constraint.as_constraint->has_entered = true;
   if (!is_dimension(constraint)) return;
-  for (eng_n* end : ends_of(constraint)) use(end);
+  // In the order in which their bodies were made: it mustn't matter which was picked first.
+  std::vector<eng_n*> ends = ends_of(constraint);
+  std::ranges::sort(ends, {}, [this](eng_n* end) {
+    eng_n* const body = body_of(&package_, end);
+    return (body != nullptr ? body : end)->as_element->creation_number;
+  });
+  for (eng_n* end : ends) use(end);
 }
 
 void package_solver::activate(eng_c& constraint) {

@@ -78,12 +78,17 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
 
   g1->update_dependants();
   g2->update_dependants();
+  // Whichever end was picked first, the later one counts as that: what is found mustn't depend on it.
+  const bool has_order = type == HXL3_DEPENDENCE || type == HXL3_ANGLE;
+  const bool are_exchanged = !has_order && g1->number < g2->number;
+  if (are_exchanged) std::swap(g1, g2);
   const bool is_local = system_.local_evaluation.keeps_rest();
   HXL3_d_node* node;
   if (type == HXL3_EQUAL_RADIUS)
     node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists_.d_nodes, application_pointer);
   else
     node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
+  node->are_ends_exchanged = are_exchanged;
   node->update_from_application();
   node->update_position_code();
   node->update_internal_status();

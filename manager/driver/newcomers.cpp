@@ -14,6 +14,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
+#include "place/local_change.h"
 #include "place/place_body.h"
 #include "place/single_body.h"
 
@@ -214,8 +215,38 @@ bool HXL3_newcomers::bring_together(const HXL3_linked_bodies& all, std::span<HXL
     if (bring(last) && std::ranges::all_of(last.constraints, &HXL3_d_node::is_met_as_given)) return true;
     go_back();
   }
-  return std::ranges::all_of(groups.in_order(),
-                             [this](const HXL3_linked_bodies& each) { return bring(each); });
+  if (!std::ranges::all_of(groups.in_order(), [this](const HXL3_linked_bodies& each) { return bring(each); }))
+    return false;
+  let_others_give_way(all, added);
+  return true;
+}
+
+// Who comes may have to go far along those that stand, where all would fit close by if these moved a little.
+void HXL3_newcomers::let_others_give_way(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added) {
+  constexpr double much_nearer = 0.25;
+  const double size = all.size(), gone = all.greatest_motion(size);
+  if (moved_.empty()) return;
+  const HXL3_kept_places reached(all);
+  HXL3_kept_sides reached_sides;
+  for (HXL3_d_node* d : all.constraints) reached_sides.keep(*d);
+  for (const HXL3_kept_places& each : drawn_) each.put_back();
+  sides_.restore();
+  const HXL3_kept_places drawn(all);
+  std::vector<HXL3_d_node*> unmet;
+  std::ranges::copy_if(added, std::back_inserter(unmet),
+                       [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
+  const auto may_move = [&all](HXL3_g_node& body) {
+    return std::ranges::count(all.bodies, &body) > 0 && !has_fixed_member(&body);
+  };
+  const auto moved = HXL3_correct_nearby(
+      unmet, may_move, [](HXL3_d_node&) { return true; }, size);
+  if (moved && all.greatest_motion(size) < much_nearer * gone) {
+    moved_ = *moved;
+    drawn_.push_back(drawn);
+    return;
+  }
+  reached.put_back();
+  reached_sides.restore();
 }
 
 // Also true where it may stay.

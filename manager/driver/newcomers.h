@@ -23,6 +23,7 @@ class HXL3_newcomers {
  private:
   bool bring_together(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added);
   bool bring(const HXL3_linked_bodies& group);
+  void let_others_give_way(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added);
 
   std::vector<HXL3_g_node*> moved_;
   std::vector<HXL3_kept_places> drawn_;

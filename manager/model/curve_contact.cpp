@@ -80,24 +80,39 @@ HXL3_vec_3d farthest_spoke(const HXL3_geometry& g, const HXL3_vec_3d& along) {
   return (g.major_radius() * by_major + g.minor_radius() * by_minor) / length(by_major + by_minor);
 }
 
+struct facing_places {
+  HXL3_vec_3d first, second;
+  double apart = std::numeric_limits<double>::infinity();
+};
+
+// The nearest of those that lie farthest out along these directions, or back.
+facing_places nearest_along(const HXL3_geometry& g1, const HXL3_vec_3d& along1, const HXL3_geometry& g2,
+                            const HXL3_vec_3d& along2) {
+  const HXL3_vec_3d spoke1 = farthest_spoke(g1, along1), spoke2 = farthest_spoke(g2, along2);
+  facing_places nearest;
+  for (const double side1 : {1.0, -1.0})
+    for (const double side2 : {1.0, -1.0}) {
+      const HXL3_vec_3d first = g1.position() + side1 * spoke1, second = g2.position() + side2 * spoke2;
+      if (const double apart = distance(first, second); apart < nearest.apart)
+        nearest = {first, second, apart};
+    }
+  return nearest;
+}
+
 }  // namespace
 
 bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                                HXL3_help_point& place2) {
-  constexpr double little = 0.2;
+  constexpr double clearly_nearer = 0.5;
   if (!is_round(g1) || !is_round(g2) || HXL3_directions_parallel(g1, g2)) return false;
-  const HXL3_vec_3d tangent = cross(g1.direction(), g2.direction());
-  const HXL3_vec_3d spoke1 = farthest_spoke(g1, cross(tangent, g1.direction())),
-                    spoke2 = farthest_spoke(g2, cross(tangent, g2.direction())),
-                    offset = g2.position() - g1.position();
-  double least = std::numeric_limits<double>::infinity();
-  for (const double side1 : {1.0, -1.0})
-    for (const double side2 : {1.0, -1.0}) {
-      const double way = length(offset + side2 * spoke2 - side1 * spoke1);
-      if (way >= least) continue;
-      least = way;
-      place1.set_point(g1.position() + side1 * spoke1);
-      place2.set_point(g2.position() + side2 * spoke2);
-    }
-  return HXL3_is_zero_length(least) || HXL3_direction_sine(g1, g2) > little;
+  const HXL3_dir_3d &n1 = g1.direction(), &n2 = g2.direction();
+  const HXL3_vec_3d tangent = cross(n1, n2), beside = HXL3_way_between_axes(g1, g2);
+  const facing_places shifted = nearest_along(g1, cross(tangent, n1), g2, cross(tangent, n2));
+  const facing_places flat =
+      nearest_along(g1, beside - dot(beside, n1) * n1, g2, beside - dot(beside, n2) * n2);
+  const double turned = length(tangent) * distance(g1.position(), g2.position());
+  const facing_places& nearest = flat.apart + turned < clearly_nearer * shifted.apart ? flat : shifted;
+  place1.set_point(nearest.first);
+  place2.set_point(nearest.second);
+  return true;
 }

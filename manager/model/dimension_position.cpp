@@ -45,15 +45,16 @@ std::int32_t overlap_code(double centre_distance, double radius1, double radius2
 class seen_from_here {
  public:
   seen_from_here(const HXL3_geometry& g1, const HXL3_geometry& g2) : g1_(g1), g2_(g2) {
-    if (!is_straight(g1) || !is_straight(g2)) return;
-    if (g1.is_plane() != g2.is_plane()) {
-      const HXL3_geometry &plane = g1.is_plane() ? g1 : g2, &other = g1.is_plane() ? g2 : g1;
-      across_ = without(plane.direction(), other);
+    if (!is_straight(g1) || !is_straight(g2) || (g1.is_plane() && g2.is_plane())) return;
+    if (g1.is_plane() || g2.is_plane()) {
+      const HXL3_dir_3d &normal = (g1.is_plane() ? g1 : g2).direction(),
+                        &axis = (g1.is_plane() ? g2 : g1).direction();
+      across_ = normal - dot(normal, axis) * axis;
       is_apart_ = true;
-    } else if (!g1.is_plane()) {
-      const HXL3_vec_3d way = g2.position() - g1.position();
-      across_ = without(way, g1);
-      const double around = std::min(5.0 * length(way), HXL3_current_globals().model_size);
+    } else {
+      across_ = HXL3_way_between_axes(g1, g2);
+      const double around =
+          std::min(5.0 * distance(g1.position(), g2.position()), HXL3_current_globals().model_size);
       is_apart_ = same_class(g1.direction(), g2.direction()) ||
                   HXL3_direction_sine(g1, g2) * around < length(across_);
     }
@@ -64,8 +65,11 @@ class seen_from_here {
   // Where the two are nearest across their axes: side by side, one in the other, or where they cut each
   // other.
   void place(bool to_centre1, bool to_centre2, HXL3_help_point& place1, HXL3_help_point& place2) const {
-    const HXL3_vec_3d centre1 = g1_.closest_point_to(g2_.position(), true),
-                      centre2 = g2_.closest_point_to(centre1, true);
+    // A plane has its point anywhere, and of two axes none tells before the other.
+    const HXL3_vec_3d here = g1_.is_plane()   ? g2_.position()
+                             : g2_.is_plane() ? g1_.position()
+                                              : 0.5 * (g1_.position() + g2_.position());
+    const HXL3_vec_3d centre1 = g1_.closest_point_to(here, true), centre2 = g2_.closest_point_to(here, true);
     const HXL3_dir_3d across = unit_or(centre2 - centre1, unit(across_));
     const double apart = distance(centre1, centre2), r1 = to_centre1 ? 0.0 : g1_.radius_or_none(),
                  r2 = to_centre2 ? 0.0 : g2_.radius_or_none();
@@ -86,9 +90,6 @@ class seen_from_here {
   static bool is_straight(const HXL3_geometry& g) {
     using kind = HXL3_g_node_type;
     return g.is_plane() || g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
-  }
-  static HXL3_vec_3d without(const HXL3_vec_3d& v, const HXL3_geometry& axial) {
-    return v - dot(v, axial.direction()) * axial.direction();
   }
 
   const HXL3_geometry &g1_, &g2_;

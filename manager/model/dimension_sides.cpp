@@ -94,6 +94,21 @@ HXL3_side end_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g,
                : side_towards(dimension, reference_plane(dimension, g), other);
 }
 
+// Planes that lean to each other may each see the other one on a side that doesn't fit: then the way between
+// them counts along the middle of both normals, whichever comes first.
+HXL3_half_space_pair sides_of_planes(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2) {
+  const HXL3_half_space_pair sides{end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
+  if (HXL3_is_given(sides.end1) || HXL3_is_given(sides.end2)) return sides;
+  const HXL3_alignment asked = dimension.alignment();
+  const bool are_opposite =
+      asked ? asked == HXL3_ALIGNMENT_ANTI_ALIGN : dot(g1.direction(), g2.direction()) <= 0.0;
+  const HXL3_vec_3d way = reference_point(dimension, g2) - reference_point(dimension, g1);
+  const HXL3_side side =
+      inferred_side(HXL3_length_sign(dot(way, g1.direction() + oriented(are_opposite, g2.direction()))));
+  return {side, are_opposite ? side : opposite(side)};
+}
+
 // On which side the first of two skew lines passes the second.
 HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
                        const HXL3_dir_3d* along) {
@@ -168,6 +183,8 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
   };
   if (has_sides(g1) && g2.solving_kind() == kind::sweep_surface && dimension.type() == HXL3_COINCIDENT)
     return {};
+  if (dimension.type() == HXL3_DISTANCE && g1.is_plane() && g2.is_plane())
+    return sides_of_planes(dimension, g1, g2);
   if (has_sides(g1) || has_sides(g2)) return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
   if (is_point_like(g1) || is_point_like(g2)) return {};
   const HXL3_side side = passing_side(dimension, g1, g2, along);

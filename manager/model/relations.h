@@ -51,6 +51,11 @@ inline bool HXL3_directions_perpendicular(const HXL3_geometry& g1, const HXL3_ge
 inline bool HXL3_directions_opposed(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return HXL3_direction_cosine(g1, g2) < -HXL3_angular_resolution();
 }
+// From one axis to the other halfway between their points. Where they cross, if they lean, may be far off.
+inline HXL3_vec_3d HXL3_way_between_axes(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const HXL3_vec_3d way = g2.position() - g1.position();
+  return way - 0.5 * (dot(way, g1.direction()) * g1.direction() + dot(way, g2.direction()) * g2.direction());
+}
 // A line across the direction of the reference, a plane that faces along it, or anything that has no
 // direction.
 bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference);

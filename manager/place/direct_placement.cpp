@@ -15,6 +15,7 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
+#include "place/least_motion.h"
 #include "place/single_body.h"
 #include "values/turn_and_shift.h"
 
@@ -62,7 +63,8 @@ class direct_placement {
     const HXL3_rotation turn = HXL3_find_rotation(turns_);
     if ((!may_be_loose && !is_turned()) || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
-    if (!places_.empty()) motion.place_point(places_.front().from, places_.front().from);
+    const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
+    motion.place_point(middle, middle);
     for (auto& [place, turns, distance, from, to, way_apart] : places_) {
       if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);
       place.way = to - motion.apply_to_point(from);
@@ -103,7 +105,7 @@ class direct_placement {
     return {is_second ? g2 : g1, is_second ? g1 : g2, is_second};
   }
 
-  // Where little is missing, a turn leads there sooner.
+  // Where little is missing, a turn may lead there sooner.
   bool leads_far(const HXL3_vec_3d& way) const {
     double missing = 0.0;
     for (const meeting& each : places_) {
@@ -112,7 +114,7 @@ class direct_placement {
                                   : place.on == kind::line ? length(cross(place.way, place.direction))
                                                            : length(place.way));
     }
-    return length(way) > HXL3_astray * missing;
+    return length(way) > HXL3_close_by * missing;
   }
 
   bool read_place(const HXL3_d_node& d, const ends& both) {

@@ -95,7 +95,6 @@ class least_motion {
 
  private:
   static constexpr int none = -1;
-  static constexpr double close = 2.0;      // beside what is to be corrected
   static constexpr double most_left = 0.1;  // of the squares, after a step
 
   // What is let go, and what it leaves of the residuals.
@@ -109,7 +108,7 @@ class least_motion {
     for (std::size_t i = 0; i < asked_.size(); ++i) {
       asked_[i] = system_.equations()[i].residual;
       farthest_ = std::max(farthest_, HXL3_astray * std::abs(asked_[i]));
-      close_by_ = std::max(close_by_, close * std::abs(asked_[i]));
+      close_by_ = std::max(close_by_, HXL3_close_by * std::abs(asked_[i]));
     }
   }
 

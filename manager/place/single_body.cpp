@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numeric>
 #include <utility>
 #include <vector>
@@ -63,15 +64,21 @@ HXL3_placed HXL3_single_body::place() {
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
-  if (column_count_ > most_columns) return HXL3_placed::lost;
+  if (column_count_ > most_columns) return go_bit_by_bit() ? HXL3_placed::there : HXL3_placed::lost;
   const std::optional<double> error = read_equations();
   if (!error) return HXL3_placed::lost;
   if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
   const std::optional<double> left = turn_first(*error);
   if (!left) return HXL3_placed::lost;
-  if (go(*left)) return HXL3_placed::there;
-  if (point_ && point_->step_aside() && go(*read_equations())) return HXL3_placed::there;
-  return go_bit_by_bit() ? HXL3_placed::there : HXL3_placed::lost;
+  // Where a shift leads far for what is missing, a turn may lead to a nearer place.
+  if (std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end())
+    farthest_ = HXL3_close_by * *error * HXL3_linear_resolution();
+  if (go(*left) || go_bit_by_bit()) return HXL3_placed::there;
+  const bool may_go_farther =
+      std::isfinite(std::exchange(farthest_, std::numeric_limits<double>::infinity()));
+  if (point_ ? !point_->step_aside() : !may_go_farther) return HXL3_placed::lost;
+  const std::optional<double> error_there = read_equations();
+  return error_there && go(*error_there) ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 // What has to look another way turns, and goes straight there then. Answers what is asked for after that.
@@ -126,6 +133,7 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
     // What is hardly held still moves on where its constraints hold already.
     if (error <= 1.0 && (length <= nothing || length > HXL3_shrinking * last)) {
       if (length <= nothing) take_step();  // directions far out have to be exact
+      if (way_gone() > farthest_) return false;
       normal_ = here;
       if (last_kind == HXL3_column_kind::size && !find_taken()[column_count_ - 1]) {
         HXL3_normal_equations normal(*system_);
@@ -142,6 +150,13 @@ bool HXL3_single_body::go_by(HXL3_column_kind last_kind, double error) {
     error = *next;
   }
   return false;
+}
+
+double HXL3_single_body::way_gone() const {
+  if (!system_) return 0.0;
+  HXL3_group_places now;
+  system_->save(now);
+  return now.movers.front().body.way(system_->length_per_radian());
 }
 
 double HXL3_single_body::step_length() const {

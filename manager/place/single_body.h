@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <limits>
 #include <optional>
 #include <span>
 #include <utility>
@@ -51,6 +52,7 @@ class HXL3_single_body {
   int factorise(double least_share);
   std::array<bool, most_columns> find_taken() const;
   double step_length() const;
+  double way_gone() const;
 
   static constexpr int none = -1;
 
@@ -62,5 +64,6 @@ class HXL3_single_body {
   using normal_matrix = std::array<std::array<double, most_columns>, most_columns>;
   normal_matrix normal_;  // its factor in the lower half
   std::array<double, most_columns> step_;
-  double square_ = 0.0;  // of all that is asked for
+  double square_ = 0.0;                                        // of all that is asked for
+  double farthest_ = std::numeric_limits<double>::infinity();  // that it may go
 };

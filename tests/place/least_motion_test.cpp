@@ -164,6 +164,73 @@ TEST(free_bodies, end_where_they_do_in_whatever_order_they_were_made) {
   }
 }
 
+// Whichever end of each was picked first. The part leans much, so each end sees the other in its own way.
+TEST(mates, lead_to_one_place) {
+  using mate = void (*)(application&, geometry * a, geometry * b);
+  const auto apart = [](application& app, geometry* a, geometry* b) { app.distance(a, b, 7); };
+  const auto touch = [](application& app, geometry* a, geometry* b) { app.tangent(a, b); };
+  const auto mated = [&](auto make, mate join, double turn, bool is_first) {
+    application app;
+    geometry *own = make(app, 5), *corner = app.point({30, 4, 2}), *tip = app.point({40, 4, 2});
+    geometry* held = app.fixed(make(app, 4));
+    geometry* part = app.set({corner, tip, own});
+    const motion lean = motion::translation({9, -20, 6}) * motion::rotation({30, 4, 2}, {1, 2, -1}, turn);
+    for (geometry* each : part->members) each->move(lean);
+    is_first ? join(app, own, held) : join(app, held, own);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    return std::array{corner->at, tip->at};
+  };
+  const auto plane = [](application& app, double) { return app.plane({20, 4, 2}, x); };
+  const auto drum = [](application& app, double radius) {
+    geometry* made = app.cylinder({20, 4, 2 * radius}, z, radius);
+    return app.radius(made, radius), made;
+  };
+  const auto hoop = [](application& app, double radius) {
+    geometry* made = app.circle({20, 4, 2 * radius}, z, radius);
+    return app.radius(made, radius), made;
+  };
+  for (const double turn : {-1.4, -0.9, -0.3, -0.1, 0.1, 0.3, 0.9, 1.4}) {
+    const auto expect_same = [&](auto make, mate join) {
+      const auto first = mated(make, join, turn, true), second = mated(make, join, turn, false);
+      for (const int i : {0, 1}) EXPECT_LT(length(first[i] - second[i]), 1e-6) << turn;
+    };
+    expect_same(plane, apart);
+    expect_same(drum, touch);
+    expect_same(hoop, touch);
+  }
+}
+
+// Alone, the roller would have to go far along its axle until it touches the floor.
+TEST(mates, let_others_give_way_where_one_would_go_far) {
+  application app;
+  const vec along = unit({1, 0, 0.05});
+  geometry *plate = app.plane({}, y), *hole = app.line({0, 30, 20}, along);
+  geometry *roller = app.cylinder({0, 31, 28}, y, 5), *axle = app.line({0, 30, 23}, along);
+  app.radius(roller, 5);
+  app.set({plate, hole}), app.set({roller, axle});
+  app.coincident(plate, app.fixed(app.plane({}, -y)));
+  app.tangent(roller, app.fixed(app.plane({0, 0, 23}, z)));
+  app.evaluate();
+  const vec before = axle->at;
+  app.coincident(axle, hole);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(axle->at - before), 10);
+}
+
+// A part that only has to look another way turns where it is, wherever the origin may be.
+TEST(parallel_edges, turn_a_part_about_its_middle) {
+  application app;
+  const vec middle{500, 300, 100};
+  geometry* edge = app.line(middle, unit({1, 0.2, 0}));
+  app.set({edge, app.point(middle + 10 * y), app.point(middle - 10 * y)});
+  app.parallel(edge, app.fixed(app.line({}, x)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(edge->at - middle), 1e-6);
+}
+
 // Nearly parallel, they cross each other far off at another distance than they have here. A slight turn
 // brings them side by side; a shift would have to be long.
 TEST(nearly_parallel, come_side_by_side) {

@@ -168,8 +168,8 @@ bool HXL3_d_node::ends_known() const {
 
 int HXL3_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays ends(room, nodes, pointers);
-  ends.add(*given_g_node_1());
-  ends.add(*given_g_node_2());
+  ends.add(are_ends_exchanged ? *given_g_node_2() : *given_g_node_1());
+  ends.add(are_ends_exchanged ? *given_g_node_1() : *given_g_node_2());
   return ends.count();
 }
 

@@ -259,6 +259,7 @@ class HXL3_d_node : public HXL3_v_node {
   void set_quiet(bool on = true, bool note = false);
 
   HXL3_d_node* substitute = nullptr;   // the identity dimension that redirects this one while it is collected
+  bool are_ends_exchanged = false;     // the application names the second one first
   bool has_fixed_p_node = false;       // a parameter node holds one of its parameters where it is
   bool has_equal_para_member = false;  // one of its parameters is in an equal-parameter group
 

@@ -215,7 +215,7 @@ bool belong_side_by_side(const HXL3_d_node& d) {
   if (!d.required_value(asked, true)) return false;
   asked = std::abs(asked);
   const HXL3_vec_3d way = g2.position() - g1.position();
-  const double beside = length(way - dot(way, g1.direction()) * g1.direction());
+  const double beside = length(HXL3_way_between_axes(g1, g2));
   const double shift = std::abs(std::abs(dot(way, normal)) - asked);
   return std::abs(beside - asked) < clearly_less * shift && sine * beside < slightly * shift;
 }

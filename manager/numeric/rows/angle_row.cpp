@@ -80,19 +80,10 @@ bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-namespace {
-
-HXL3_vec_3d way_across(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  const HXL3_vec_3d way = g2.position() - g1.position();
-  return way - dot(way, g1.direction()) * g1.direction();
-}
-
-}  // namespace
-
 bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   return d.is_dimension(HXL3_DISTANCE) && g1.has_axis() && g2.has_axis() &&
-         HXL3_directions_parallel(g1, g2) && length(way_across(g1, g2)) > HXL3_linear_resolution();
+         HXL3_directions_parallel(g1, g2) && length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 
 HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_d_node& d)
@@ -100,7 +91,7 @@ HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       is_opposite_(HXL3_shall_be_opposite(d)),
-      towards_(unit(way_across(*d.g_node_1()->geometry, *d.g_node_2()->geometry))) {}
+      towards_(unit(HXL3_way_between_axes(*d.g_node_1()->geometry, *d.g_node_2()->geometry))) {}
 
 bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   if (!parallel(first_->direction, second_->direction)) return true;
