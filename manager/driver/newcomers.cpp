@@ -236,7 +236,7 @@ void HXL3_newcomers::let_others_give_way(const HXL3_linked_bodies& all, std::spa
   std::ranges::copy_if(added, std::back_inserter(unmet),
                        [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
   const auto may_move = [&all](HXL3_g_node& body) {
-    return std::ranges::count(all.bodies, &body) > 0 && !has_fixed_member(&body);
+    return std::ranges::count(all.bodies, &body) > 0 && !HXL3_has_fixed_member(body);
   };
   const auto moved = HXL3_correct_nearby(
       unmet, may_move, [](HXL3_d_node&) { return true; }, size);
