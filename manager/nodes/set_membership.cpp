@@ -47,14 +47,14 @@ bool HXL3_g_node::is_rigid_with(const HXL3_g_node& other) const {
 }
 
 HXL3_level HXL3_g_node::given_level() const {
-  const HXL3_set_g_node* set = is_in_rigid_set() ? home_set() : nullptr;
-  return set ? std::max(raw_level, set->raw_level) : raw_level;
+  return set_entry && !set_entry->loose ? std::max(raw_level, set_entry->home.raw_level) : raw_level;
 }
 
 // What is held to a fixed body is as good as fixed.
 HXL3_level HXL3_g_node::level() const {
-  const HXL3_set_g_node* set = is_in_rigid_set() ? rigid_set() : nullptr;
-  return set ? std::max(given_level(), set->raw_level) : raw_level;
+  const HXL3_set_g_node* set = rigid_set();
+  const bool is_loose = !set || (set_entry && set_entry->loose);
+  return is_loose ? raw_level : std::max(given_level(), set->raw_level);
 }
 
 int HXL3_g_node::component_number() const {

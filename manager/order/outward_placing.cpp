@@ -22,6 +22,8 @@
 
 namespace {
 
+constexpr std::size_t most_unmet = 3;  // that are corrected where they are
+
 void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
   body.geometry->set_change(place);
   if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
@@ -187,7 +189,6 @@ bool HXL3_outward_order::bring_nearer(std::span<const step> ring,
 // What is almost as it should be changes in a few places only.
 std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     const std::vector<const step*>& some, const preparation& prepare) {
-  constexpr std::size_t most_unmet = 3;
   std::vector<HXL3_d_node*> unmet;
   for (const step* each : some) {
     if (numbers_of(*each)) return {};  // they may change instead
@@ -342,7 +343,7 @@ class HXL3_outward_order::follower {
   bool correct(std::span<const step> ring) {
     if (ring.size() <= HXL3_many && go_along_as_one(ring)) return true;
     std::vector<const step*> unmet;
-    while (is_next_in(ring)) {
+    while (is_next_in(ring) && unmet.size() <= most_unmet) {
       const std::span<const step> group = take_next();
       if (is_held(group)) continue;
       begin_with(group);

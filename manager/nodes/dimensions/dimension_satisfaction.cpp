@@ -26,6 +26,9 @@ double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return angle;
 }
 
+// A point, line or plane.
+bool is_even(const HXL3_geometry& g) { return !g.has_radius() && g.n_parameters() == 0; }
+
 double height_above(const HXL3_geometry& plane, const HXL3_vec_3d& point) {
   return distance(point, plane.closest_point_to(point));
 }
@@ -63,13 +66,21 @@ bool HXL3_d_node::sides_ok() const {
   const HXL3_half_space side2 = side_of(end2, dimension_data()->half_space_pair.end2);
   if (!side1 && !side2) return true;
 
-  const end_places places(*this, end1, end2);
-  const HXL3_vec_3d offset = places.second.point() - places.first.point();
   const auto is_beyond = [](HXL3_half_space asked, double ahead) {
     return asked && !HXL3_is_zero_length(ahead) && (ahead > 0.0) != (asked == HXL3_HALF_SPACE_POSITIVE);
   };
-  if (is_beyond(side1, dot(offset, g1.surface_normal(places.first)))) return false;
-  if (is_beyond(side2, -dot(offset, g2.surface_normal(places.second)))) return false;
+  const auto are_kept = [&](const HXL3_vec_3d& offset, const HXL3_dir_3d& normal1,
+                            const HXL3_dir_3d& normal2) {
+    return !is_beyond(side1, dot(offset, normal1)) && !is_beyond(side2, -dot(offset, normal2));
+  };
+  if (is_even(g1) && is_even(g2)) {  // then any places tell
+    if (!are_kept(g2.position() - g1.position(), g1.direction(), g2.direction())) return false;
+  } else {
+    const end_places places(*this, end1, end2);
+    if (!are_kept(places.second.point() - places.first.point(), g1.surface_normal(places.first),
+                  g2.surface_normal(places.second)))
+      return false;
+  }
   // Surfaces that touch have no sides there, but each in front of the other they face one another.
   if (!side1 || !side2) return true;
   const HXL3_surface_orientation facing = HXL3_tangency_side(g1, g2);
