@@ -430,27 +430,61 @@ class HXL3_outward_order::follower {
   std::priority_queue<int, std::vector<int>, comes_later> waiting_{comes_later{order_}};
 };
 
+namespace {
+
+// One of two that are tied now lies in quite another direction from the other.
+bool has_passed_others(const HXL3_linked_bodies& moved) {
+  constexpr double far_round = 0.87;  // cosine
+  constexpr std::uint32_t centred = HXL3_kind_bit(HXL3_g_node_type::point) |
+                                    HXL3_kind_bit(HXL3_g_node_type::circle) |
+                                    HXL3_kind_bit(HXL3_g_node_type::sphere);
+  const auto place_before = [](HXL3_g_node& end) {
+    const HXL3_g_node* body = HXL3_free_body_of(end);
+    const HXL3_vec_3d now = end.geometry->position();
+    return body ? body->geometry->step_motion().inverse().apply_to_point(now) : now;
+  };
+  return std::ranges::any_of(moved.constraints, [&](const HXL3_d_node* d) {
+    HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+    if (!end1.has_type(centred) || !end2.has_type(centred)) return false;
+    const HXL3_vec_3d before = place_before(end2) - place_before(end1),
+                      now = end2.geometry->position() - end1.geometry->position();
+    return dot(before, now) < far_round * length(before) * length(now) - HXL3_linear_resolution();
+  });
+}
+
+}  // namespace
+
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
                                                              const preparation& prepare) {
   ++pass_;
   follower concerned(*this, prepare);
   HXL3_value_steps values(changes);
-  const auto place_at = [&](int number) {
-    values.go_to(number);
+  const HXL3_linked_bodies& moved = concerned.moved;
+  const auto place_all = [&] {
     concerned.look_at(changes);
     return !concerned.place_all();
   };
-  bool is_placed = place_at(1);
-  const bool are_many = concerned.moved.bodies.size() > HXL3_many;
-  for (int i = 2; i <= values.count() && is_placed && !are_many; ++i) {
-    for (const HXL3_g_node* body : concerned.moved.bodies)
-      before_pass_[body] = body->geometry->step_motion().inverse();
-    is_placed = place_at(i);
-  }
-  before_pass_.clear();
-  if (values.count() > 1 && (!is_placed || are_many)) {  // from the start, at once
-    for (HXL3_g_node* body : concerned.moved.bodies) move_to(*body, {});
-    is_placed = place_at(values.count());
+  const auto return_all = [&moved] {
+    for (HXL3_g_node* body : moved.bodies) move_to(*body, {});
+  };
+  bool is_placed = place_all();
+  if (values.count() > 1 && moved.bodies.size() <= HXL3_many && (!is_placed || has_passed_others(moved))) {
+    const HXL3_kept_places reached(moved);
+    return_all();
+    bool is_followed = true;
+    for (int i = 1; i <= values.count() && is_followed; ++i) {
+      for (const HXL3_g_node* body : moved.bodies)
+        before_pass_[body] = body->geometry->step_motion().inverse();
+      values.go_to(i);
+      is_followed = place_all();
+    }
+    before_pass_.clear();
+    if (!is_followed) {
+      values.go_to(values.count());
+      return_all();
+      reached.put_back();
+    }
+    is_placed |= is_followed;
   }
   if (!is_placed) return {};
   // What drives nothing, and the radius of what can't grow.

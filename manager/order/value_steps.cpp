@@ -9,7 +9,7 @@
 
 HXL3_value_steps::HXL3_value_steps(const HXL3_changes& changes) {
   constexpr double small_ratio = 1.25;
-  constexpr double most = 12.0;
+  constexpr double few = 4.0, most = 12.0;
   if (!changes.are_known() || !changes.geometry().empty()) return;
   double greatest = 0.0;
   for (HXL3_v_node* v : changes.constraints()) {
@@ -25,7 +25,8 @@ HXL3_value_steps::HXL3_value_steps(const HXL3_changes& changes) {
     greatest = std::abs(std::log(to / from));
     greatest_ratio_ = to / from;
   }
-  count_ = static_cast<int>(std::clamp(std::ceil(greatest / std::log(small_ratio)), 1.0, most));
+  if (greatest > 0.0)
+    count_ = static_cast<int>(std::clamp(std::ceil(greatest / std::log(small_ratio)), few, most));
 }
 
 // All have gone the same part of their way, so what only gets larger keeps its shape.
