@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "closed_forms/held_line.h"
+#include "foundation/thresholds.h"
 #include "model/class_pair_table.h"
 #include "values/cir_3d.h"
 #include "values/place_line.h"
@@ -12,9 +13,6 @@
 namespace {
 
 constexpr double right_angle = std::numbers::pi / 2.0;
-
-// Beside parallel lines, such a line is meant to be parallel too.
-constexpr double nearly_parallel = 1e-3;
 
 double linear_resolution() { return HXL3_linear_resolution(); }
 
@@ -67,7 +65,8 @@ bool HXL3_held_line::trade_distance(HXL3_branch& branch) {
           !run_along(one.known.direction, other.known.direction) ||
           run_along(one.known.direction, line.direction))
         continue;
-      if (angles_.is_empty() && length(cross(one.known.direction, line.direction)) < nearly_parallel) {
+      // Beside parallel lines, a line that is nearly parallel is meant to be so.
+      if (angles_.is_empty() && length(cross(one.known.direction, line.direction)) < HXL3_hardly_crossing) {
         hold_along(one.known.direction, branch);
         return false;
       }

@@ -32,6 +32,12 @@ inline constexpr double HXL3_hardly_crossing = 1e-3;
 // as much, since the errors of many add up.
 inline constexpr double HXL3_hardly_any = 1e-6;
 
+// --- What can be seen ---
+
+// A way of so many sizes of the model, or a turn of so many radians: a hundredth of the picture, or half a
+// degree. Whoever moves less hasn't left its place for a user.
+inline constexpr double HXL3_noticeable = 0.01;
+
 // --- How many can be looked at ---
 
 // Bodies or constraints that are looked at all together. Chosen by trying: so many take a moment, and the

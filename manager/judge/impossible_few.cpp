@@ -164,7 +164,10 @@ void leave_out_innocent(constraints& few, auto do_contradict) {
     for (std::size_t i = 0; i < few.size();) {
       constraints others = few;
       others.erase(others.begin() + i, others.begin() + std::min(i + some, few.size()));
-      do_contradict(others) ? few.swap(others) : void(i += some);
+      if (do_contradict(others))
+        few.swap(others);
+      else
+        i += some;
     }
 }
 

@@ -7,6 +7,7 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
@@ -281,7 +282,6 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 }
 
 std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
-  constexpr double clearly = 0.02;
   const double size = HXL3_size_of(lists.bounding_box);
   std::unordered_map<const HXL3_g_node*, bool> known;  // a body may have many members and constraints
   // What a merged body is joined by goes with it.
@@ -289,7 +289,7 @@ std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& li
   const auto has_moved = [&](HXL3_d_node& d) {
     return joins_bodies(d) && std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
              const auto [found, is_new] = known.try_emplace(body);
-             if (is_new) found->second = motion_of(*body, size) > clearly * size;
+             if (is_new) found->second = motion_of(*body, size) > HXL3_noticeable * size;
              return found->second;
            });
   };

@@ -363,7 +363,10 @@ int HXL3_mobility::freedoms_left() {
     for (int column : each.columns) {
       if (column < node_columns_) continue;
       HXL3_eq_elt& place = places[column - node_columns_];
-      first ? HXL3_eq_elt::join(*first, place) : void(first = &place);
+      if (first)
+        HXL3_eq_elt::join(*first, place);
+      else
+        first = &place;
     }
     if (first) ending_there.emplace_back(first, &each);
   }

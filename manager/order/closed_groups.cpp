@@ -7,6 +7,7 @@
 #include <queue>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/normal_equations.h"
@@ -118,17 +119,17 @@ class group_search {
     if (!system.evaluate()) return;
     if (leans(system)) {
       HXL3_normal_equations normal(system);
-      HXL3_turn_first(system, normal, clearly);
+      HXL3_turn_first(system, normal, HXL3_noticeable);
     }
     find_units(system, member_at);
     for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
   }
 
   // Directions that are clearly off would seem to say more than they do.
-  static constexpr double clearly = 0.01;
   static bool leans(const HXL3_equation_system& system) {
     return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
-      return each.row->is_angle(each.index) && std::abs(each.residual) > clearly * system.length_per_radian();
+      return each.row->is_angle(each.index) &&
+             std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
     });
   }
 

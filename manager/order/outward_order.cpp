@@ -16,7 +16,10 @@ void HXL3_outward_order::count(HXL3_resolution_statistics& statistics) const {
     const std::span<const step> group = group_at(static_cast<int>(first));
     first += group.size();
     if (!group.front().body) continue;
-    group.size() > 1 ? statistics.add_group(static_cast<int>(group.size())) : void(++statistics.closed_form);
+    if (group.size() > 1)
+      statistics.add_group(static_cast<int>(group.size()));
+    else
+      ++statistics.closed_form;
     for (const step& each : group)
       if (const HXL3_set_g_node* set = each.body ? each.body->as_set_g_node() : nullptr)
         statistics.held_by_set += static_cast<int>(set->own_members().size());

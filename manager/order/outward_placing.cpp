@@ -162,7 +162,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
 bool HXL3_outward_order::bring_nearer(std::span<const step> ring,
                                       const std::vector<HXL3_geometry_change>& start,
                                       const preparation& prepare) const {
-  constexpr double nearer = 0.5, clearly = 0.01;
+  constexpr double nearer = 0.5;
   const auto farthest = [&] {
     double way = 0.0;
     for (std::size_t i = 0; i < ring.size(); ++i) {
@@ -172,9 +172,9 @@ bool HXL3_outward_order::bring_nearer(std::span<const step> ring,
     return way;
   };
   const double gone = farthest();
-  const bool has_turned = turn_between(start, places_of(ring)) > clearly;
+  const bool has_turned = turn_between(start, places_of(ring)) > HXL3_noticeable;
   const bool has_group = std::ranges::any_of(ring, [](const step& each) { return each.number_in_group > 0; });
-  if (!(has_turned || has_group) || gone <= clearly * size_) return false;
+  if (!(has_turned || has_group) || gone <= HXL3_noticeable * size_) return false;
   for (const step& each : ring) prepare(*each.body);
   const HXL3_linked_bodies linked = linked_in(ring);
   const HXL3_kept_places reached(linked);

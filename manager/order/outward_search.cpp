@@ -453,8 +453,7 @@ bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, 
 
 // Whether it then stands between or across what it mirrors is for the graph to choose.
 bool HXL3_outward_order::leads_mirror_far(const HXL3_linked_bodies& linked) const {
-  constexpr double far = 0.02;
-  return has_free_mirror(linked) && linked.greatest_motion(size_) > far * size_;
+  return has_free_mirror(linked) && linked.greatest_motion(size_) > HXL3_noticeable * size_;
 }
 
 HXL3_lost_bodies HXL3_outward_order::find_lost(std::span<const step> group) const {

@@ -607,7 +607,10 @@ class joint_search {
     go_back();
   }
   void go_back() {  // with the sides that were chosen
-    is_from_here_ ? places_.put_back() : places_.undo_step();
+    if (is_from_here_)
+      places_.put_back();
+    else
+      places_.undo_step();
     for (HXL3_g_node* body : linked_.bodies)
       if (!is_from_here_ && body->move_record) body->apply_move_record();
     let_members_follow();
@@ -640,7 +643,10 @@ class joint_search {
       const HXL3_alignment sense = sense_of(*d);
       const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
       const bool lies_flat = flat_.contains(d);
-      is_stated ? stated.state(*d, sense, lies_flat) : stated.state_directions(*d, sense, lies_flat);
+      if (is_stated)
+        stated.state(*d, sense, lies_flat);
+      else
+        stated.state_directions(*d, sense, lies_flat);
     }
     if (!moving.radii)
       for (HXL3_g_node* body : moving.bodies) stated.state_radii(*body);

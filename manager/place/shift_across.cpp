@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "foundation/dense_kernels.h"
+#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/linked_bodies.h"
@@ -215,9 +216,8 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_ge
 }
 
 bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before) {
-  constexpr double clearly = 0.01;
   if (!can_turn(&body)) return false;
   const HXL3_rotation &from = before.motion.rotation, &to = body.geometry->current_transform().rotation;
   const auto cosine = [&](int axis) { return dot(from.row[axis], to.row[axis]); };
-  return 0.5 * (cosine(0) + cosine(1) + cosine(2) - 1.0) < std::cos(clearly);
+  return 0.5 * (cosine(0) + cosine(1) + cosine(2) - 1.0) < std::cos(HXL3_noticeable);
 }

@@ -198,9 +198,17 @@ std::optional<double> HXL3_single_body::read_equations() {
 }
 
 void HXL3_single_body::take_step() {
-  point_ ? point_->take_step(step_.data()) : system_->take_step(step_.data());
+  if (point_)
+    point_->take_step(step_.data());
+  else
+    system_->take_step(step_.data());
 }
-void HXL3_single_body::commit() { point_ ? point_->commit() : system_->commit(); }
+void HXL3_single_body::commit() {
+  if (point_)
+    point_->commit();
+  else
+    system_->commit();
+}
 
 // By least squares. The damping keeps still what changes nothing, and turns and radii more than shifts.
 // Answers the share of the squares that is left after the step, as far as the equations are linear.

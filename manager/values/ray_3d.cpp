@@ -1,5 +1,6 @@
 #include "values/ray_3d.h"
 
+#include "foundation/thresholds.h"
 #include "values/cyl_3d.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
@@ -21,14 +22,14 @@ double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other, const HXL3
 
 bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
                                  const HXL3_ray_3d& other) const {
-  constexpr double nearly_parallel = 1e-3;
   const HXL3_vec_3d normal = cross(direction, other.direction);
   const double sine = length(normal);
   const HXL3_vec_3d offset = point - other.point;
   const HXL3_vec_3d scaled = normal / (sine * sine);
   const double way = -dot(cross(offset, other.direction), scaled);
   // Such lines that pass each other far outside of the model run side by side within it.
-  const bool run_beside = sine < nearly_parallel && std::abs(way) > 10.0 * HXL3_current_globals().model_size;
+  const bool run_beside =
+      sine < HXL3_hardly_crossing && std::abs(way) > 10.0 * HXL3_current_globals().model_size;
   if (HXL3_is_zero_angle(sine) || run_beside) {
     on_this = point;
     on_other = other.project(point);

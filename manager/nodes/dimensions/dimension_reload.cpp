@@ -1,6 +1,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "model/frustum.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
@@ -9,10 +10,9 @@
 void HXL3_dimension_data::note_parting() {
   HXL3_g_node &end1 = *node_->given_g_node_1(), &end2 = *node_->given_g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  constexpr double clearly = 1e-3;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
-  if (length(way) > (is_angle ? clearly : HXL3_linear_resolution()))
+  if (length(way) > (is_angle ? HXL3_hardly_crossing : HXL3_linear_resolution()))
     last_parting_ = {way, {HXL3_bearings(end1), HXL3_bearings(end2)}};
 }
 
