@@ -158,7 +158,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_beside_others() {
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
   HXL3_later_start start(node_lists_);
-  if (HXL3_newcomers().come(part.constraints) && start.go_on()) start_anew(part);
+  if (HXL3_let_newcomers_come(part.constraints) && start.go_on()) start_anew(part);
   if (!outward_order_.place_open(part)) return {};
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;

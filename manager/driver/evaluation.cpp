@@ -117,20 +117,20 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
 
 namespace {
 
-// None where nothing hangs together yet.
+// None where hardly anything hangs together yet: then all are new.
 std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
-  constexpr std::size_t most = 30;  // where more don't hold, all are new
+  constexpr std::size_t most_for_each = 3;
   const HXL3_phase_scope as_drawn(0);
-  std::vector<HXL3_d_node*> added;
-  bool are_joined = false;
+  std::vector<HXL3_d_node*> mates;
+  std::size_t joined = 0;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_newcomers::is_new(d))
-      added.push_back(&d);
-    else
-      are_joined = are_joined || (!d.is_purely_angular() && HXL3_free_bodies_at(d).size() > 1);
-    if (added.size() > most) return {};
+    if (HXL3_is_new_mate(d))
+      mates.push_back(&d);
+    else if (!d.is_purely_angular() && HXL3_free_bodies_at(d).size() > 1)
+      ++joined;
+    if (mates.size() > std::min(HXL3_most_new_mates, most_for_each * (joined + 1))) return {};
   }
-  return are_joined ? added : std::vector<HXL3_d_node*>();
+  return joined > 0 ? mates : std::vector<HXL3_d_node*>();
 }
 
 }  // namespace
@@ -143,12 +143,7 @@ bool HXL3_evaluation::let_newcomers_come() {
   if (added.empty()) return false;
   HXL3_set_phase(1);
   initialise_graph();
-  HXL3_newcomers newcomers;
-  if (!newcomers.come(added)) return false;
-  const auto are_there = [&newcomers](const HXL3_linked_bodies& group) { return newcomers.are_in(group); };
-  if (std::ranges::none_of(HXL3_find_failed_bodies(node_lists_), are_there)) return true;
-  newcomers.go_back();
-  return false;
+  return HXL3_let_newcomers_come(added);
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

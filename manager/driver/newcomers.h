@@ -1,31 +1,15 @@
 #pragma once
 
+#include <cstddef>
 #include <span>
-#include <vector>
-
-#include "linked/kept_places.h"
-#include "linked/kept_sides.h"
 
 class HXL3_d_node;
-class HXL3_g_node;
 
-// Who is mated comes to the others. What has hung together before comes as one body; of two such groups the
-// smaller one comes, or that which was mated later, but none that holds to something fixed.
-class HXL3_newcomers {
- public:
-  static bool is_new(HXL3_d_node& d);
+// It is new, and doesn't hold yet. Where there are more, all are new.
+bool HXL3_is_new_mate(HXL3_d_node& d);
+inline constexpr std::size_t HXL3_most_new_mates = 30;
 
-  // False when nobody has to come, or not all that is new holds then. In that case nobody has moved.
-  bool come(std::span<HXL3_d_node* const> some);
-  void go_back();
-  bool are_in(const HXL3_linked_bodies& linked) const;
-
- private:
-  bool bring_together(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added);
-  bool bring(const HXL3_linked_bodies& group);
-  void let_others_give_way(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> added);
-
-  std::vector<HXL3_g_node*> moved_;
-  std::vector<HXL3_kept_places> drawn_;
-  HXL3_kept_sides sides_;
-};
+// Who is mated comes to the others, and what hangs together with it comes along as one body. Of two such
+// groups the smaller one comes, and none that holds to something fixed. False when nobody has to come for
+// these constraints, or not all of them hold then. In that case nobody has moved.
+bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints);

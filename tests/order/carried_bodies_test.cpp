@@ -106,6 +106,25 @@ TEST(mated_group, comes_as_one_at_each_mate) {
   }
 }
 
+// A roller with a loose guard first comes to a rail from below, where it was drawn. The next mate holds it
+// above.
+TEST(mated_group, goes_to_the_other_side_as_one) {
+  application app;
+  const part rail(app, {}), roller(app, {100, 0, -60}), guard(app, {100, 12, -60});
+  app.fixed(rail.set);
+  app.coincident(roller.with(app, app.plane({100, 10, -60}, y)),
+                 guard.with(app, app.plane({100, 10, -60}, -y)));
+  app.evaluate();
+  const joint sliding{roller, guard};
+  app.tangent(roller.with(app, app.cylinder({100, 0, -60}, y, 5)), rail.with(app, app.plane({}, z)));
+  app.evaluate();
+  app.coincident(guard.with(app, app.plane(guard.corners[0]->at, z)),
+                 rail.with(app, app.plane({0, 0, 5}, z)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(sliding.bend(), 1e-6);
+}
+
 // A slider that is led aside by a turning bar, and may go on along its rail.
 TEST(changed_value, leads_back_to_where_all_came_from) {
   application app;
