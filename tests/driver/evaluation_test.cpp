@@ -693,4 +693,24 @@ TEST(evaluation, folds_a_rule_with_many_marks) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// A part hangs by a ball in a cone, and is drawn away by a distance.
+TEST(evaluation, leads_to_the_same_place_however_far_from_the_origin_the_model_lies) {
+  const auto place = [](const vec& origin) {
+    application app(1e-6);
+    auto *cone = app.cone(origin, {0, 0, 1}, 0, 0.6), *foot = app.point(origin + vec{-10, 0, 0});
+    app.fixed(app.set({cone, foot}));
+    auto *ball = app.sphere(origin + vec{0, 0, 5 / std::sin(0.6)}, 5),
+         *head = app.point(origin + vec{40, 0, 20});
+    app.radius(ball, 5);
+    app.set({ball, head, app.point(origin + vec{40, 10, 20})});
+    app.tangent(cone, ball);
+    app.evaluate();
+    app.distance(foot, head, length(head->at - foot->at) + 30);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    return head->at - origin;
+  };
+  EXPECT_LT(length(place({}) - place({6e4, -5e4, 7e4})), 1e-4);
+}
+
 }  // namespace
