@@ -42,7 +42,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
   // What contradicts itself may no longer do so after these changes.
-  if (has_to_move && (!outward_order_.is_known() || (has_changed && !contradictions_.all_stand()))) return {};
+  if (has_changed && !contradictions_.all_stand()) return {};
 
   HXL3_set_phase(1);
   system_.was_undone = false;
