@@ -18,6 +18,7 @@
 #include "order/told_numbers.h"
 #include "place/place_body.h"
 
+class HXL3_value_steps;
 struct HXL3_model_part;
 struct HXL3_resolution_statistics;
 
@@ -143,6 +144,7 @@ class HXL3_outward_order {
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);
   bool go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const;
+  bool lead(follower& concerned, HXL3_value_steps& values, const HXL3_changes& changes);
   HXL3_transform_3d last_motion_of(const HXL3_g_node& body) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;

@@ -268,6 +268,13 @@ class HXL3_outward_order::follower {
         look_at_own(*g);
       }
   }
+  void look_at_moved() {
+    for (const HXL3_g_node* body : moved.bodies) {
+      const int at = order_.step_of(*body);
+      wait_for(order_.group_of(*body));
+      look_beyond({&order_.steps_[at], 1});
+    }
+  }
   void look_at_all(std::span<const step> part) {
     are_all_waiting_ = true;
     for (const step& each : part)
@@ -454,39 +461,57 @@ bool has_passed_others(const HXL3_linked_bodies& moved) {
 
 }  // namespace
 
+// From where all were, in steps that get longer. What others hold goes on as in the last one.
+bool HXL3_outward_order::lead(follower& concerned, HXL3_value_steps& values, const HXL3_changes& changes) {
+  bool is_placed = true;
+  for (double last = 0.0, part = 0.0; part < 1.0 && is_placed;) {
+    const double next = values.part_after(part);
+    std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before;
+    for (HXL3_g_node* body : concerned.moved.bodies) {
+      const HXL3_transform_3d motion = last_motion_of(*body);
+      before[body] = body->geometry->step_motion().inverse();
+      if (const int at = step_of(*body); part == 0.0 || at == none || steps_[at].is_loose()) continue;
+      const HXL3_set_g_node* set = body->as_set_g_node();
+      const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
+      const HXL3_vec_3d gone = now - motion.inverse().apply_to_point(now);
+      const double farther = (next - part) / (part - last);
+      carry({&steps_[step_of(*body)], 1}, HXL3_transform_3d::translation_by(farther * gone));
+    }
+    before_pass_ = std::move(before);
+    values.go_to(next);
+    concerned.look_at(changes);
+    concerned.look_at_moved();
+    is_placed = !concerned.place_all();
+    last = std::exchange(part, next);
+  }
+  before_pass_.clear();
+  values.go_to(1.0);
+  return is_placed;
+}
+
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
                                                              const preparation& prepare) {
   ++pass_;
   follower concerned(*this, prepare);
   HXL3_value_steps values(changes);
   const HXL3_linked_bodies& moved = concerned.moved;
-  const auto place_all = [&] {
-    concerned.look_at(changes);
-    return !concerned.place_all();
-  };
-  const auto return_all = [&moved] {
-    for (HXL3_g_node* body : moved.bodies) move_to(*body, {});
-  };
-  bool is_placed = place_all();
-  if (values.count() > 1 && moved.bodies.size() <= HXL3_many && (!is_placed || has_passed_others(moved))) {
+  concerned.look_at(changes);
+  const bool is_placed = !concerned.place_all();
+  const bool may_be_led = values.are_any() && moved.bodies.size() <= HXL3_many;
+  if (may_be_led && (!is_placed || has_passed_others(moved))) {
     const HXL3_kept_places reached(moved);
+    const auto return_all = [&moved] {
+      for (HXL3_g_node* body : moved.bodies) move_to(*body, {});
+    };
     return_all();
-    bool is_followed = true;
-    for (int i = 1; i <= values.count() && is_followed; ++i) {
-      for (const HXL3_g_node* body : moved.bodies)
-        before_pass_[body] = body->geometry->step_motion().inverse();
-      values.go_to(i);
-      is_followed = place_all();
-    }
-    before_pass_.clear();
-    if (!is_followed) {
-      values.go_to(values.count());
+    if (!lead(concerned, values, changes)) {
       return_all();
       reached.put_back();
+      if (!is_placed) return {};
     }
-    is_placed |= is_followed;
+  } else if (!is_placed) {
+    return {};
   }
-  if (!is_placed) return {};
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};

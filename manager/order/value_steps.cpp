@@ -8,34 +8,32 @@
 #include "nodes/quantities/r_node.h"
 
 HXL3_value_steps::HXL3_value_steps(const HXL3_changes& changes) {
-  constexpr double small_ratio = 1.25;
-  constexpr double few = 4.0, most = 12.0;
-  if (!changes.are_known() || !changes.geometry().empty()) return;
-  double greatest = 0.0;
+  const auto is_told = [](const HXL3_v_node* v) { return v->variable_link != nullptr; };  // by an equation
+  if (!changes.are_known() || !changes.geometry().empty() ||
+      std::ranges::any_of(changes.constraints(), is_told))
+    return;
   for (HXL3_v_node* v : changes.constraints()) {
     const HXL3_d_node* d = v->as_d_node();
     const bool has_value = v->as_r_node() || (d && d->has_value());
     double now = 0.0;
     if (!has_value || !v->measure(now)) continue;
-    if (v->variable_link) return;  // an equation sees to it
     const double from = std::abs(now), to = v->dimension_data()->value();
     ways_.push_back({v, from, to});
     if (from == 0.0 || to <= 0.0 || (d && d->is_angle_like())) continue;
-    if (std::abs(std::log(to / from)) <= greatest) continue;
-    greatest = std::abs(std::log(to / from));
-    greatest_ratio_ = to / from;
+    if (std::abs(std::log(to / from)) > std::abs(std::log(greatest_ratio_))) greatest_ratio_ = to / from;
   }
-  if (greatest > 0.0)
-    count_ = static_cast<int>(std::clamp(std::ceil(greatest / std::log(small_ratio)), few, most));
 }
 
-// All have gone the same part of their way, so what only gets larger keeps its shape.
-void HXL3_value_steps::go_to(int step) {
-  if (count_ == 1) return;
-  const double ratio = std::pow(greatest_ratio_, static_cast<double>(step) / count_);
-  const double part = (ratio - 1.0) / (greatest_ratio_ - 1.0);
+double HXL3_value_steps::part_after(double part) const {
+  constexpr double first = 0.02, longer = 3.0, most = 0.35;  // logarithms
+  const double all = std::log(greatest_ratio_), gone = std::abs(std::log1p(part * (greatest_ratio_ - 1.0)));
+  const double next = gone == 0.0 ? first : std::min(longer * gone, gone + most);
+  return next < std::abs(all) ? std::expm1(std::copysign(next, all)) / (greatest_ratio_ - 1.0) : 1.0;
+}
+
+void HXL3_value_steps::go_to(double part) {
   for (const auto& [constraint, from, to] : ways_) {
-    if (step == count_)
+    if (part == 1.0)
       constraint->clear_value_holder();
     else
       *constraint->value_holder() = from + part * (to - from);

@@ -11,8 +11,11 @@ class HXL3_value_steps {
  public:
   explicit HXL3_value_steps(const HXL3_changes& changes);
 
-  int count() const { return count_; }
-  void go_to(int step);  // the last one is what is asked for
+  bool are_any() const { return greatest_ratio_ != 1.0; }
+  // From 0 to 1, which is what is asked for. What only gets larger goes straight: after a small step it is
+  // known where, and the next ones are longer.
+  double part_after(double part) const;
+  void go_to(double part);
 
  private:
   struct way {
@@ -21,5 +24,4 @@ class HXL3_value_steps {
   };
   std::vector<way> ways_;
   double greatest_ratio_ = 1.0;
-  int count_ = 1;
 };

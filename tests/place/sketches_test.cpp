@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "application/application.h"
@@ -98,6 +100,30 @@ TEST(sketches, keep_their_shape_when_all_gets_larger_or_smaller) {
     EXPECT_TRUE(plate.satisfied()) << scale;
     EXPECT_NEAR(first->at.x, 30 * scale, 1e-6);
     EXPECT_NEAR(second->at.y, -24 * scale, 1e-6);
+  }
+}
+
+// The upper ones go farther than their tetrahedra are high.
+TEST(a_tower_of_points, keeps_its_shape_when_it_grows) {
+  for (const double scale : {0.2, 3.0, 10.0}) {
+    application tower;
+    std::vector<geometry*> points;
+    std::vector<dimension*> lengths;
+    for (int i = 0; i < 14; ++i)
+      points.push_back(tower.point({10 * std::cos(2.2 * i) - 10, 10 * std::sin(2.2 * i), 8.0 * i}));
+    const vec top = points.back()->at;
+    for (int i = 0; i < 14; ++i)
+      for (int k = std::max(0, i - 3); k < i; ++k)
+        lengths.push_back(tower.distance(points[i], points[k], length(points[i]->at - points[k]->at)));
+    const vec first = unit(points[1]->at), normal = unit(cross(points[1]->at, points[2]->at));
+    tower.fixed(points[0]);
+    tower.coincident(points[1], tower.fixed(tower.line({}, first)));
+    tower.coincident(points[2], tower.fixed(tower.plane({}, normal)));
+    tower.evaluate();
+    for (dimension* each : lengths) each->value *= scale;
+    tower.re_evaluate();
+    EXPECT_TRUE(tower.satisfied());
+    EXPECT_LT(length(points.back()->at - scale * top), 1e-3) << scale;
   }
 }
 
