@@ -5,6 +5,7 @@
 #include <ranges>
 
 #include "driver/present_step.h"
+#include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
@@ -60,8 +61,16 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
     if (!std::ranges::all_of(changes.constraints(), HXL3_does_hold)) continue;
     const HXL3_linked_bodies moved = moved_in_last(count);
     take_back(count, moved.bodies);
+    // It may have held on sides that were left since.
+    HXL3_kept_sides sides;
+    for (HXL3_d_node* d : moved.constraints)
+      if (!d->is_met_as_given()) {
+        sides.keep(*d);
+        HXL3_read_sides(*d);
+      }
     // In the graph, more may hang on them.
     if (moved.hold() && (outward_order_.is_complete() || do_all_hold(node_lists_))) return moved;
+    sides.restore();
     take_back(0, moved.bodies);
   }
   take_back(0, ends);
