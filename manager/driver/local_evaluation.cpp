@@ -254,11 +254,14 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
   found.concerns_all = true;
 }
 
+static bool ends_on_evaluated(const HXL3_d_node& d) {
+  return d.given_g_node_1()->has_type(HXL3_kinds_seen::evaluated) ||
+         d.given_g_node_2()->has_type(HXL3_kinds_seen::evaluated);
+}
+
 bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
-  const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
-  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
-         (!d || (!is_evaluated(d->given_g_node_1()) && !is_evaluated(d->given_g_node_2())));
+  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) && (!d || !ends_on_evaluated(*d));
 }
 
 // These, and all that can still move and hangs together with them.
@@ -323,6 +326,13 @@ void report_statuses(const HXL3_linked_nodes& part) {
 void HXL3_local_evaluation::tell(const news& found) {
   if (found.concerns_all) return system_.evaluation.output_results();
   HXL3_set_phase(1);
+  // Only the application knows where its curves and surfaces are: constraints may hold elsewhere on them now.
+  if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+    for (HXL3_d_node& d : node_lists_.d_nodes) {
+      if (d.is_internal() || !ends_on_evaluated(d)) continue;
+      d.move_help_points();
+      d.output_help_points();
+    }
   output_moved(found.moved);
   for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
   HXL3_set_phase(0);

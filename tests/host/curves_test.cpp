@@ -105,6 +105,31 @@ TEST(curves, hold_what_was_fixed_on_them) {
   EXPECT_TRUE(cad.reported.empty());
 }
 
+// The host takes back what it has moved, and what the solve has made of it. Nothing has to move then.
+TEST(curves, are_met_where_they_were_put_back) {
+  host cad;
+  setMODE_SOLVE(1);
+  object *const wire = cad.body(), *const bead = cad.body();
+  object* const hole = cad.point(bead, helix(1).point);
+  cad.coincide(hole, cad.curve(wire, 0, 6, helix));
+  const auto solves = [&cad] {
+    cad.solve();
+    return cad.reported.empty();
+  };
+  const auto put = [](object* body, const vec& by) {
+    double matrix[4][4] = {{1, 0, 0, by.x}, {0, 1, 0, by.y}, {0, 0, 1, by.z}, {0, 0, 0, 1}};
+    body->element->move_opt(matrix);
+    body->move(motion::translation(by));
+  };
+  EXPECT_TRUE(solves());
+  put(wire, {0, 0, 3});
+  EXPECT_TRUE(solves());
+  put(wire, -wire->moved.shift);
+  put(bead, -bead->moved.shift);
+  EXPECT_LT(length(hole->at - helix(1).point), 1e-9);
+  EXPECT_TRUE(solves());
+}
+
 TEST(curves, of_a_chain_are_one) {
   const auto straight = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
   const auto round = [](double t) {  // runs backwards into the corner
