@@ -61,10 +61,10 @@ namespace {
 
 // What is drawn in a plane that it shall be away from comes from the side on which it was before. That is
 // only remembered, and mustn't forbid what would hold without.
-std::vector<HXL3_dimension_data*> find_kept_sides(const HXL3_node_lists& lists) {
+std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
   const HXL3_phase_scope as_drawn(0);
-  std::vector<HXL3_dimension_data*> kept;
-  for (const HXL3_d_node& d : lists.d_nodes) {
+  std::vector<HXL3_d_node*> kept;
+  for (HXL3_d_node& d : lists.d_nodes) {
     HXL3_dimension_data* data = d.dimension_data();
     double value = 0.0;
     if (d.between_known || !data || data->half_space_pair.is_unspecified() ||
@@ -74,7 +74,7 @@ std::vector<HXL3_dimension_data*> find_kept_sides(const HXL3_node_lists& lists) 
     if (!first.is_plane() && !second.is_plane()) continue;
     const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second, nullptr);
     if ((first.is_plane() && side1 == HXL3_side::none) || (second.is_plane() && side2 == HXL3_side::none))
-      kept.push_back(data);
+      kept.push_back(&d);
   }
   return kept;
 }
@@ -85,11 +85,11 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
   reset();
   HXL3_restore_creation_order(node_lists_);
   system_.set_mode(asked);
-  const std::vector<HXL3_dimension_data*> kept = find_kept_sides(node_lists_);
+  const std::vector<HXL3_d_node*> kept = find_kept_sides(node_lists_);
   place_anew(listed);
-  if (contradictions_.has_new() && !kept.empty()) {
+  if (std::ranges::any_of(kept, [this](HXL3_d_node* d) { return contradictions_.names(*d); })) {
     contradictions_.forget(node_lists_);
-    for (HXL3_dimension_data* data : kept) data->half_space_pair = {};
+    for (HXL3_d_node* d : kept) d->dimension_data()->half_space_pair = {};
     place_anew(listed);
   }
   hand_out();  // also without anything to solve: the application gets its statuses
@@ -169,8 +169,8 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
       if (!contradictions_.find_more(node_lists_)) contradictions_.acquit_suspects();
       continue;
     }
-    const bool has_searched_all = std::exchange(searches_thoroughly_, true);
     const bool has_found = contradictions_.find_more(node_lists_);
+    const bool has_searched_all = std::exchange(searches_thoroughly_, !has_found);
     // Where nothing contradicts itself, that may have led to where all hold.
     if (contradictions_.is_empty() && contradictions_.count_unmet(node_lists_) == 0) {
       if (!start.go_on()) return true;

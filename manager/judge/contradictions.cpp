@@ -427,6 +427,14 @@ namespace {
 
 constexpr std::size_t most_lost = 1000;
 
+// What held as it was drawn tells where the rest belongs.
+bool was_drawn_nearly_right(const HXL3_linked_bodies& linked) {
+  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't hold
+  const HXL3_phase_scope as_drawn(0);
+  const auto missed = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
+  return nearly_all * missed <= std::ssize(linked.constraints);
+}
+
 HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linked_nodes& around) {
   const auto leads_there = [&lost](HXL3_v_node* v) {
     return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
@@ -452,7 +460,7 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
     break;
   }
   // Others may have to go far, for which the graph is better.
-  if (!HXL3_was_drawn_nearly_right(around.with_numbers())) return false;
+  if (!was_drawn_nearly_right(around.with_numbers())) return false;
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   if (contradicting.empty()) return false;

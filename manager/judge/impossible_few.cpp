@@ -131,25 +131,6 @@ constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linke
 
 }  // namespace
 
-bool HXL3_was_drawn_nearly_right(const HXL3_linked_bodies& linked) {
-  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't hold
-  const HXL3_phase_scope as_drawn(0);
-  const auto missed = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
-  return nearly_all * missed <= std::ssize(linked.constraints);
-}
-
-HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among) {
-  // The first descents often miss the places of what touches in a sketch, and the others don't take long
-  // there.
-  const auto is_set = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::set; };
-  if (std::ranges::none_of(some.bodies, is_set) || !HXL3_was_drawn_nearly_right(among)) return HXL3_look::all;
-  const std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(some);
-  const auto is_told = [&ties](const HXL3_d_node* d) {
-    return std::ranges::find(ties, d, &HXL3_certain_tie::by) != ties.end();
-  };
-  return std::ranges::all_of(some.constraints, is_told) ? HXL3_look::all : HXL3_look::first;
-}
-
 bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
   return is_open_ring(some) || !find_two_gaps(some).empty() ||
          (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
@@ -228,6 +209,7 @@ void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
 
 bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move) {
   const HXL3_kept_places start(linked.with_numbers());
+  constexpr std::size_t some_more = 12;  // constraints: among more, it takes long, and finds little more
   HXL3_look descents = HXL3_look::first;
   while (few.size() <= most) {
     if (find_place(few, linked, descents)) {
@@ -247,8 +229,8 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       if (descents != HXL3_look::first) break;
       leave_out_innocent(
           few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
-      descents = HXL3_looks_worth_taking(joined_by(few, linked), linked.with_numbers());
-      if (descents == HXL3_look::first) break;
+      if (few.size() > some_more) break;
+      descents = HXL3_look::all;
     }
   }
   start.put_back();
@@ -260,9 +242,7 @@ bool HXL3_impossible_few::find_many(constraints& some, const HXL3_linked_nodes& 
   const HXL3_kept_places start(linked.with_numbers());
   const auto have_found_place = [&] {
     return find_place(some, linked, HXL3_look::first) ||
-           (linked.constraints.size() <= HXL3_many_for_a_search &&
-            find_place(some, linked,
-                       HXL3_looks_worth_taking(joined_by(some, linked), linked.with_numbers())));
+           (linked.constraints.size() <= HXL3_many_for_a_search && find_place(some, linked, HXL3_look::all));
   };
   for (int i = 0; i < most_looks && have_found_place(); ++i) {
     const std::size_t before = some.size();

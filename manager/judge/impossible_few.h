@@ -7,13 +7,6 @@
 #include "linked/linked_nodes.h"
 #include "place/joint_search.h"
 
-// What held as it was drawn tells where the rest belongs.
-bool HXL3_was_drawn_nearly_right(const HXL3_linked_bodies& linked);
-// How long a place for some is worth looking for: where nearly all among them was drawn right, only the first
-// looks. But where shared directions and lengths would tell a contradiction, and don't, there mostly is a
-// place, however far.
-HXL3_look HXL3_looks_worth_taking(const HXL3_linked_bodies& some, const HXL3_linked_bodies& among);
-
 // Looks for constraints that can't hold together. It takes long to find out that some have no place, so that
 // is done for the few alone that are left in the end, and once.
 class HXL3_impossible_few {

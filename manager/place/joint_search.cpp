@@ -266,6 +266,11 @@ class joint_search {
     laid_ = std::exchange(flat_, {});
     const int most_throws = laid_.empty() ? 50 : 80;
     const auto has_no_wrong_side = [](const HXL3_d_node* d) { return HXL3_has_no_wrong_side(*d); };
+    // Mostly few of them tell, and among many constraints each takes longer.
+    constexpr int enough = 160, most_from_here = 40;
+    const int count = static_cast<int>(linked_.constraints.size());
+    if (is_from_here_)
+      return throw_one_by_one(std::clamp(enough / std::max(count, 1), first_throws, most_from_here));
     if (std::ranges::all_of(linked_.constraints, has_no_wrong_side)) return throw_one_by_one(most_throws);
     return throw_one_by_one(first_throws) || assemble() || throw_one_by_one(most_throws) ||
            descend_on_other_sides();
@@ -406,7 +411,7 @@ class joint_search {
 
   // Each of the few that don't hold may be meant on its other side, whatever the others are.
   bool descend_on_other_sides() {
-    const std::size_t most = is_from_here_ ? 2 : 4;
+    constexpr std::size_t most = 4;
     go_to_start();
     is_as_inferred_ = false;
     read_sides();
@@ -531,7 +536,7 @@ class joint_search {
     if (linked_.constraints.size() > HXL3_many_for_a_search) return false;
     go_to_start();
     is_as_inferred_ = false;
-    attempts_left_ = is_from_here_ ? 30 : 60;
+    attempts_left_ = 60;
     HXL3_linked_bodies asked = linked_;  // for what is asked so far
     std::erase_if(asked.constraints, [](const HXL3_d_node* d) { return d->variable_link; });
     const std::vector<HXL3_linked_bodies> order = HXL3_order_by_ties(asked);
