@@ -258,6 +258,13 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_squar
   return {};
 }
 
+std::size_t HXL3_shared_directions::count_known() const {
+  std::size_t count = 0;
+  for (const HXL3_shared_direction& each : all_)
+    for (int body = 0; body < each.body_count(); ++body) count += each.on(body) != nullptr;
+  return count;
+}
+
 bool HXL3_shared_directions::any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
                                      std::size_t ways_before) const {
   constexpr std::size_t most_ways = 16;
@@ -267,7 +274,10 @@ bool HXL3_shared_directions::any_way(const std::vector<HXL3_certain_tie>& ties, 
   std::ranges::sort(*ways, {}, [](const way& each) { return HXL3_line_angle(each.along, each.other_along); });
   return std::ranges::any_of(*ways, [&](const way& each) {
     HXL3_shared_directions turned = *this;
-    return turned.share(each.first, each.along, each.second, each.other_along) && turned.find(ties) &&
-           turned.any_way(ties, accept, ways_before * ways->size());
+    if (!turned.share(each.first, each.along, each.second, each.other_along) || !turned.find(ties))
+      return false;
+    // What tells nothing new would be found again and again.
+    const bool is_as_before = turned.all_.size() == all_.size() && turned.count_known() == count_known();
+    return is_as_before ? accept(turned) : turned.any_way(ties, accept, ways_before * ways->size());
   });
 }

@@ -66,6 +66,7 @@ class HXL3_shared_directions {
   std::optional<choice> find_square_ring() const;
   bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
                std::size_t ways_before) const;
+  std::size_t count_known() const;  // how they run on the bodies
 
   std::vector<HXL3_shared_direction> all_;
   bool has_changed_ = false;
