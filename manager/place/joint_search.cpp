@@ -335,25 +335,11 @@ class joint_search {
       if (!as_inferred) {
         const bool is_as_before = !sides_.update() && std::ranges::none_of(linked_.constraints, is_inferred);
         if (is_as_before && std::ranges::none_of(linked_.constraints, HXL3_has_open_side)) return false;
-        tell_open_sides();
       }
       if (descend_repeatedly()) return true;
       if (!has_choices_) break;
     }
     return false;
-  }
-  // What starts on the plane that it is measured from may go to either side of it. The others tell which,
-  // once they have drawn it there.
-  void tell_open_sides() {
-    for (HXL3_d_node* d : linked_.constraints)
-      if (HXL3_has_open_side(d)) open_.insert(d);
-    for (std::size_t before = 0; !open_.empty() && open_.size() != before;) {
-      before = open_.size();
-      descend(true);
-      read_sides();
-      std::erase_if(open_, std::not_fn(HXL3_has_open_side));
-    }
-    open_.clear();
   }
   // What takes part in most of many constraints, such as a plate on its pins, takes all others along.
   bool turn_hub() {
@@ -646,7 +632,7 @@ class joint_search {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !moving.radii) continue;  // the radii say that
       if (d == left_out_) continue;
       const HXL3_alignment sense = sense_of(*d);
-      const bool is_stated = (with_sides || !has_sides(*d)) && !open_.contains(d);
+      const bool is_stated = with_sides || !has_sides(*d);
       const bool lies_flat = flat_.contains(d);
       if (is_stated)
         stated.state(*d, sense, lies_flat);
@@ -711,12 +697,11 @@ class joint_search {
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
   bool is_as_inferred_ = true;
-  std::unordered_set<HXL3_d_node*> open_;  // left out of a descent, since their sides aren't known yet
-  std::unordered_set<HXL3_d_node*> flat_;  // said to be so
-  std::unordered_set<HXL3_d_node*> laid_;  // that are so for every other pair of throws
-  HXL3_stated_constraints held_members_;   // of free sets, which can only turn about them
-  const HXL3_d_node* left_out_ = nullptr;  // of a descent
-  bool is_thrown_ = false;                 // one of them, anywhere
+  std::unordered_set<HXL3_d_node*> flat_;                  // said to be so
+  std::unordered_set<HXL3_d_node*> laid_;                  // that are so for every other pair of throws
+  HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
+  const HXL3_d_node* left_out_ = nullptr;                  // of a descent
+  bool is_thrown_ = false;                                 // one of them, anywhere
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   std::vector<double> misfits_;  // of all that got stuck
