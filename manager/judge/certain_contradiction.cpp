@@ -12,12 +12,12 @@
 
 #include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
+#include "judge/ways_round.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
 #include "linked/linked_blocks.h"
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
-#include "place/ways_round.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "place/ways_round.h"
+#include "judge/ways_round.h"
 
 #include <algorithm>
 #include <cmath>
