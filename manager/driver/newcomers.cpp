@@ -180,7 +180,7 @@ class newcomers {
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    constexpr double far = 0.2, much_nearer = 0.25;
+    constexpr double far = 0.2, clearly_nearer = 0.5;
     const double size = all_.size(), gone = all_.greatest_motion(size);
     if (gone < far * size) return;
     const kept_state reached(all_);
@@ -192,7 +192,8 @@ class newcomers {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    if (HXL3_correct_nearby(unmet, may_move, counts, size) && all_.greatest_motion(size) < much_nearer * gone)
+    if (HXL3_correct_nearby(unmet, may_move, counts, size) &&
+        all_.greatest_motion(size) < clearly_nearer * gone)
       drawn_ = {drawn};
     else
       reached.put_back();

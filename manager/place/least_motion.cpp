@@ -167,8 +167,9 @@ class least_motion {
     constexpr double clearly_nearer = 0.9, worth_a_turn = 0.5;
     normal_.held() = free.held;
     rest_ = free.rest;
-    if (free.has_failed && !let_go(last_kind, false)) return false;
-    if (descend(last_kind, may_grow) || (may_grow && last_kind == kind::shift && can_turn_ && shift_far())) {
+    const bool is_untried = !free.has_failed || let_go(last_kind, false);
+    if ((is_untried && descend(last_kind, may_grow)) ||
+        (may_grow && last_kind == kind::shift && can_turn_ && shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
       if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {

@@ -68,11 +68,11 @@ HXL3_placed HXL3_single_body::place_loose() {
   const std::optional<double> error = read_equations();
   if (!error) return HXL3_placed::lost;
   if (*error <= HXL3_rounding_error()) return HXL3_placed::there;
-  const std::optional<double> left = turn_first(*error);
-  if (!left) return HXL3_placed::lost;
   // Where a shift leads far for what is missing, a turn may lead to a nearer place.
   if (std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end())
-    farthest_ = HXL3_close_by * *error * HXL3_linear_resolution();
+    farthest_ = HXL3_close_by * std::sqrt(square_);
+  const std::optional<double> left = turn_first(*error);
+  if (!left) return HXL3_placed::lost;
   if (go(*left) || go_bit_by_bit()) return HXL3_placed::there;
   const bool may_go_farther =
       std::isfinite(std::exchange(farthest_, std::numeric_limits<double>::infinity()));

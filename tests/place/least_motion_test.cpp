@@ -110,6 +110,23 @@ TEST(bodies, turn_no_further_than_they_need) {
   EXPECT_GT(dot(c.front->along, y), 0.99);
 }
 
+// It is 1 above a ramp that rises by 0.05: to shift there takes 20. That its edge leans as well makes no
+// difference.
+TEST(bodies, turn_a_little_rather_than_shift_far) {
+  for (const double lean : {0.0, 0.1, 0.3, 0.6}) {
+    application app;
+    geometry *foot = app.point({10, 0, 0}), *tip = app.point({10, 10, 0.5});
+    geometry* edge = app.line({10, 0, 0}, {std::cos(lean), std::sin(lean), 0});
+    app.set({foot, tip, edge});
+    app.coincident(foot, app.fixed(app.plane({}, z)));
+    app.coincident(tip, app.fixed(app.plane({}, unit({0.05, 0, 1}))));
+    app.parallel(edge, app.fixed(app.line({0, 0, 5}, x)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(foot->at - vec{10, 0, 0}), 5) << lean;
+  }
+}
+
 // Alone, the second box would have to turn.
 TEST(changed_distance, shifts_a_neighbour_along_before_it_turns_a_part) {
   application app;
