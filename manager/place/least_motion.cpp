@@ -183,8 +183,10 @@ class least_motion {
     return false;
   }
 
-  // However the way there bends, that is better than to turn.
+  // However the way there bends, that is better than to turn. So nothing may turn meanwhile.
   bool shift_far() {
+    for (int column = 0; column < system_.column_count(); ++column)
+      if (system_.column_kinds()[column] == kind::turn && !normal_.held()[column]) return false;
     system_.restore(start_);
     return HXL3_descend_with_held(system_, normal_) == HXL3_iteration_end::solved;
   }
