@@ -157,9 +157,11 @@ void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
     if (!g || g->freedom_status.n_free_bits() == 0) continue;
     HXL3_fixed_constraint_list constraints(*g->geometry, g->radius_entries.is_empty());
     bool are_all = true;
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*g)) are_all &= constraints.collect(*g, half);
+    for (const HXL3_h_node& half : HXL3_open_h_nodes(*g))
+      are_all &= !half.d_node().is_dimension(HXL3_SYMMETRIC) && constraints.collect(*g, half);
+    if (!are_all) continue;
     const HXL3_freedom_status present = constraints.freedom_status();
-    if (are_all && present.code >= 0) g->freedom_status = present;
+    if (present.code >= 0) g->freedom_status = present;
   }
 }
 

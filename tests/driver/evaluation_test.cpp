@@ -713,4 +713,23 @@ TEST(evaluation, leads_to_the_same_place_however_far_from_the_origin_the_model_l
   EXPECT_LT(length(place({}) - place({6e4, -5e4, 7e4})), 1e-4);
 }
 
+TEST(evaluation, brings_a_part_back_beside_faces_that_mirror_each_other) {
+  application app;
+  const vec x{1, 0, 0}, y{0, 1, 0};
+  auto *axis = app.line({0, 0, 0}, y), *edge = app.line({4, 0, 0}, y), *middle = app.plane({0, 0, 0}, x);
+  app.fixed(app.set({axis, edge, middle}));
+  const vec along = unit(vec{-2, -1, 1});
+  auto *beside = app.line({2, -4, 0}, along), *image = app.line({0.658359, -4, -2.68328}, along);
+  app.set({beside, image});
+  app.distance(axis, beside, 3);
+  app.symmetric(edge, image, middle);
+  auto *face = app.plane({9, 9, 5}, unit(vec{0, -1, 2})),
+       *other = app.plane({-3, 3, -7}, unit(vec{-1, -1, 0}));
+  app.set({face, app.point({2, -5, -6})});
+  app.set({other, app.point({0, 6, -1})});
+  app.symmetric(face, other, middle);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
