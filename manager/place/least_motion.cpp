@@ -167,9 +167,10 @@ class least_motion {
     constexpr double clearly_nearer = 0.9, worth_a_turn = 0.5;
     normal_.held() = free.held;
     rest_ = free.rest;
+    // What is blocked when it goes straight may still be shifted there by a way that bends.
     const bool is_untried = !free.has_failed || let_go(last_kind, false);
     if ((is_untried && descend(last_kind, may_grow)) ||
-        (may_grow && last_kind == kind::shift && can_turn_ && shift_far())) {
+        (may_grow && last_kind == kind::shift && can_turn_ && (is_untried || !may_turn()) && shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
       if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {
@@ -183,10 +184,13 @@ class least_motion {
     return false;
   }
 
-  // However the way there bends, that is better than to turn. So nothing may turn meanwhile.
-  bool shift_far() {
+  bool may_turn() const {
     for (int column = 0; column < system_.column_count(); ++column)
-      if (system_.column_kinds()[column] == kind::turn && !normal_.held()[column]) return false;
+      if (system_.column_kinds()[column] == kind::turn && !normal_.held()[column]) return true;
+    return false;
+  }
+  // However the way there bends, that is better than to turn.
+  bool shift_far() {
     system_.restore(start_);
     return HXL3_descend_with_held(system_, normal_) == HXL3_iteration_end::solved;
   }
