@@ -5,8 +5,9 @@
 
 class HXL3_d_node;
 
-// It is new, and doesn't hold yet. Where there are more, all are new.
+// It is new, and doesn't hold yet.
 bool HXL3_is_new_mate(HXL3_d_node& d);
+// Where more are new, the whole model is, and nobody stands yet to whom others could come.
 inline constexpr std::size_t HXL3_most_new_mates = 30;
 
 // Who is mated comes to the others, and what hangs together with it comes along as one body. Of two such

@@ -271,6 +271,7 @@ class HXL3_outward_order::follower {
   void look_at_moved() {
     for (const HXL3_g_node* body : moved.bodies) {
       const int at = order_.step_of(*body);
+      if (at == none) continue;
       wait_for(order_.group_of(*body));
       look_beyond({&order_.steps_[at], 1});
     }
@@ -470,12 +471,13 @@ bool HXL3_outward_order::lead(follower& concerned, HXL3_value_steps& values, con
     for (HXL3_g_node* body : concerned.moved.bodies) {
       const HXL3_transform_3d motion = last_motion_of(*body);
       before[body] = body->geometry->step_motion().inverse();
-      if (const int at = step_of(*body); part == 0.0 || at == none || steps_[at].is_loose()) continue;
+      const int at = step_of(*body);
+      if (part == 0.0 || at == none || steps_[at].is_loose()) continue;
       const HXL3_set_g_node* set = body->as_set_g_node();
       const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
       const HXL3_vec_3d gone = now - motion.inverse().apply_to_point(now);
       const double farther = (next - part) / (part - last);
-      carry({&steps_[step_of(*body)], 1}, HXL3_transform_3d::translation_by(farther * gone));
+      carry({&steps_[at], 1}, HXL3_transform_3d::translation_by(farther * gone));
     }
     before_pass_ = std::move(before);
     values.go_to(next);
