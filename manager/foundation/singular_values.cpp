@@ -266,14 +266,12 @@ HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense
   return x;
 }
 
-HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
+int HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   const double row_length = longest_row(m);
-  if (row_length < HXL3_singular) return {};
+  if (row_length < HXL3_singular) return 0;
 
   HXL3_svd svd;
   constexpr bool with_vectors = false;
-  if (!HXL3_svd_decompose(m, svd, with_vectors)) return {};
-  const int rank =
-      count_reached(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
-  return {rank, svd.values.at(rank - 1) / svd.values.at(0)};
+  if (!HXL3_svd_decompose(m, svd, with_vectors)) return 0;
+  return count_reached(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
 }

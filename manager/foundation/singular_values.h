@@ -21,11 +21,8 @@ HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense
 
 // A wide gap in the singular values separates the directions that a matrix reaches from the others.
 inline constexpr double HXL3_wide_gap = 5000.0;
-struct HXL3_rank_analysis {
-  int rank = 0;                // 0 when the matrix is zero or not made of numbers
-  double condition_ratio = 0;  // the smallest singular value within the rank, over the largest
-};
-HXL3_rank_analysis HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
+// 0 when the matrix is zero or not made of numbers.
+int HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
 
 // The square root of a^2 + b^2. The squares never overflow, and unlike std::hypot it rounds the same
 // everywhere.

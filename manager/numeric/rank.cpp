@@ -19,7 +19,7 @@ int rank_by_singular_values(const HXL3_equation_system& system) {
   HXL3_dense_matrix matrix(static_cast<int>(equations.size()), columns);
   for (int i = 0; i < std::ssize(equations); ++i)
     equations[i].add_to({matrix.row(i), static_cast<std::size_t>(columns)}, 1.0);
-  return HXL3_svd_rank_analysis(matrix).rank;
+  return HXL3_svd_rank_analysis(matrix);
 }
 
 // Mostly no more than one direction is hardly felt. The two that are felt least are found by inverse

@@ -65,7 +65,7 @@ TEST_F(singular_values, of_equal_rows_have_orthonormal_vectors) {
 TEST_F(singular_values, of_a_long_chain_are_found) {
   HXL3_dense_matrix chain(100, 100);  // every row reaches the next unknown only
   for (int i = 0; i + 1 < chain.rows(); ++i) chain.at(i, i + 1) = 1;
-  EXPECT_EQ(HXL3_svd_rank_analysis(chain).rank, 99);
+  EXPECT_EQ(HXL3_svd_rank_analysis(chain), 99);
 }
 
 TEST_F(singular_values, need_numbers) {
@@ -75,7 +75,7 @@ TEST_F(singular_values, need_numbers) {
        {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
     m.at(2, 3) = bad;
     EXPECT_FALSE(HXL3_svd_decompose(m, svd));
-    EXPECT_EQ(HXL3_svd_rank_analysis(m).rank, 0);
+    EXPECT_EQ(HXL3_svd_rank_analysis(m), 0);
   }
 }
 
@@ -91,7 +91,7 @@ TEST_F(singular_values, tell_the_rank) {
     for (const double unit : {1e-4, 1.0, 1e4}) {
       std::vector<double> scaled;
       for (const double value : values) scaled.push_back(unit * value);
-      EXPECT_EQ(HXL3_svd_rank_analysis(turned(diagonal(scaled))).rank, rank);
+      EXPECT_EQ(HXL3_svd_rank_analysis(turned(diagonal(scaled))), rank);
     }
 }
 
