@@ -12,6 +12,7 @@
 
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
+#include "judge/conditions.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
 #include "linked/linked_blocks.h"
@@ -70,12 +71,6 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
     };
     if (std::ranges::any_of(few, can_take_place_of)) contradicting.push_back(v);
   }
-}
-
-double value_of(const HXL3_d_node& d) {
-  double value = 0.0;
-  d.stated_value(value);
-  return value;
 }
 
 // The newest is asked first, whatever order the lists have by now: mostly that is wrong.
@@ -322,7 +317,7 @@ void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
 HXL3_linked_nodes HXL3_contradictions::let_go() {
   HXL3_linked_nodes changed;
   for (contradiction& each : found_) {
-    if (!each.said.empty()) continue;
+    if (!each.conditions.empty()) continue;
     std::vector<HXL3_v_node*> unmet;
     for (HXL3_v_node* v : each.few.constraints) {
       const bool does_hold = HXL3_does_hold(v);
@@ -584,51 +579,16 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
   radii_out_.move_all_to(lists.r_nodes);
 }
 
-namespace {
-
-// All that decides whether these can hold, as the application says it.
-std::vector<double> said_of(const std::vector<HXL3_v_node*>& some) {
-  constexpr double anything = std::numeric_limits<double>::quiet_NaN();  // is never the same
-  using enum HXL3_g_node_type;
-  constexpr std::uint32_t known_to_application =
-      HXL3_kind_bit(parametric_curve) | HXL3_kind_bit(spline_curve) | HXL3_kind_bit(parametric_surface) |
-      HXL3_kind_bit(sweep_surface);
-  std::vector<double> said;
-  const auto add_place = [&said](const HXL3_vec_3d& v) { said.insert(said.end(), {v.x, v.y, v.z}); };
-  const auto add = [&](const HXL3_g_node& g) {
-    const HXL3_set_g_node* set = g.home_set();
-    add_place(g.geometry->position());
-    add_place(g.geometry->direction());
-    said.insert(said.end(), {g.geometry->radius_or_none(), static_cast<double>(g.given_level()),
-                             set ? static_cast<double>(set->number) : 0.0});
-  };
-  for (HXL3_v_node* v : some) {
-    const HXL3_d_node* d = v->as_d_node();
-    const HXL3_dimension_data* data = d ? d->dimension_data() : nullptr;
-    if (!data || v->variable_link || data->has_parameter_nodes) return {anything};
-    said.insert(said.end(), {value_of(*d), static_cast<double>(data->alignment()),
-                             static_cast<double>(data->surface_orientation())});
-    for (const HXL3_g_node* end : HXL3_ends_of(*d)) {
-      if (!end) continue;
-      if (end->has_type(known_to_application)) return {anything};
-      said.push_back(data->half_space(*end->geometry));
-      add(*end);
-    }
-  }
-  return said;
-}
-
-}  // namespace
-
 void HXL3_contradictions::remember() {
-  for (contradiction& each : found_) each.said = said_of(each.few.constraints);
+  for (contradiction& each : found_) each.conditions = HXL3_conditions_of(each.few.constraints);
 }
 
 bool HXL3_contradictions::contradiction::still_stands() const {
   const HXL3_phase_scope as_drawn(0);
-  if (std::ranges::equal(said, said_of(few.constraints), HXL3_equal_lengths)) return true;
+  if (std::ranges::all_of(few.constraints, HXL3_does_hold)) return false;
+  if (std::ranges::equal(conditions, HXL3_conditions_of(few.constraints), HXL3_equal_lengths)) return true;
   const HXL3_linked_nodes now = core();
-  return !said.empty() && (!node || contains(now.nodes, node)) &&
+  return !conditions.empty() && (!node || contains(now.nodes, node)) &&
          HXL3_impossible_few::can_never_hold(now.constraints, now);
 }
 
@@ -643,7 +603,7 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
 }
 
 bool HXL3_contradictions::has_new() const {
-  return std::ranges::any_of(found_, [](const contradiction& each) { return each.said.empty(); });
+  return std::ranges::any_of(found_, [](const contradiction& each) { return each.conditions.empty(); });
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

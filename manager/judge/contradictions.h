@@ -76,14 +76,14 @@ class HXL3_contradictions {
     std::size_t core_size;  // of its constraints: the first ones, which have no place even alone
     std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
     HXL3_blame reason = HXL3_blame::value;
-    HXL3_basic_g_node* node = nullptr;   // that is to blame
-    bool stays = false;                  // the node does, until all others have their places
-    std::vector<HXL3_v_node*> out = {};  // needn't hold: what asks it to move, or else only one
-    std::vector<double> said = {};       // by the application, when it was told; empty before
+    HXL3_basic_g_node* node = nullptr;    // that is to blame
+    bool stays = false;                   // the node does, until all others have their places
+    std::vector<HXL3_v_node*> out = {};   // needn't hold: what asks it to move, or else only one
+    std::vector<double> conditions = {};  // when it was told; empty before
 
     HXL3_linked_nodes core() const;
     bool still_stands() const;
-    bool is_open() const { return !stays && said.empty(); }  // what is left out may be chosen anew
+    bool is_open() const { return !stays && conditions.empty(); }  // what is left out may be chosen anew
     void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;

@@ -602,7 +602,6 @@ TEST(contradiction, stays_told_until_something_of_it_changes) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// A point stays where its parameter is held, and those of a rigid spline each at its own.
 // Beside it, the others are changed as if the wrong one weren't there, also those that it contradicts.
 TEST(contradiction, holds_up_no_further_step) {
   application app;
@@ -638,6 +637,39 @@ TEST(contradiction, holds_up_no_further_step) {
   EXPECT_EQ(app.status(wrong), HXL3_D_SOLVED);
 }
 
+// Whatever takes part in it, and wherever that is led as a whole.
+TEST(contradiction, is_not_looked_for_again) {
+  const std::function<geometry*(application&)> shapes[] = {
+      [](application& app) { return app.plane({}, x); },
+      [](application& app) { return app.cone({}, z, 1, 0.5); },
+      [](application& app) { return app.torus({}, z, 3, 1); },
+      [](application& app) {
+        return app.curve([](double t) {
+          return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+        });
+      },
+  };
+  for (const auto& make : shapes) {
+    SCOPED_TRACE(&make - shapes);
+    application app;
+    geometry *shape = make(app), *pin = app.point({9, 9, 9}), *base = app.fixed(app.set({shape, pin})),
+             *point = app.point({8, 8, 8}), *beside = app.point({2, 5, 5});
+    dimension *at_pin = app.coincident(point, pin), *on_shape = app.coincident(point, shape),
+              *other = app.distance(beside, pin, 8);
+    const auto expect_stands = [&] {
+      EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+      EXPECT_EQ(app.status(other), HXL3_D_SOLVED);
+      for (dimension* each : {at_pin, on_shape}) EXPECT_TRUE(is_blamed(app.status(each)));
+    };
+    app.evaluate();
+    other->value = 4;
+    expect_stands();
+    for (geometry* member : base->members) member->move(motion::translation({1, 2, 3}));
+    expect_stands();
+  }
+}
+
+// A point stays where its parameter is held, and those of a rigid spline each at its own.
 TEST(contradiction, of_a_held_parameter_is_told) {
   const auto bowl = [](double t) {
     return in_memory::curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}};

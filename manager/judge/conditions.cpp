@@ -1,0 +1,111 @@
+#include "judge/conditions.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <limits>
+#include <map>
+#include <optional>
+
+#include "linked/linked_bodies.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+// Tells where things are on a body: from the first place there, along the first directions.
+class frame {
+ public:
+  void tell_place(const HXL3_vec_3d& place, std::vector<double>& to) {
+    if (!origin_) origin_ = place;
+    tell_way(place - *origin_, to);
+  }
+  void tell_way(const HXL3_vec_3d& way, std::vector<double>& to) {
+    constexpr double clearly = 1e-3;
+    HXL3_vec_3d across = way;
+    for (const HXL3_vec_3d& axis : axes_) {
+      to.push_back(dot(way, axis));
+      across = across - dot(way, axis) * axis;
+    }
+    if (axes_.size() == 3 || length(across) <= clearly * std::max(1.0, length(way))) return;
+    to.push_back(length(across));
+    axes_.push_back(1.0 / length(across) * across);
+    if (axes_.size() == 2) axes_.push_back(cross(axes_[0], axes_[1]));
+  }
+
+ private:
+  std::optional<HXL3_vec_3d> origin_;
+  std::vector<HXL3_vec_3d> axes_;
+};
+
+class conditions {
+ public:
+  void add(const HXL3_d_node& d, const HXL3_dimension_data& data) {
+    double value = 0.0;
+    d.stated_value(value);
+    const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+    const HXL3_half_space_pair sides = HXL3_dimension_half_spaces(data, first, second);
+    add({value, number(data.alignment()), number(data.surface_orientation()), number(sides.end1),
+         number(sides.end2), number(HXL3_directions_opposed(first, second))});
+    for (HXL3_g_node* end : HXL3_ends_of(d)) {
+      if (!end) continue;
+      add({number(data.half_space(*end->geometry))});
+      add(*end);
+    }
+  }
+  const std::vector<double>& all() const { return all_; }
+
+ private:
+  static double number(auto value) { return static_cast<double>(value); }
+  void add(std::initializer_list<double> some) { all_.insert(all_.end(), some); }
+
+  void add(const HXL3_g_node& end) {
+    const HXL3_set_g_node* set = end.home_set();
+    const bool is_fixed =
+        end.given_level() != HXL3_level::free || (set && set->given_level() != HXL3_level::free);
+    const int body = is_fixed ? 0 : set ? set->number : end.number;
+    const HXL3_geometry& g = *end.geometry;
+    add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});
+    frame& there = bodies_[body];
+    there.tell_place(g.position(), all_);
+    if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))
+      there.tell_way(g.direction(), all_);
+    for (const double share : {0.3, 0.7, 1.0}) add_shape(g, share, there);
+  }
+
+  // Which only the application knows.
+  void add_shape(const HXL3_geometry& g, double share, frame& there) {
+    const auto at = [share](const HXL3_parameter_range& range) { return range.low + share * range.length(); };
+    switch (g.declared_kind()) {
+      case HXL3_g_node_type::parametric_curve:
+      case HXL3_g_node_type::spline_curve:
+      case HXL3_g_node_type::sweep_surface:
+        there.tell_place(g.evaluate(at(g.parameter_limits())).point, all_);
+        break;
+      case HXL3_g_node_type::parametric_surface: {
+        HXL3_parameter_range u, v;
+        g.parametric_surface_limits(u, v);
+        there.tell_place(g.evaluate_surface(at(u), at(v)).point, all_);
+        break;
+      }
+      default: break;
+    }
+  }
+
+  std::vector<double> all_;
+  std::map<int, frame> bodies_;  // by their numbers; all that is fixed is one
+};
+
+}  // namespace
+
+std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints) {
+  conditions found;
+  for (HXL3_v_node* v : constraints) {
+    const HXL3_d_node* d = v->as_d_node();
+    const HXL3_dimension_data* data = d ? d->dimension_data() : nullptr;
+    if (!data || v->variable_link || data->has_parameter_nodes)
+      return {std::numeric_limits<double>::quiet_NaN()};
+    found.add(*d, *data);
+  }
+  return found.all();
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <vector>
+
+class HXL3_v_node;
+
+// All that decides whether these can hold together: what is asked, the shape of each body where they meet it,
+// who is fixed, and on which sides they lie. It is the same wherever a body is led. Where it can't be told,
+// it isn't equal to itself.
+std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints);
