@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <functional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
+#include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/set_g_node.h"
@@ -20,12 +22,19 @@ void sort_newest_first(const List& list, Key key_of) {
   for (const auto& [key, node] : keyed) node->move_to_back();
 }
 
+// Constraints come as the geometry does that they join: in which order these were mated says nothing about
+// where all belong.
+auto place_of(const HXL3_d_node& d) {
+  const int number1 = d.given_g_node_1()->number, number2 = d.given_g_node_2()->number;
+  return std::tuple(std::max(number1, number2), std::min(number1, number2), d.dimension_type(), d.number);
+}
+
 }  // namespace
 
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   const auto number_of = [](const auto& node) { return node.number; };
   sort_newest_first(lists.unknown_g_nodes, number_of);
-  sort_newest_first(lists.d_nodes, number_of);
+  sort_newest_first(lists.d_nodes, place_of);
   sort_newest_first(lists.r_nodes, number_of);
   sort_newest_first(lists.e_nodes, number_of);
   // The entries of a geometry keep to their order, too: first those that count.
@@ -33,7 +42,7 @@ void HXL3_restore_creation_order(HXL3_node_lists& lists) {
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g) continue;
     sort_newest_first(g->h_nodes, [](const HXL3_h_node& half) {
-      return std::pair(-static_cast<int>(half.state()), half.d_node().number);
+      return std::pair(-static_cast<int>(half.state()), place_of(half.d_node()));
     });
     sort_newest_first(g->radius_entries, [](const HXL3_hr_node& entry) { return entry.r_node.number; });
     if (const HXL3_set_g_node* set = node.as_set_g_node())

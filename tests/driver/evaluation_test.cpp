@@ -693,6 +693,26 @@ TEST(evaluation, folds_a_rule_with_many_marks) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(evaluation, leads_to_the_same_place_whichever_constraint_was_made_first) {
+  const auto place_in_corner = [](std::array<int, 2> order) {
+    application app;
+    const vec normals[] = {{0, 0, 1}, unit({1, 0, -2})}, middles[] = {{9, 5, 0}, {}};
+    const motion off = motion::translation({-2, -4, 3}) * motion::rotation({}, {0, 0, 1}, 0.5);
+    std::array<application::geometry*, 2> walls{}, faces{};
+    for (int i = 0; i < 2; ++i) {
+      walls[i] = app.fixed(app.plane({}, normals[i]));
+      faces[i] = app.plane(off(middles[i]), off.turn(normals[i]));
+    }
+    auto* tip = app.point(off({5, 6, 7}));
+    app.set({faces[0], faces[1], tip});
+    for (const int i : order) app.coincident(walls[i], faces[i]);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    return tip->at;
+  };
+  EXPECT_LT(length(place_in_corner({0, 1}) - place_in_corner({1, 0})), 1e-6);
+}
+
 // A part hangs by a ball in a cone, and is drawn away by a distance.
 TEST(evaluation, leads_to_the_same_place_however_far_from_the_origin_the_model_lies) {
   const auto place = [](const vec& origin) {
