@@ -311,36 +311,14 @@ void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps
   }
 }
 
-// A balance is only reached in the limit. But wherever it is, what the next steps can't lessen is balanced.
-// Where all are stretched straight, long steps lessen everything, and shorter ones tell. Where nothing is
-// left, and not all are balanced, there may be no contradiction.
+// Where all pulls are balanced, something contradicts itself, also if that is stretched and only nearly as
+// straight as it will get. Anywhere else, only what would have to go further than everything is long.
 std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
-  constexpr double least_pull = 1e-4, least_left = 1e-5;
-  constexpr double shorter = 1e3, shortest = 1e-3;
-  double damping = are_all_balanced ? 1e-13 : 1e-9;  // long steps lead to where the equations are others
-  const int most_steps = are_all_balanced ? 4 : 6;
-  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
-  if (equations.empty()) return {};
-  columns residuals;
-  for (const HXL3_equation_system::equation& each : equations) residuals.push_back(each.residual);
-  const auto greatest_of = [](const columns& pulls) {
-    const auto [least, most] = std::ranges::minmax(pulls);
-    return std::max(-least, most);
-  };
-  columns pulls;
-  double greatest = 0.0;
-  for (const double enough = least_left * greatest_of(residuals);; damping *= shorter) {
-    pulls = residuals;
-    keep_balanced(pulls, damping, most_steps);
-    greatest = greatest_of(pulls);
-    if (greatest > enough || damping >= shortest) break;
-    if (!are_all_balanced) return {};
-  }
-  std::vector<HXL3_asked_equation> unbalanced;
-  for (std::size_t k = 0; k < equations.size(); ++k)
-    if (std::abs(pulls[k]) > least_pull * greatest)
-      unbalanced.push_back({&equations[k], stated_.original(equations[k].row->constraint())});
-  const std::unordered_set<const HXL3_v_node*> pulling = HXL3_find_unmeetable(unbalanced, system_);
+  std::vector<HXL3_asked_equation> asked;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    asked.push_back({&each, stated_.original(each.row->constraint())});
+  const std::unordered_set<const HXL3_v_node*> pulling =
+      HXL3_find_unmeetable(asked, system_, are_all_balanced ? 0.0 : system_.size());
   std::vector<HXL3_v_node*> found;
   std::ranges::copy_if(constraints_, std::back_inserter(found),
                        [&](HXL3_v_node* v) { return pulling.contains(v); });

@@ -2,125 +2,161 @@
 
 #include <algorithm>
 #include <cmath>
-
-#include "foundation/dense_kernels.h"
+#include <limits>
+#include <set>
+#include <span>
+#include <tuple>
+#include <utility>
 
 namespace {
 
 using equations = std::vector<HXL3_asked_equation>;
 using askers = std::unordered_set<const HXL3_v_node*>;
 
-double product(const std::vector<double>& a, const std::vector<double>& b) {
-  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
+double error_of(const HXL3_asked_equation& each) { return std::abs(each.equation->residual); }
+
+// The bodies and places whose columns it has.
+std::vector<int> blocks_of(const HXL3_asked_equation& each, std::span<const int> first_columns) {
+  std::vector<int> blocks;
+  for (const int column : each.equation->columns)
+    blocks.push_back(
+        static_cast<int>(std::ranges::upper_bound(first_columns, column) - first_columns.begin()) - 1);
+  std::ranges::sort(blocks);
+  blocks.erase(std::unique(blocks.begin(), blocks.end()), blocks.end());
+  return blocks;
 }
 
-double length(const std::vector<double>& a) { return std::sqrt(product(a, a)); }
+// From the worst one outwards, body after body: always next to those that were reached, and of these the one
+// that most equations tie to them. So the smallest rings close first.
+equations put_nearest_first(const equations& all, const HXL3_equation_system& system) {
+  std::vector<std::vector<int>> joined;
+  std::vector<std::vector<std::size_t>> at(system.column_blocks().size());
+  for (std::size_t i = 0; i < all.size(); ++i)
+    for (const int block : joined.emplace_back(blocks_of(all[i], system.column_blocks())))
+      at[block].push_back(i);
+  struct candidate {
+    int way = std::numeric_limits<int>::max(), untied = 0;  // less one for each that ties it
+    bool is_reached = false;
+  };
+  std::vector<candidate> blocks(at.size());
+  std::set<std::tuple<int, int, int>> next;
+  const auto tie = [&](int block, int way) {
+    candidate& each = blocks[block];
+    if (each.is_reached) return;
+    next.erase({each.way, each.untied, block});
+    each.way = std::min(each.way, way);
+    next.emplace(each.way, --each.untied, block);
+  };
+  equations ordered;
+  std::vector<std::size_t> open;  // blocks of each equation
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    open.push_back(joined[i].size());
+    if (joined[i].empty()) ordered.push_back(all[i]);  // nothing can meet it
+  }
+  for (const int block : joined[std::ranges::max_element(all, {}, error_of) - all.begin()]) tie(block, 0);
+  while (!next.empty()) {
+    const auto [way, untied, block] = *next.begin();
+    next.erase(next.begin());
+    blocks[block].is_reached = true;
+    for (const std::size_t i : at[block]) {
+      if (--open[i] == 0) ordered.push_back(all[i]);
+      for (const int other : joined[i]) tie(other, way + 1);
+    }
+  }
+  return ordered;
+}
 
-// What one of them asks for, less all that those before it do.
+// What an equation asks for beside those before it. These lead one column each, which it is freed from.
 struct remainder {
-  std::vector<double> slope;
-  std::vector<double> made_of;  // the equations
-  double residual;
-
-  void add(double factor, const remainder& other) {
-    HXL3_add_scaled(slope.data(), factor, other.slope.data(), static_cast<int>(slope.size()));
-    HXL3_add_scaled(made_of.data(), factor, other.made_of.data(), static_cast<int>(made_of.size()));
-    residual += factor * other.residual;
-  }
+  double residual = 0.0;
+  double steepest = 0.0;  // in the column that it leads itself; 0 when it follows from the others
+  int led_column = 0;
+  std::vector<std::pair<int, double>> slope = {};  // in all columns
+  std::vector<std::pair<int, double>> less = {};   // so many times the remainders before it
 };
 
-double greatest_residual(const equations& all) {
-  double greatest = 0.0;
-  for (const HXL3_asked_equation& each : all)
-    greatest = std::max(greatest, std::abs(each.equation->residual));
-  return greatest;
+remainder what_remains(const HXL3_equation_system::equation& equation, const std::vector<remainder>& known,
+                       std::vector<double>& slope) {
+  constexpr double rounding = 1e-9;
+  remainder rest{equation.residual};
+  std::ranges::fill(slope, 0.0);
+  equation.add_to(slope, 1.0);
+  for (int i = 0; i < std::ssize(known); ++i) {
+    const remainder& each = known[i];
+    if (each.steepest == 0.0 || slope[each.led_column] == 0.0) continue;
+    const double factor = slope[each.led_column] / each.steepest;
+    for (const auto& [column, part] : each.slope) slope[column] -= factor * part;
+    slope[each.led_column] = 0.0;
+    rest.residual -= factor * each.residual;
+    rest.less.emplace_back(i, factor);
+  }
+  for (int column = 0; column < std::ssize(slope); ++column) {
+    if (std::abs(slope[column]) < rounding) continue;
+    rest.slope.emplace_back(column, slope[column]);
+    if (std::abs(slope[column]) <= std::abs(rest.steepest)) continue;
+    rest.steepest = slope[column];
+    rest.led_column = column;
+  }
+  return rest;
 }
 
-// Some equations, in columns of their own: they have few of those of the whole system.
-class narrowed {
- public:
-  narrowed(const equations& some, int column_count) : columns_(some.size()) {
-    std::vector<int> own(column_count, -1);
-    for (std::size_t i = 0; i < some.size(); ++i) {
-      HXL3_equation_system::equation& each = equations_.emplace_back(*some[i].equation);
-      for (const int column : each.columns) {
-        if (own[column] < 0) own[column] = column_count_++;
-        columns_[i].push_back(own[column]);
-      }
-      each.columns = columns_[i];
-    }
-  }
-  int column_count() const { return column_count_; }
-  const HXL3_equation_system::equation& operator[](std::size_t i) const { return equations_[i]; }
+// How much of each equation the last remainder is made of.
+std::vector<double> parts_of_last(const std::vector<remainder>& known) {
+  std::vector<double> parts(known.size());
+  parts.back() = 1.0;
+  for (std::size_t i = known.size(); i-- > 0;)
+    for (const auto& [other, factor] : known[i].less) parts[other] -= factor * parts[i];
+  return parts;
+}
 
- private:
-  std::vector<std::vector<int>> columns_;
-  std::vector<HXL3_equation_system::equation> equations_;
-  int column_count_ = 0;
-};
-
-// Who asks for the first that can't be met after those before it, and for what it follows from. Errors that
-// are small beside the greatest of all don't count.
-askers find_first(const equations& some, double greatest, const HXL3_equation_system& system) {
-  constexpr double steep = 0.1, least_part = 1e-4, rounding = 1e-9, least_share = 0.1;
-  const narrowed narrow(some, system.column_count());
-  std::vector<remainder> known;  // of length 1
-  for (std::size_t i = 0; i < some.size(); ++i) {
-    const HXL3_equation_system::equation& equation = narrow[i];
-    remainder next{std::vector<double>(narrow.column_count()), std::vector<double>(some.size()),
-                   equation.residual};
-    equation.add_to(next.slope, 1.0);
-    next.made_of[i] = 1.0;
-    const double whole = length(next.slope);
-    // Few of those before it have anything in common with it.
-    for (const remainder& each : known)
-      if (const double common = equation.change_by(each.slope); common != 0.0) next.add(-common, each);
-    double left = length(next.slope);
-    if (left < steep * whole) {  // then what rounding has left counts
-      for (const remainder& each : known) next.add(-product(next.slope, each.slope), each);
-      left = length(next.slope);
-    }
-    const double error = std::abs(next.residual);
-    if (error > left * system.size() && error > least_share * greatest * length(next.made_of)) {
-      askers found;
-      for (std::size_t k = 0; k <= i; ++k)
-        if (std::abs(next.made_of[k]) > least_part) found.insert(some[k].asked_by);
-      return found;
-    }
-    if (left < rounding) continue;
-    remainder& last = known.emplace_back(next);
-    last.add(1.0 / left - 1.0, next);
+// Who asks for the first that can't be met after those before it, and for what it follows from. Else for that
+// which takes the longest step. An error has to be this clear for each equation that it comes from.
+askers find_first(const equations& some, const HXL3_equation_system& system, double clear,
+                  double least_step) {
+  constexpr double least_part = 1e-4;
+  std::vector<remainder> known;
+  std::vector<double> slope(system.column_count());
+  askers found;
+  for (const HXL3_asked_equation& each : some) {
+    const remainder& last = known.emplace_back(what_remains(*each.equation, known, slope));
+    const double error = std::abs(last.residual), steepest = std::abs(last.steepest);
+    if (error <= least_step * steepest || error <= clear) continue;
+    const std::vector<double> parts = parts_of_last(known);
+    const auto [least, most] = std::ranges::minmax(parts);
+    if (error <= clear * std::max(-least, most)) continue;
+    found.clear();
+    for (std::size_t i = 0; i < parts.size(); ++i)
+      if (std::abs(parts[i]) > least_part) found.insert(some[i].asked_by);
+    if (error > system.size() * steepest) break;
+    least_step = error / steepest;
   }
-  return {};
+  return found;
 }
 
 }  // namespace
 
-std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> all,
-                                                            const HXL3_equation_system& system) {
-  constexpr std::size_t most = 300, most_tried = 60;  // it takes a solve to leave one out
-  const double greatest = greatest_residual(all);
-  askers found;
-  if (all.size() <= most) found = find_first(all, greatest, system);
-  if (found.empty()) {
-    for (const HXL3_asked_equation& each : all) found.insert(each.asked_by);
-    return found;
-  }
+askers HXL3_find_unmeetable(const equations& all, const HXL3_equation_system& system, double least_step) {
+  constexpr std::size_t most_tried = 60;  // it takes a solve to leave one out
+  constexpr double least_share = 0.1;
+  if (all.empty()) return {};
+  const double clear = least_share * error_of(*std::ranges::max_element(all, {}, error_of));
+  equations some = put_nearest_first(all, system);
+  askers found = find_first(some, system, clear, least_step);
   const auto keep_found = [&] {
-    std::erase_if(all, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
+    std::erase_if(some, [&found](const HXL3_asked_equation& each) { return !found.contains(each.asked_by); });
   };
   keep_found();
-  for (std::size_t i = 0; i < all.size() && all.size() <= most_tried;) {
-    const HXL3_v_node* tried = all[i].asked_by;
+  for (std::size_t i = 0; i < some.size() && some.size() <= most_tried;) {
+    const HXL3_v_node* tried = some[i].asked_by;
     const auto is_tried = [tried](const HXL3_asked_equation& each) { return each.asked_by == tried; };
-    equations others = all;
+    equations others = some;
     std::erase_if(others, is_tried);
-    if (askers fewer = find_first(others, greatest, system); !fewer.empty()) {
+    if (askers fewer = find_first(others, system, clear, system.size()); !fewer.empty()) {
       found = std::move(fewer);
       keep_found();
       i = 0;
     } else {
-      while (i < all.size() && is_tried(all[i])) ++i;
+      while (i < some.size() && is_tried(some[i])) ++i;
     }
   }
   return found;

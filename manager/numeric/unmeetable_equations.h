@@ -11,7 +11,8 @@ struct HXL3_asked_equation {
   const HXL3_v_node* asked_by;
 };
 
-// Of equations that no small step can all meet, those who ask for some that can't be met either, but could
-// without any one of them. Where there are too many to find that out, more who ask, or all.
-std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(std::vector<HXL3_asked_equation> equations,
-                                                            const HXL3_equation_system& system);
+// Of equations that can't all be met by a step of this length: those who ask for a few of them that can't
+// either, but could without any one of these. They lie around the one that is furthest from being met.
+std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(const std::vector<HXL3_asked_equation>& equations,
+                                                            const HXL3_equation_system& system,
+                                                            double least_step);

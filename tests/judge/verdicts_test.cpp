@@ -801,6 +801,33 @@ TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
   }
 }
 
+// Four joints with all six bars between them are the fewest that can contradict each other.
+TEST(contradiction, in_a_braced_frame_is_told_of_the_bars_around_the_wrong_one) {
+  constexpr int wide = 10;
+  application app;
+  auto* paper = app.fixed(app.plane({}, z));
+  std::vector<geometry*> joints;
+  std::vector<dimension*> bars;
+  for (int i = 0; i < wide * wide; ++i) {
+    const int column = i % wide, row = i / wide;
+    joints.push_back(app.point(column * x + row * (y + 0.1 * x)));
+    app.coincident(joints.back(), paper);
+    const auto join = [&](int other) {
+      bars.push_back(app.distance(joints[i], joints[other], length(joints[i]->at - joints[other]->at)));
+    };
+    if (column > 0) join(i - 1);
+    if (row > 0) join(i - wide);
+    if (row > 0 && column > 0) join(i - wide - 1);
+    if (row > 0 && column < wide - 1) join(i - wide + 1);
+  }
+  dimension* wrong = bars[bars.size() / 2];
+  wrong->value *= 1.2;
+  app.evaluate();
+  EXPECT_EQ(std::ranges::count_if(bars, [&](auto* each) { return is_blamed(app.status(each)); }), 6);
+  EXPECT_TRUE(is_blamed(app.status(wrong)));
+  for (const dimension* each : bars) EXPECT_EQ(static_cast<bool>(app.satisfied(each)), each != wrong);
+}
+
 // Each joint of a mast hangs on three below it, and a cable leads from its top to the ground.
 struct mast {
   application app;
