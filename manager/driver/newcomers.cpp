@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "foundation/eq_elt.h"
+#include "judge/certain_contradiction.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
@@ -135,9 +136,12 @@ class newcomers {
     if (!all_.can_be_placed() || !all_.numbers.empty() ||
         std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence))
       return false;
-    for (HXL3_d_node* mate : mates)
-      if (!mate->is_met_as_given() && !bring(find_held(*mate, all_)) && !bring(find_coming(*mate, all_)))
-        return false;
+    for (HXL3_d_node* mate : mates) {
+      if (mate->is_met_as_given()) continue;
+      const HXL3_linked_bodies held = find_held(*mate, all_);
+      if (!held.bodies.empty() && !HXL3_find_certain_contradiction(all_, *mate).empty()) return false;
+      if (!bring(held) && !bring(find_coming(*mate, all_))) return false;
+    }
     if (were_joined_) let_others_give_way(mates);
     return true;
   }
