@@ -136,24 +136,6 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_lin
          (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
 }
 
-namespace {
-
-// What the others contradict each other without has no part in it. Of many, several are left out at once: it
-// takes far longer to find no place than to find one.
-void leave_out_innocent(constraints& few, auto do_contradict) {
-  for (std::size_t some = few.size() / 8 + 1; some > 0; some /= 2)
-    for (std::size_t i = 0; i < few.size();) {
-      constraints others = few;
-      others.erase(others.begin() + i, others.begin() + std::min(i + some, few.size()));
-      if (do_contradict(others))
-        few.swap(others);
-      else
-        i += some;
-    }
-}
-
-}  // namespace
-
 bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
                                      HXL3_look descents) {
   {  // All that held as it was drawn has a place there.
@@ -220,14 +202,14 @@ bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked
       }
       few.push_back(more);  // which may hold close to there
     } else if (can_never_hold(few, linked)) {
-      leave_out_innocent(few, [&](const constraints& others) { return can_never_hold(others, linked); });
+      HXL3_leave_out_innocent(few, [&](const constraints& others) { return can_never_hold(others, linked); });
       break;
     } else {
       // What was added on the way there may not be needed. Mostly those that pull are enough.
       constraints pulling = find_pulling(few, linked);
       if (pulling.size() < few.size() && !have_place(pulling, linked, descents)) few.swap(pulling);
       if (descents != HXL3_look::first) break;
-      leave_out_innocent(
+      HXL3_leave_out_innocent(
           few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
       if (few.size() > some_more) break;
       descents = HXL3_look::all;

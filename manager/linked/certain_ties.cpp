@@ -24,15 +24,24 @@ double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
 }
 bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(length(cross(a, b))); }
 bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return is_zero(dot(a, b)); }
-bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
+std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to) {
   using enum HXL3_certain_tie::shape;
+  const bool is_same_from_all_of_it = from.is == point ? true
+                                      : from.is == to.is
+                                          ? HXL3_lie_parallel(from.along, to.along)
+                                          : to.is == plane && HXL3_lie_square(from.along, to.along);
+  if (from.on != to.on || !is_same_from_all_of_it) return {};
+  const HXL3_vec_3d way = to.at - from.at;
+  return to.is == point  ? length(way)
+         : to.is == line ? length(cross(way, to.along))
+                         : std::abs(dot(way, to.along));
+}
+bool HXL3_certain_tie::is_at(const end& one) const {
+  return HXL3_lie_together(ends[0], one) || HXL3_lie_together(ends[1], one);
+}
+bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
   constexpr double rounding = 1e-10;  // of how far off they are
-  if (a.on != b.on || a.is != b.is || (a.is != point && !HXL3_lie_parallel(a.along, b.along))) return false;
-  const HXL3_vec_3d way = b.at - a.at;
-  const double apart = a.is == point  ? length(way)
-                       : a.is == line ? length(cross(way, a.along))
-                                      : std::abs(dot(way, a.along));
-  return apart <= rounding * (length(a.at) + length(b.at));
+  return a.is == b.is && HXL3_way_between(a, b).value_or(1.0) <= rounding * (length(a.at) + length(b.at));
 }
 
 namespace {
@@ -62,10 +71,10 @@ class tie_reader {
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
-    tie found{{*end1, *end2}, {}, {}, &d, {}, d.is_met_as_given()};
+    tie found{{*end1, *end2}, {}, {}, &d, d.is_met_as_given()};
     if (say_what_it_asks(found, d)) ties.push_back(found);
     if (holds_point(d))
-      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d, {}, found.holds});
+      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d, found.holds});
   }
 
  private:
@@ -170,15 +179,13 @@ class tie_reader {
     if (may_end_elsewhere && (!is_centre1 || !is_centre2)) return false;
     return say_apart(found, is_centre1 ? 0.0 : known_radius(g1), is_centre2 ? 0.0 : known_radius(g2), value);
   }
-  // Side by side, or one in the other.
+  // Side by side. Where one may be in the other as well, that isn't known.
   static bool say_apart(tie& found, std::optional<double> radius1, std::optional<double> radius2,
                         double value) {
     if (!radius1 || !radius2) return false;
     const double outside = *radius1 + *radius2 + value, inside = std::abs(*radius1 - *radius2) - value;
     if (found.has(shape::plane) || inside < -HXL3_near_length(outside) || inside == outside)
       found.gap = outside;
-    else
-      found.either_gap = {outside, std::max(0.0, inside)};
     return true;
   }
   static std::optional<double> known_radius(HXL3_g_node& g) {
@@ -233,7 +240,7 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
   const std::optional<tie::end> first = meet(axes.ends[0], *face),
                                 second = meet(axes.ends[1], faces.other_than(*face));
   if (!first || !second) return {};
-  return tie{{*first, *second}, {}, *faces.gap, nullptr, {}, axes.holds && faces.holds};
+  return tie{{*first, *second}, {}, *faces.gap, nullptr, axes.holds && faces.holds};
 }
 
 bool are_square(const tie& faces, const tie& others) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <vector>
 
@@ -30,18 +29,19 @@ struct HXL3_certain_tie {
   std::optional<double> angle;  // between their directions, whichever way they point
   std::optional<double> gap;    // where they are nearest
   HXL3_d_node* by = nullptr;    // none when it follows from others
-  // Where it isn't known which one: what is round can touch the other from outside or inside.
-  std::optional<std::array<double, 2>> either_gap = {};
-  bool holds = false;  // where the bodies are
+  bool holds = false;           // where the bodies are
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }
   const end* end_on(int body) const {
     return ends[0].on == body ? &ends[0] : ends[1].on == body ? &ends[1] : nullptr;
   }
+  bool is_at(const end& one) const;
   const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
 };
 
+// How far it is on one body, from wherever on the first end. None where that isn't everywhere the same.
+std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to);
 // Two ends on one body: the same place, or places on one line or plane.
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
 

@@ -65,6 +65,12 @@ bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int bod
   return true;
 }
 
+std::size_t HXL3_shared_directions::number_of(const HXL3_certain_tie::end& end) {
+  if (const HXL3_shared_direction* known = find_in(all_, end.on, end.along)) return known - all_.data();
+  all_.emplace_back().add(end.on, end.along);
+  return all_.size() - 1;
+}
+
 bool HXL3_shared_directions::find_across() {
   constexpr std::size_t most = 12;
   constexpr int most_looks = 3;  // each goes on from what the last one has found

@@ -45,6 +45,7 @@ class HXL3_shared_directions {
   bool has_ways(const std::vector<HXL3_certain_tie>& ties) const { return find_choice(ties).has_value(); }
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
+  std::size_t number_of(const HXL3_certain_tie::end& end);  // among all; it needn't be shared
 
  private:
   bool find_across();

@@ -99,6 +99,7 @@ struct contradiction_case {
   const char* says;
   bool do_contradict;
   std::function<constraints(scene&)> ask;
+  bool takes_a_search = false;  // to find that out
 };
 
 const contradiction_case cases[] = {
@@ -173,7 +174,7 @@ const contradiction_case cases[] = {
                s.app.distance(s.b.corner, s.ground.corner, 1)};
      }},
     {"rollers of radius 1 and 3 that touch, with axes at 3", true,
-     [](scene& s) -> constraints { return roll(s, 3); }},
+     [](scene& s) -> constraints { return roll(s, 3); }, true},
     {"at 2, one in the other", false, [](scene& s) -> constraints { return roll(s, 2); }},
     {"at 4, side by side", false, [](scene& s) -> constraints { return roll(s, 4); }},
     {"a face that touches a cone from tip to rim, and square to its axis", true,
@@ -195,7 +196,7 @@ const contradiction_case cases[] = {
     {"two blocks side by side on the axes of two others", false,
      [](scene& s) -> constraints { return put_on_two_axes(s, 1, 2); }},
     {"on axes that are nearer or farther, whichever sides they are on", true,
-     [](scene& s) -> constraints { return put_on_two_axes(s, 0, 0); }},
+     [](scene& s) -> constraints { return put_on_two_axes(s, 0, 0); }, true},
     {"four blocks, each at a right angle to the next, of which two that face each other slant", false,
      [](scene& s) -> constraints { return join_in_square(s); }},
     {"the other two as well", true,
@@ -214,7 +215,7 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
     s.app.fixed(s.ground.body);
     HXL3_linked_bodies linked{{s.app.node(s.a.body), s.app.node(s.b.body), s.app.node(s.c.body)}, {}};
     for (dimension* d : each.ask(s)) linked.constraints.push_back(s.app.node(d));
-    EXPECT_EQ(HXL3_certainly_contradict(linked), each.do_contradict) << each.says;
+    EXPECT_EQ(HXL3_certainly_contradict(linked), each.do_contradict && !each.takes_a_search) << each.says;
     s.app.evaluate();
     EXPECT_EQ(static_cast<bool>(s.app.satisfied()), !each.do_contradict) << each.says;
   }
