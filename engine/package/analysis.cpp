@@ -1,6 +1,7 @@
 // What an evaluation has found out.
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "engine/constraints/check.h"
@@ -41,10 +42,7 @@ verdict read_verdict(eng_s* package) {
     if (status != ZYR_OVER_DEFINED && status != ZYR_NOT_CONSISTENT && !is_unchanged) continue;
     add(result.unsatisfied, dimension, is_unchanged ? ZYR_NOT_CONSISTENT : status);
     result.is_inconsistent = result.is_inconsistent || status == ZYR_NOT_CONSISTENT;
-    for (eng_n* end : {dimension->as_dimension->first, dimension->as_dimension->second}) {
-      eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
-      result.bodies.push_back(body == nullptr ? end : body);
-    }
+    std::ranges::copy(bodies_at(package, *dimension), std::back_inserter(result.bodies));
   }
   return result;
 }

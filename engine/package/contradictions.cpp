@@ -37,6 +37,13 @@ bool fails(eng_c* constraint) {
                              [](eng_c* each) { return !is_fix(each) && !holds(static_cast<eng_d*>(each)); });
 }
 
+std::vector<eng_n*> free_bodies_at(eng_s* package, eng_c* constraint) {
+  if (is_fix(constraint)) return {};
+  std::vector<eng_n*> bodies = bodies_at(package, *static_cast<eng_d*>(constraint));
+  std::erase_if(bodies, [package](eng_n* each) { return package->as_package->solver->holds(each); });
+  return bodies;
+}
+
 // --- What it depends on ---
 
 std::vector<double> state_of(eng_s* package, const contradiction& known) {
@@ -47,10 +54,9 @@ std::vector<double> state_of(eng_s* package, const contradiction& known) {
     state.push_back(value_of_host(dimension).value_or(dimension.value()));
     state.push_back(dimension.get_cb_info());
     state.push_back(dimension.get_priority());
-    for (eng_n* end : {dimension.as_dimension->first, dimension.as_dimension->second}) {
-      eng_n* const body = end == nullptr ? nullptr : body_of(package, end);
-      state.push_back(package->as_package->solver->holds(body == nullptr ? end : body));
-    }
+    for (eng_n* body : bodies_at(package, dimension))
+      state.push_back(package->as_package->solver->holds(body));
+    state.push_back(each->as_constraint->is_left_out);
   }
   return state;
 }
@@ -76,11 +82,8 @@ void remember_state(eng_s* package, contradiction& known) {
 
 bool has_changed(eng_s* package, const contradiction& known) {
   if (std::ranges::any_of(known.left_out, is_fix)) return false;  // it waits for the end of the solve
-  const auto is_missing = [&known](eng_c* each) {
-    return each->as_constraint->is_left_out && !contains(known.left_out, each);
-  };
-  return known.has_lost_one || std::ranges::any_of(known.found.constraints, is_missing) ||
-         std::ranges::none_of(known.left_out, fails) || state_of(package, known) != known.state ||
+  return known.has_lost_one || std::ranges::none_of(known.left_out, fails) ||
+         state_of(package, known) != known.state ||
          (package->as_package->is_moved_by_hand && !are_same(places_of(known), known.places));
 }
 
@@ -104,18 +107,24 @@ bool leave_out_least_important(eng_s* package, const finding& found) {
 
   if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
   // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
-  // solver has found out what is enough to leave out, or the last one that was changed goes.
+  // solver has found out what is enough to leave out. And the last one that was changed goes first.
   const auto rank = [&failing](eng_c* each) {
     return std::tuple(priority_of(each), is_fix(each), fails(each), contains(failing, each));
   };
-  const auto full_rank = [&rank](eng_c* each) { return std::pair(rank(each), last_change(each)); };
-  eng_c* const first = *std::ranges::max_element(candidates, {}, full_rank);
-  const auto greatest = rank(first);
+  const auto greatest = rank(*std::ranges::max_element(candidates, {}, rank));
+  std::erase_if(candidates, [&](eng_c* each) { return rank(each) != greatest; });
+  std::ranges::sort(candidates, std::ranges::greater{}, last_change);
+  if (!contains(failing, candidates.front())) candidates.resize(1);
+
+  // Of several on one body, the others may hold without the first.
   contradiction known{.found = found};
+  std::vector<eng_n*> loosened;
   for (eng_c* each : candidates) {
-    const bool goes = each == first || (contains(failing, each) && rank(each) == greatest);
-    if (!goes || contains(known.left_out, each)) continue;
-    for (eng_c* member : all_of(each)) known.left_out.push_back(member);
+    const std::vector<eng_n*> bodies = free_bodies_at(package, each);
+    if (contains(known.left_out, each) || std::ranges::find_first_of(bodies, loosened) != bodies.end())
+      continue;
+    std::ranges::copy(bodies, std::back_inserter(loosened));
+    std::ranges::copy(all_of(each), std::back_inserter(known.left_out));
   }
   for (eng_c* each : known.left_out) {
     each->as_constraint->is_left_out = true;
@@ -135,7 +144,13 @@ bool present_solve::take_up_changed() {
   bool result = false;
   for (std::size_t i = 0; i < all.size();) {
     contradiction& known = all[i];
-    if (known.state.empty()) remember_state(package_, known);
+    if (known.state.empty()) {
+      remember_state(package_, known);
+      // Some may have been left out after these, which was enough.
+      known.has_lost_one = std::ranges::any_of(known.found.constraints, [&known](eng_c* each) {
+        return each->as_constraint->is_left_out && !contains(known.left_out, each);
+      });
+    }
     const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
     if (std::ranges::any_of(known.left_out, was_taken_up) || !has_changed(package_, known)) {
       ++i;
@@ -162,6 +177,7 @@ void present_solve::end(bool has_failed) {
       if (is_fix(each)) take_up(package_, each);
     std::erase_if(known.left_out, is_fix);
     remember_state(package_, known);
+    known.has_lost_one = false;
     for (eng_c* each : known.left_out)
       for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique()) {
         if (has_failed)

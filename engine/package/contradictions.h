@@ -21,7 +21,7 @@ struct contradiction {
   std::vector<eng_c*> left_out = {};  // some of these
   std::vector<double> state = {};     // what is asked of all these, once the rest has its place
   std::vector<double> places = {};    // what was measured then of what was left out
-  bool has_lost_one = false;          // which has left the package
+  bool has_lost_one = false;          // which has left the package, or is left out by now
 };
 
 // Leaves out what matters least of what was found, and answers whether something may go. What the solver has

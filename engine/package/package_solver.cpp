@@ -59,6 +59,13 @@ eng_n* body_of(eng_s* package, eng_n* element) {
   return body == element ? nullptr : body;
 }
 
+std::vector<eng_n*> bodies_at(eng_s* package, eng_d& dimension) {
+  std::vector<eng_n*> bodies = ends_of(dimension);
+  for (eng_n*& each : bodies)
+    if (eng_n* const body = body_of(package, each)) each = body;
+  return bodies;
+}
+
 // --- Life ---
 
 package_solver::package_solver(eng_s& package) : package_(package) {

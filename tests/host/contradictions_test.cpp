@@ -77,6 +77,21 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
   }
 }
 
+// A block of 10 is drawn away from two walls that are 12 apart. It can't touch both, but one.
+TEST(contradictions, leave_out_no_more_than_they_have_to) {
+  host cad;
+  object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
+  cad.fix(left);
+  cad.fix(right);
+  constraint* const first =
+      cad.coincide(cad.plane(left, {}, {1, 0, 0}), cad.plane(block, {5, 0, 0}, {-1, 0, 0}));
+  constraint* const second =
+      cad.coincide(cad.plane(right, {12, 0, 0}, {-1, 0, 0}), cad.plane(block, {15, 0, 0}, {1, 0, 0}));
+  cad.solve();
+  EXPECT_EQ(cad.reported, std::vector{second});
+  EXPECT_LT(first->error(), 1e-6);
+}
+
 // The cone has just been moved within its own assembly, so copies stand in for all that ends on it.
 TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
   host cad;
