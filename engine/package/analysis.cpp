@@ -14,35 +14,17 @@
 
 namespace {
 
-// What the solver says of the constraints now.
-struct verdict {
-  finding unsatisfied;
-  std::vector<eng_n*> bodies;  // that these end on
-  int n_active_fixes = 0;
-  bool is_inconsistent = false;
-};
-
-void add(finding& list, eng_c* constraint, ZYR_dim_status status) {
-  list.constraints.push_back(constraint);
-  list.statuses.push_back(status);
-}
-
-verdict read_verdict(eng_s* package) {
-  verdict result;
-  for (eng_c* each : constraints_of(package)) {
+// What the solver says of the dimensions now.
+finding read_unsatisfied(eng_s* package) {
+  finding result;
+  for (eng_d* each : dimensions_of(package)) {
     if (each->is_activated_in_HXL() == 0) continue;
-    if (each->non_de_type_fixe() == 0) {
-      ++result.n_active_fixes;
-      continue;
-    }
-    eng_d* const dimension = static_cast<eng_d*>(each);
-    const ZYR_dim_status status = status_in_solver(*dimension);
+    const ZYR_dim_status status = status_in_solver(*each);
     // Between what can't move, the solver leaves constraints alone: they may hold.
-    const bool is_unchanged = status == ZYR_NOT_CHANGED && !holds(dimension);
-    if (status != ZYR_OVER_DEFINED && status != ZYR_NOT_CONSISTENT && !is_unchanged) continue;
-    add(result.unsatisfied, dimension, is_unchanged ? ZYR_NOT_CONSISTENT : status);
-    result.is_inconsistent = result.is_inconsistent || status == ZYR_NOT_CONSISTENT;
-    std::ranges::copy(bodies_at(package, *dimension), std::back_inserter(result.bodies));
+    if (status == ZYR_NOT_CHANGED && !holds(each))
+      result.push_back({each, ZYR_NOT_CONSISTENT});
+    else if (status == ZYR_OVER_DEFINED || status == ZYR_NOT_CONSISTENT)
+      result.push_back({each, status});
   }
   return result;
 }
@@ -63,39 +45,52 @@ ZYRSolverDofStatus status_of(HXL3_dof_status status) {
 
 finding analyse(eng_s* package) {
   if (package->as_package->solver == nullptr) return {};
-  verdict found = read_verdict(package);
+  finding found = read_unsatisfied(package);
   // The built-in solver says the same in either mode.
-  if (found.is_inconsistent && package->as_package->version <= 1 && package->solved_by() != 1) {
+  const bool may_relax = package->as_package->version <= 1 && package->solved_by() != 1;
+  const auto is_inconsistent = [](const accused& each) {
+    return status_in_solver(*static_cast<eng_d*>(each.constraint)) == ZYR_NOT_CONSISTENT;
+  };
+  if (may_relax && std::ranges::any_of(found, is_inconsistent)) {
     fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
     package->evaluation(2);
-    found = read_verdict(package);
+    found = read_unsatisfied(package);
   }
 
   // Fixes contradict each other too: two of them, on the same constraints, are part of the finding.
-  std::vector<eng_c*> fixes;
+  std::vector<eng_n*> bodies;
+  for (const accused& each : found)
+    std::ranges::copy(bodies_at(package, each.constraint), std::back_inserter(bodies));
+  finding fixes;
   for (eng_c* each : constraints_of(package)) {
-    if (each->non_de_type_fixe() == 0 && contains(found.bodies, each->as_constraint->fixed))
-      fixes.push_back(each);
+    const bool is_active_fix = each->non_de_type_fixe() == 0 && each->is_activated_in_HXL() != 0;
+    if (is_active_fix && contains(bodies, each->as_constraint->fixed))
+      fixes.push_back({each, ZYR_NOTHING_TO_REPORT});
   }
-  if (found.n_active_fixes >= 2 && fixes.size() >= 2)
-    for (eng_c* fix : fixes) add(found.unsatisfied, fix, ZYR_NOTHING_TO_REPORT);
-  return found.unsatisfied;
+  if (fixes.size() >= 2) std::ranges::copy(fixes, std::back_inserter(found));
+  return found;
 }
 
 finding analyse_all(eng_s* package) {
   finding result = analyse(package);
   for (const contradiction& known : package->as_package->contradictions) {
-    const auto& [constraints, statuses] = known.found;
-    for (std::size_t i = 0; i < constraints.size() && !known.state.empty(); ++i)
-      if (!contains(result.constraints, constraints[i])) add(result, constraints[i], statuses[i]);
+    if (known.state.empty()) continue;
+    for (const accused& each : known.found)
+      if (find_accused(result, each.constraint) == result.end()) result.push_back(each);
   }
   return result;
 }
 
 int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
   const finding found = analyse_all(this);
-  statuses = new_array(found.statuses, n);
-  constraints = new_array(found.constraints, n);
+  std::vector<ZYR_dim_status> all_statuses;
+  std::vector<eng_c*> all_constraints;
+  for (const auto& [constraint, status] : found) {
+    all_constraints.push_back(constraint);
+    all_statuses.push_back(status);
+  }
+  statuses = new_array(all_statuses, n);
+  constraints = new_array(all_constraints, n);
   return 0;
 }
 

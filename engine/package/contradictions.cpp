@@ -37,25 +37,79 @@ bool fails(eng_c* constraint) {
                              [](eng_c* each) { return !is_fix(each) && !holds(static_cast<eng_d*>(each)); });
 }
 
+// Only what can move, or may be released from its place, is common to constraints that contradict each other.
 std::vector<eng_n*> free_bodies_at(eng_s* package, eng_c* constraint) {
-  if (is_fix(constraint)) return {};
-  std::vector<eng_n*> bodies = bodies_at(package, *static_cast<eng_d*>(constraint));
-  std::erase_if(bodies, [package](eng_n* each) { return package->as_package->solver->holds(each); });
+  std::vector<eng_n*> bodies = bodies_at(package, constraint);
+  std::erase_if(bodies, [package](eng_n* each) {
+    return package->as_package->solver->holds(each) && each->rivet() == nullptr;
+  });
   return bodies;
+}
+bool have_common(const std::vector<eng_n*>& a, const std::vector<eng_n*>& b) {
+  return std::ranges::find_first_of(a, b) != a.end();
+}
+
+// What doesn't hang together are several contradictions.
+std::vector<finding> find_apart(eng_s* package, finding found) {
+  std::vector<finding> result;
+  while (!found.empty()) {
+    finding& group = result.emplace_back(1, found.back());
+    found.pop_back();
+    for (std::size_t i = 0; i < group.size(); ++i) {
+      const auto bodies = free_bodies_at(package, group[i].constraint);
+      const auto joined = std::ranges::stable_partition(found, [&](const accused& each) {
+        return !have_common(bodies, free_bodies_at(package, each.constraint));
+      });
+      group.insert(group.end(), joined.begin(), joined.end());
+      found.erase(joined.begin(), joined.end());
+    }
+  }
+  return result;
+}
+
+// What is fixed may only go where the host wants constraints to be released.
+bool may_go(eng_c* constraint) {
+  return !constraint->as_constraint->is_left_out && priority_of(constraint) > 0 &&
+         (MODE_SOLVE >= 2 || !is_fix(constraint));
+}
+std::vector<eng_c*> find_least_important(eng_s* package, const finding& found,
+                                         const std::vector<eng_c*>& failing) {
+  // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
+  // solver has found out what is enough to leave out. And the last one that was changed goes first.
+  const auto rank = [&failing](eng_c* each) {
+    return std::tuple(priority_of(each), is_fix(each), fails(each), contains(failing, each));
+  };
+  std::vector<eng_c*> candidates;
+  for (const accused& each : found)
+    if (may_go(each.constraint)) candidates.push_back(each.constraint);
+  const auto greatest = rank(*std::ranges::max_element(candidates, {}, rank));
+  std::erase_if(candidates, [&](eng_c* each) { return rank(each) != greatest; });
+  std::ranges::sort(candidates, std::ranges::greater{}, last_change);
+  if (!contains(failing, candidates.front())) candidates.resize(1);
+
+  // Of several on one body, the others may hold without the first.
+  std::vector<eng_c*> result;
+  std::vector<eng_n*> loosened;
+  for (eng_c* each : candidates) {
+    const std::vector<eng_n*> bodies = free_bodies_at(package, each);
+    if (contains(result, each) || have_common(bodies, loosened)) continue;
+    std::ranges::copy(bodies, std::back_inserter(loosened));
+    std::ranges::copy(all_of(each), std::back_inserter(result));
+  }
+  return result;
 }
 
 // --- What it depends on ---
 
 std::vector<double> state_of(eng_s* package, const contradiction& known) {
   std::vector<double> state;
-  for (eng_c* each : known.found.constraints) {
+  for (const auto& [each, status] : known.found) {
     if (is_fix(each)) continue;
     eng_d& dimension = *static_cast<eng_d*>(each);
     state.push_back(value_of_host(dimension).value_or(dimension.value()));
     state.push_back(dimension.get_cb_info());
     state.push_back(dimension.get_priority());
-    for (eng_n* body : bodies_at(package, dimension))
-      state.push_back(package->as_package->solver->holds(body));
+    for (eng_n* body : bodies_at(package, each)) state.push_back(package->as_package->solver->holds(body));
     state.push_back(each->as_constraint->is_left_out);
   }
   return state;
@@ -96,42 +150,27 @@ void take_up(eng_s* package, eng_c* constraint) {
 }  // namespace
 
 bool leave_out_least_important(eng_s* package, const finding& found) {
-  const bool may_free = MODE_SOLVE >= 2;  // what is fixed
-  std::vector<eng_c*> candidates, failing;
-  for (eng_c* each : found.constraints) {
-    const bool may_go = !each->as_constraint->is_left_out && priority_of(each) > 0;
-    if (may_go && (may_free || !is_fix(each))) candidates.push_back(each);
-  }
-  if (candidates.empty() || std::ranges::none_of(found.constraints, fails)) return false;
-  std::ranges::copy_if(candidates, std::back_inserter(failing), fails);
+  std::vector<eng_c*> failing;
+  for (const accused& each : found)
+    if (fails(each.constraint)) failing.push_back(each.constraint);
+  std::vector<finding> all = find_apart(package, found);
+  std::erase_if(all, [&failing](const finding& apart) {
+    return std::ranges::none_of(apart, may_go, &accused::constraint) ||
+           std::ranges::none_of(apart,
+                                [&](const accused& each) { return contains(failing, each.constraint); });
+  });
+  if (all.empty()) return false;
 
   if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
-  // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
-  // solver has found out what is enough to leave out. And the last one that was changed goes first.
-  const auto rank = [&failing](eng_c* each) {
-    return std::tuple(priority_of(each), is_fix(each), fails(each), contains(failing, each));
-  };
-  const auto greatest = rank(*std::ranges::max_element(candidates, {}, rank));
-  std::erase_if(candidates, [&](eng_c* each) { return rank(each) != greatest; });
-  std::ranges::sort(candidates, std::ranges::greater{}, last_change);
-  if (!contains(failing, candidates.front())) candidates.resize(1);
-
-  // Of several on one body, the others may hold without the first.
-  contradiction known{.found = found};
-  std::vector<eng_n*> loosened;
-  for (eng_c* each : candidates) {
-    const std::vector<eng_n*> bodies = free_bodies_at(package, each);
-    if (contains(known.left_out, each) || std::ranges::find_first_of(bodies, loosened) != bodies.end())
-      continue;
-    std::ranges::copy(bodies, std::back_inserter(loosened));
-    std::ranges::copy(all_of(each), std::back_inserter(known.left_out));
+  for (const finding& each : all) {
+    contradiction known{.found = each, .left_out = find_least_important(package, each, failing)};
+    for (eng_c* member : known.left_out) {
+      member->as_constraint->is_left_out = true;
+      member->logaction("has been released");
+      package->as_package->solver->deactivate(*member);
+    }
+    package->as_package->contradictions.push_back(std::move(known));
   }
-  for (eng_c* each : known.left_out) {
-    each->as_constraint->is_left_out = true;
-    each->logaction("has been released");
-    package->as_package->solver->deactivate(*each);
-  }
-  package->as_package->contradictions.push_back(std::move(known));
   return true;
 }
 
@@ -147,8 +186,8 @@ bool present_solve::take_up_changed() {
     if (known.state.empty()) {
       remember_state(package_, known);
       // Some may have been left out after these, which was enough.
-      known.has_lost_one = std::ranges::any_of(known.found.constraints, [&known](eng_c* each) {
-        return each->as_constraint->is_left_out && !contains(known.left_out, each);
+      known.has_lost_one = std::ranges::any_of(known.found, [&known](const accused& each) {
+        return each.constraint->as_constraint->is_left_out && !contains(known.left_out, each.constraint);
       });
     }
     const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
@@ -192,9 +231,8 @@ void present_solve::end(bool has_failed) {
 std::optional<ZYR_dim_status> status_in_contradiction(eng_c* constraint) {
   if (constraint->inpaq() == nullptr) return std::nullopt;
   for (const contradiction& known : constraint->inpaq()->as_package->contradictions) {
-    const auto& [constraints, statuses] = known.found;
-    const auto place = std::ranges::find(constraints, constraint) - constraints.begin();
-    if (place < std::ssize(constraints)) return statuses[static_cast<std::size_t>(place)];
+    const auto place = find_accused(known.found, constraint);
+    if (place != known.found.end()) return place->status;
     if (contains(known.left_out, constraint)) return ZYR_OVER_DEFINED;  // with its group
   }
   return std::nullopt;
@@ -208,12 +246,9 @@ void take_up_all(eng_s* package) {
 void forget_contradictions_of(eng_c* constraint) {
   auto& all = constraint->inpaq()->as_package->contradictions;
   for (contradiction& known : all) {
-    auto& [constraints, statuses] = known.found;
-    const auto found = std::ranges::find(constraints, constraint);
-    known.has_lost_one |= remove_last(known.left_out, constraint) || found != constraints.end();
-    if (found == constraints.end()) continue;
-    statuses.erase(statuses.begin() + (found - constraints.begin()));
-    constraints.erase(found);
+    const auto n_removed =
+        std::erase_if(known.found, [=](const accused& each) { return each.constraint == constraint; });
+    known.has_lost_one |= remove_last(known.left_out, constraint) || n_removed > 0;
   }
   constraint->as_constraint->is_left_out = false;
   std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });

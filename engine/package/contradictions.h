@@ -5,16 +5,21 @@
 // Some of them are left out of the solver, so that it solves the rest. They stay out until something of the
 // contradiction changes: so what is wrong is searched for once.
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
 #include "engine/host.h"
 
-// The constraints that an evaluation has left unsatisfied, with a status for each.
-struct finding {
-  std::vector<eng_c*> constraints;
-  std::vector<ZYR_dim_status> statuses;
+// Constraints that an evaluation has left unsatisfied, or that contradict these.
+struct accused {
+  eng_c* constraint;
+  ZYR_dim_status status;
 };
+using finding = std::vector<accused>;
+inline auto find_accused(const finding& found, eng_c* constraint) {
+  return std::ranges::find(found, constraint, &accused::constraint);
+}
 
 struct contradiction {
   finding found;                      // all that take part

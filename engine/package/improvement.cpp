@@ -79,7 +79,7 @@ bool place_rest(eng_s* package) {
     const std::vector<eng_d*> failing = unsatisfied(package);
     trace_unsatisfied(failing);
     const bool is_sequential = package->is_sequential() != 0;
-    const bool holds = failing.empty() && (!is_sequential || found.constraints.empty());
+    const bool holds = failing.empty() && (!is_sequential || found.empty());
     if (!holds && !is_sequential && leave_out_least_important(package, found)) continue;
     moved.tell();
     return holds;
@@ -142,10 +142,10 @@ int eng_s::solve_optimize() {
 // Values as rules, like parallel or coincident.
 static bool make_rigid(const finding& found) {
   bool result = false;
-  for (std::size_t i = 0; i < found.constraints.size(); ++i) {
-    const ZYR_type_cst type = found.constraints[i]->type_viewforhxl();
-    if (found.statuses[i] != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
-    eng_d& dimension = *static_cast<eng_d*>(found.constraints[i]);
+  for (const auto& [constraint, status] : found) {
+    const ZYR_type_cst type = constraint->type_viewforhxl();
+    if (status != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
+    eng_d& dimension = *static_cast<eng_d*>(constraint);
     if (dimension.get_rigidity() != 0) continue;
     dimension.set_rigidity(1);
     dimension.as_dimension->is_rigid_for_now = result = true;
@@ -164,11 +164,12 @@ void eng_s::annule_all_rigid_dimensions() {
 // Tries what changes least first. A solve only leaves constraints out: in thousands of contradictions nothing
 // else has helped.
 int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  const finding found{{constraints, constraints + n}, {statuses, statuses + n}};
+  finding found;
+  for (int i = 0; i < n; ++i) found.push_back({constraints[i], statuses[i]});
   const auto changes = [&] {
     if (has_text(SHPPO) || is_sequential() != 0) return false;
-    const auto is_left_out = [](eng_c* each) { return each->as_constraint->is_left_out; };
-    if (std::ranges::any_of(found.constraints, is_left_out)) {  // by a solve
+    const auto is_left_out = [](const accused& each) { return each.constraint->as_constraint->is_left_out; };
+    if (std::ranges::any_of(found, is_left_out)) {  // by a solve
       take_up_all(this);
       return true;
     }

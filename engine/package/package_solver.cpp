@@ -59,8 +59,9 @@ eng_n* body_of(eng_s* package, eng_n* element) {
   return body == element ? nullptr : body;
 }
 
-std::vector<eng_n*> bodies_at(eng_s* package, eng_d& dimension) {
-  std::vector<eng_n*> bodies = ends_of(dimension);
+std::vector<eng_n*> bodies_at(eng_s* package, eng_c* constraint) {
+  std::vector<eng_n*> bodies =
+      is_dimension(*constraint) ? ends_of(*constraint) : std::vector{fixed_by(*constraint)};
   for (eng_n*& each : bodies)
     if (eng_n* const body = body_of(package, each)) each = body;
   return bodies;

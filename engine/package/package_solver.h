@@ -19,8 +19,8 @@
 
 // In whose rigid set an element lies in the solver of a package; null when it moves by itself.
 eng_n* body_of(eng_s* package, eng_n* element);
-// What the dimension holds to each other there, be it bodies or single elements.
-std::vector<eng_n*> bodies_at(eng_s* package, eng_d& dimension);
+// What the constraint holds there, be it bodies or single elements.
+std::vector<eng_n*> bodies_at(eng_s* package, eng_c* constraint);
 
 class package_solver {
  public:

@@ -102,7 +102,7 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
   for (const contradiction& known : package->as_package->contradictions)
-    for (eng_c* each : known.found.constraints)
+    for (const auto& [each, status] : known.found)
       if (each->get_duplique() == nullptr && told_as(each) == each)
         n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
   if (NEW_DIAG != nullptr) {
@@ -114,7 +114,7 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 
 bool report_failed(eng_s* package) {
   finding found = analyse_all(package);  // which may relax the package, and move something
-  for (eng_c*& each : found.constraints) each = told_as(each);
+  for (accused& each : found) each.constraint = told_as(each.constraint);
   package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;
   for (eng_d* each : failing_dimensions(package)) {
@@ -127,10 +127,8 @@ bool report_failed(eng_s* package) {
     return contains(constraints_of(package), each) && each->non_de_type_fixe() == 0;
   };
   report failed;
-  for (std::size_t i = 0; i < found.constraints.size(); ++i) {
-    eng_c* const each = found.constraints[i];
-    if (contains(failing, each) || is_fix(each)) failed.add(each, found.statuses[i]);
-  }
+  for (const auto& [each, status] : found)
+    if (contains(failing, each) || is_fix(each)) failed.add(each, status);
   // The solver may have refused a constraint, or seen it hold where the engine doesn't.
   for (eng_c* each : failing) failed.add(each, ZYR_NOT_CONSISTENT);
   close_fichier_mov();
