@@ -299,7 +299,9 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
   keep_sides();
   place_geometries();
-  if (do_all_hold(node_lists_) && left_without_place().empty()) {
+  // Also what was placed outwards, where the graph doesn't look.
+  if (std::ranges::all_of(changes.constraints(), HXL3_does_hold) && do_all_hold(node_lists_) &&
+      left_without_place().empty()) {
     hand_out();
     return true;
   }

@@ -33,15 +33,23 @@ struct turntable {
   const double start = std::atan(0.3);
 };
 
+// Also beside a cone, where others are placed in the graph.
 TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
-  application app;
-  auto *corner = app.fixed(app.point({})), *free = app.point({3, 0, 0});
-  auto *first = app.distance(corner, free, 2), *second = app.distance(corner, free, 2);
-  app.evaluate();
-  EXPECT_EQ(app.status(second), HXL3_D_SOLVED);
-  second->value = 5;
-  app.re_evaluate();
-  for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
+  for (bool is_beside_a_cone : {false, true}) {
+    SCOPED_TRACE(is_beside_a_cone);
+    application app;
+    auto *corner = app.fixed(app.point({})), *free = app.point({3, 0, 0});
+    auto *first = app.distance(corner, free, 2), *second = app.distance(corner, free, 2);
+    if (is_beside_a_cone) app.coincident(app.point({9, 5, 9}), app.fixed(app.cone({9, 9, 9}, z, 2, 0.5)));
+    app.evaluate();
+    EXPECT_EQ(app.status(second), HXL3_D_SOLVED);
+    second->value = 5;
+    app.re_evaluate();
+    for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
+    second->value = 2;
+    app.re_evaluate();
+    for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_SOLVED);
+  }
 }
 
 // Also what it changes back to as it was before the last evaluation, whatever has happened meanwhile.
