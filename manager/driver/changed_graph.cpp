@@ -165,26 +165,6 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_beside_others() {
   return HXL3_linked_bodies{bodies, part.constraints};
 }
 
-// Until now others were placed as if some were fixed, and without all that asks these to move.
-bool HXL3_local_evaluation::let_go_of_contradictions() {
-  const HXL3_linked_nodes changed = contradictions_.let_go();
-  const auto open_held_by = [this](HXL3_d_node& d) {
-    for (HXL3_g_node* body : HXL3_free_bodies_at(d))
-      if (std::ranges::count(outward_order_.held_by(*body), &d) > 0) outward_order_.open({&body, 1});
-  };
-  for (HXL3_basic_g_node* node : changed.nodes) {
-    open(*node);
-    if (HXL3_g_node* body = node->as_any_g_node())
-      HXL3_for_each_in_body(*body, [&](HXL3_g_node& g) { HXL3_for_each_d_node_at(g, open_held_by); });
-  }
-  for (HXL3_v_node* v : changed.constraints)
-    if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
-  contradictions_.take_out();
-  const bool have_place = outward_order_.place_open(part_around(outward_order_.open_bodies()));
-  contradictions_.put_back(node_lists_);
-  return have_place;
-}
-
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.
 bool HXL3_local_evaluation::goes_with_model(const HXL3_model_part& part) const {
   constexpr double clearly = 1.01;

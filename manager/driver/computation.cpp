@@ -180,7 +180,6 @@ void HXL3_evaluation::find_reasons() {
   finish_outward();
   follow_shapes();
   const places_alone only(node_lists_, outward_order_.is_complete());
-  outward_order_.let_go([this](const HXL3_g_node& body) { return contradictions_.stays(body); });
   contradictions_.find_reasons();
 }
 

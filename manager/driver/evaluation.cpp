@@ -95,24 +95,14 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-// Which of several constraints contradict each other depends on where all stand, and what was left out for
-// one contradiction may hold once all are known. So it goes on from where it has led, as an evaluation of a
-// new system would, until that changes nothing.
+// What gets stuck on its way goes on from there, as an evaluation of a new system would.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   constexpr int most_starts = 3;
   contradictions_.forget_changed(node_lists_);
   HXL3_later_start start(node_lists_);
   if (listed.empty() && let_newcomers_come()) start.go_on();
-  for (int i = 1;; ++i) {
-    const bool do_others_hold = place_what_can_hold(listed, start);
-    if (do_others_hold && contradictions_.is_empty()) return;
-    if (do_others_hold && !contradictions_.has_new()) break;
-    const bool do_all_stay = contradictions_.stay_where_nothing_is_gained(node_lists_);
-    const bool is_known = !contradictions_.acquit_what_can_hold(node_lists_) && do_others_hold;
-    if (do_all_stay || is_known || i == most_starts || !start.go_on()) break;
-  }
+  for (int i = 1; !place_what_can_hold(listed, start) && i < most_starts && start.go_on();) ++i;
   find_reasons();
-  if (outward_order_.is_complete() && !system_.local_evaluation.let_go_of_contradictions()) place_all(listed);
 }
 
 namespace {

@@ -46,7 +46,6 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_around(HXL3_g_node& g);
   void open_for_new(HXL3_d_node& d);
   void open_for_erasing(HXL3_g_node& g);
-  bool let_go_of_contradictions();  // once all have their places. False when some would lose theirs
 
  private:
   std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes);

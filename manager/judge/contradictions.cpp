@@ -46,6 +46,10 @@ std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
 }
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
+  double value1 = 0.0, value2 = 0.0;
+  if (const HXL3_r_node *r = a.as_r_node(), *other = b.as_r_node(); r && other)
+    return &r->given_g_node() == &other->given_g_node() && r->required_value(value1) &&
+           other->required_value(value2) && HXL3_equal_lengths(value1, value2);
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
 
@@ -163,26 +167,6 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting) {
   return suspects.empty() ? nullptr : *std::ranges::min_element(suspects, {}, rank);
 }
 
-// If only by a last digit.
-bool has_left(HXL3_basic_g_node* node) {
-  const HXL3_g_node* g = node->as_any_g_node();
-  return !g || g->geometry->has_changed();
-}
-// Numbers have their values from wherever geometry is.
-bool has_moved(HXL3_basic_g_node* node) {
-  const HXL3_g_node* g = node->as_any_g_node();
-  return g && (!g->geometry->current_transform().is_identity() || g->geometry->current_value() != 0.0);
-}
-
-// What holds it to known geometry does so where it was drawn.
-bool can_stay(const HXL3_basic_g_node& node, const HXL3_linked_nodes& linked,
-              const std::vector<HXL3_v_node*>& contradicting) {
-  return std::ranges::all_of(linked.constraints, [&](HXL3_v_node* v) {
-    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-    return joined.size() != 1 || joined.front() != &node || contains(contradicting, v) || HXL3_does_hold(v);
-  });
-}
-
 }  // namespace
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -228,51 +212,13 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
   return is_settled;
 }
 
-bool HXL3_contradictions::stay_where_nothing_is_gained(const HXL3_node_lists& lists) const {
-  const bool has_evaluated = lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-  bool do_all_stay = true;
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    const std::vector<HXL3_v_node*>& all = linked.constraints;
-    if (std::ranges::none_of(linked.nodes, has_left)) continue;
-    const auto held = std::ranges::count_if(all, HXL3_does_hold);
-    if (held == std::ssize(all)) continue;
-    const HXL3_linked_bodies bodies = linked.with_numbers();
-    const HXL3_kept_places found(bodies);
-    const auto has_to_move = [this](HXL3_v_node* v) {
-      return blame_of(*v) == HXL3_blame::none && !HXL3_does_hold(v);
-    };
-    if (!has_evaluated && bodies.numbers.empty()) {
-      found.go_as_drawn();
-      if (std::ranges::none_of(all, has_to_move) && std::ranges::count_if(all, HXL3_does_hold) >= held)
-        continue;
-      found.put_back();
-    }
-    do_all_stay &= all.size() >= HXL3_many || std::ranges::none_of(linked.nodes, has_moved);
-  }
-  return do_all_stay;
-}
-
-bool HXL3_contradictions::acquit_what_can_hold(const HXL3_node_lists& lists) {
-  const std::size_t before = found_.size();
-  for (std::size_t i = 0; i < found_.size() && before > 1;) {
-    const contradiction tried = found_[i];
-    found_.erase(found_.begin() + i);
-    const auto is_there = [&tried](const HXL3_linked_nodes& linked) {
-      return contains(linked.constraints, tried.few.constraints.front());
-    };
-    std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
-    const auto linked = std::ranges::find_if(all, is_there);
-    if (linked != all.end()) leave_out_known(*linked);
-    if (linked == all.end() || !impossible_.have_place(linked->constraints, *linked, HXL3_look::first))
-      found_.insert(found_.begin() + i++, tried);
-  }
-  return found_.size() < before;
-}
-
 void HXL3_contradictions::find_reasons() {
   std::erase_if(found_, [](const contradiction& each) {
     return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
   });
+  // What is left out for one contradiction may end another as well.
+  std::unordered_set<const HXL3_v_node*> told;
+  std::erase_if(found_, [&told](const contradiction& each) { return !told.insert(each.out.front()).second; });
   for (contradiction& each : found_) each.reason = reason_of(each.core());
 }
 
@@ -314,48 +260,12 @@ void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
                        [&v](HXL3_v_node* each) { return each == &v || say_the_same(*each, v); });
 }
 
-HXL3_linked_nodes HXL3_contradictions::let_go() {
-  HXL3_linked_nodes changed;
-  for (contradiction& each : found_) {
-    if (!each.conditions.empty()) continue;
-    std::vector<HXL3_v_node*> unmet;
-    for (HXL3_v_node* v : each.few.constraints) {
-      const bool does_hold = HXL3_does_hold(v);
-      if (!does_hold) unmet.push_back(v);
-      if (does_hold == is_out(*v)) changed.constraints.push_back(v);
-    }
-    each.out = std::move(unmet);
-    if (std::exchange(each.stays, false)) changed.nodes.push_back(each.node);
-  }
-  return changed;
-}
-
-bool HXL3_contradictions::stays(const HXL3_basic_g_node& node) const {
-  return std::ranges::any_of(found_,
-                             [&](const contradiction& each) { return each.stays && each.node == &node; });
-}
-
-namespace {
-
-// Also while that is fixed, or merged with others.
-bool touches(HXL3_v_node& v, const HXL3_basic_g_node& node) {
-  const HXL3_d_node* d = v.as_d_node();
-  return contains(HXL3_nodes_at(v), &node) ||
-         (d && std::ranges::any_of(HXL3_ends_of(*d),
-                                   [&node](HXL3_g_node* end) { return end && end->set_or_self() == &node; }));
-}
-
-}  // namespace
-
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
-  if (contains(suspects_, &v)) return true;
-  return std::ranges::any_of(found_, [&v](const contradiction& each) {
-    return each.all.contains(&v) && (each.stays ? touches(v, *each.node) : contains(each.out, &v));
-  });
+  return contains(suspects_, &v) ||
+         std::ranges::any_of(found_, [&v](const contradiction& each) { return contains(each.out, &v); });
 }
 
 void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
-  std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return stays(*node); });
   // What holds points on a rigid spline takes part in what these contradict.
   std::erase_if(linked.constraints, [this](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
@@ -459,40 +369,14 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting();
   leave_out_repeated(contradicting);
   if (contradicting.empty()) return false;
-  return make_room(contradicting) ||
-         (impossible_.find(contradicting, around, false) && contradicting.size() <= most_tried &&
-          take_up_as_drawn(std::move(contradicting), around));
+  return impossible_.find(contradicting, around, false) && contradicting.size() <= most_tried &&
+         take_up_as_drawn(std::move(contradicting), around);
 }
-
-namespace {
-
-bool is_among_many(HXL3_basic_g_node& node) {
-  HXL3_g_node* const body = node.as_any_g_node();
-  if (!body) return false;
-  const std::vector<HXL3_linked_nodes> linked = HXL3_find_linked_nodes(std::span(&body, 1), {});
-  return !linked.empty() && linked.front().constraints.size() >= HXL3_many;
-}
-
-}  // namespace
 
 // False when nothing can be done about it.
-bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes& linked) {
-  if (make_room(found.few.constraints)) return true;
+bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes&) {
   if (found.few.nodes.empty()) return false;
   found.node = find_at_fault(found.few);
-  // One that stays forbids others their places, too, where many hang together: first it may be enough to
-  // leave out one of the constraints, among a great many a few times over.
-  constexpr std::size_t great_many = 100;
-  const int enough_times = found.few.constraints.size() < great_many ? 1 : 3;
-  const auto is_met_again = [&found](const contradiction& each) {
-    return contains(each.few.nodes, found.node);
-  };
-  const bool may_stay = found.few.constraints.size() <= most_tried ||
-                        std::ranges::count_if(found_, is_met_again) >= enough_times;
-  // Among many, others mostly need it elsewhere, unless two values are asked for the same.
-  const bool is_about_one_thing = found.core_size == 2;
-  found.stays = found.node && may_stay && can_stay(*found.node, linked, found.few.constraints) &&
-                (is_about_one_thing || !is_among_many(*found.node));
   found_.push_back(std::move(found));
   choose_left_out();
   return true;
@@ -502,20 +386,6 @@ bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicti
   contradiction found = examine(std::move(contradicting), linked, linked);
   const HXL3_phase_scope as_drawn(0);
   return take_up(std::move(found), linked);
-}
-
-// What stays because of an earlier contradiction is let go as soon as it may be in the way: to find out
-// whether it is would take a search.
-bool HXL3_contradictions::make_room(const std::vector<HXL3_v_node*>& contradicting) {
-  const auto is_in_the_way = [&contradicting](const contradiction& each) {
-    return each.stays &&
-           std::ranges::any_of(contradicting, [&each](HXL3_v_node* v) { return touches(*v, *each.node); });
-  };
-  const auto found = std::ranges::find_if(found_, is_in_the_way);
-  if (found == found_.end()) return false;
-  found->stays = false;
-  choose_left_out();
-  return true;
 }
 
 // As few as end them all: first what takes part in most of them.
@@ -550,12 +420,6 @@ void HXL3_contradictions::choose_left_out() {
 }
 
 void HXL3_contradictions::take_out() {
-  for (const contradiction& each : found_)
-    if (HXL3_g_node* g = each.stays ? each.node->as_any_g_node() : nullptr;
-        g && g->raw_level == HXL3_level::free) {
-      g->toggle_fixed();
-      fixed_.push_back(g);
-    }
   const auto take_out = [this](HXL3_v_node* v) {
     if (!is_out(*v) || v->is_set_aside()) return;
     if (HXL3_d_node* d = v->as_d_node()) {
@@ -571,8 +435,6 @@ void HXL3_contradictions::take_out() {
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
-  for (HXL3_g_node* g : fixed_) g->release_fixed();
-  fixed_.clear();
   for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
   for (HXL3_r_node& r : radii_out_) r.restore_set_aside();
   constraints_out_.move_all_to(lists.d_nodes);

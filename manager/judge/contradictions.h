@@ -22,9 +22,8 @@ struct HXL3_lost_bodies {
   HXL3_linked_nodes around;
 };
 
-// What can't hold together. Of each contradiction one geometry stays where it was, and all others are placed
-// as if it were fixed, without the constraints that would have to move it. Where that leaves others no place,
-// it moves as they need it, and only one constraint is left out. So what can hold does hold.
+// What can't hold together. Of each contradiction one constraint is left out, and all are placed as if it
+// weren't asked for. So what can hold does hold.
 class HXL3_contradictions {
  public:
   std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
@@ -41,15 +40,7 @@ class HXL3_contradictions {
   // as well, as far as that is found; false when there is such a rest.
   bool settle_suspects(const HXL3_node_lists& lists);
   void acquit_suspects();
-  // What contradicts itself moves only for others, or where more of it holds than where it was drawn. False
-  // when some has moved, from where it may be told differently; among many that isn't worth finding out.
-  bool stay_where_nothing_is_gained(const HXL3_node_lists& lists) const;
-  // Once all have moved for it, some may have a place from here. False when there are none.
-  bool acquit_what_can_hold(const HXL3_node_lists& lists);
   void find_reasons();  // once all have their places
-  // From then on nobody stays, and only what doesn't hold is left out. Answers who has stayed, and which
-  // constraints are now left out or aren't any more.
-  HXL3_linked_nodes let_go();
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
   // Where it is proven without a search, it may still stand then.
   void remember();
@@ -68,8 +59,6 @@ class HXL3_contradictions {
   HXL3_blame blame_of(const HXL3_v_node& v) const;
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
 
-  bool stays(const HXL3_basic_g_node& node) const;  // so that others are placed as if it were fixed
-
  private:
   struct contradiction {
     HXL3_linked_nodes few;
@@ -77,20 +66,18 @@ class HXL3_contradictions {
     std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
     HXL3_blame reason = HXL3_blame::value;
     HXL3_basic_g_node* node = nullptr;    // that is to blame
-    bool stays = false;                   // the node does, until all others have their places
-    std::vector<HXL3_v_node*> out = {};   // needn't hold: what asks it to move, or else only one
+    std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
     std::vector<double> conditions = {};  // when it was told; empty before
 
     HXL3_linked_nodes core() const;
     bool still_stands() const;
-    bool is_open() const { return !stays && conditions.empty(); }  // what is left out may be chosen anew
+    bool is_open() const { return conditions.empty(); }  // what is left out may be chosen anew
     void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold
   bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   bool take_up(contradiction found, const HXL3_linked_nodes& linked);
-  bool make_room(const std::vector<HXL3_v_node*>& contradicting);
   void choose_left_out();
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
                         const HXL3_linked_nodes& linked);
@@ -99,7 +86,6 @@ class HXL3_contradictions {
   std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed
   bool has_acquitted_ = false;          // any, in this evaluation: then nothing else is suspected
   std::vector<contradiction> found_;
-  std::vector<HXL3_g_node*> fixed_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
 };

@@ -142,9 +142,13 @@ bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_
     const HXL3_phase_scope as_drawn(0);
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
   }
-  const HXL3_kept_places here(joined_by(some, linked));
+  const HXL3_linked_bodies few = joined_by(some, linked);
+  const HXL3_kept_places here(few);
+  HXL3_kept_sides sides;
+  for (HXL3_d_node* d : few.constraints) sides.keep(*d);
   const bool is_found = find_place(some, linked, descents);
   here.put_back();
+  sides.restore();
   return is_found;
 }
 

@@ -248,24 +248,6 @@ void HXL3_outward_order::settle(const step& placed, bool is_held) {
   });
 }
 
-void HXL3_outward_order::let_go(const std::function<bool(const HXL3_g_node&)>& was_fixed) {
-  const auto is_loose = [&](const HXL3_g_node* body) {
-    return was_fixed(*body) || body->solve_state != HXL3_solve_state::held;
-  };
-  for (int first = 0; first < std::ssize(steps_);) {
-    const std::span<const step> group = group_at(first);
-    const auto hangs_on_loose = [&](HXL3_d_node* d) {
-      const std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(*d);
-      return std::ranges::any_of(bodies, [&](const HXL3_g_node* body) {
-        return std::ranges::count(group, body, &step::body) == 0 && is_loose(body);
-      });
-    };
-    if (std::ranges::any_of(held_by(group.front()), hangs_on_loose))
-      for (const step& each : group) settle(each, false);
-    first += static_cast<int>(group.size());
-  }
-}
-
 void HXL3_outward_order::take_out() {
   is_taken_out_ = true;
   held_places_.clear();

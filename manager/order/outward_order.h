@@ -69,8 +69,6 @@ class HXL3_outward_order {
   bool may_take_all_now() const { return may_take_all_now_; }
   void settle();  // what is held has its place, also after the graph was solved beside it
   void settle(const HXL3_g_node& body);
-  // What such have held can move with them, once they are no longer fixed.
-  void let_go(const std::function<bool(const HXL3_g_node&)>& was_fixed);
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   void count(HXL3_resolution_statistics& statistics) const;  // adds how its bodies are placed
