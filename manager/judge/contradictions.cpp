@@ -47,7 +47,7 @@ std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
   double value1 = 0.0, value2 = 0.0;
-  if (const HXL3_r_node *r = a.as_r_node(), *other = b.as_r_node(); r && other)
+  if (const HXL3_r_node* r = a.as_r_node(), *other = b.as_r_node(); r && other)
     return &r->given_g_node() == &other->given_g_node() && r->required_value(value1) &&
            other->required_value(value2) && HXL3_equal_lengths(value1, value2);
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
@@ -388,20 +388,22 @@ bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicti
   return take_up(std::move(found), linked);
 }
 
-// As few as end them all: first what takes part in most of them.
+// As few as end them all: first what takes part in most of them, then what was drawn as it shouldn't be, and
+// of that the newest.
 void HXL3_contradictions::choose_left_out() {
   std::vector<contradiction*> open;
   for (contradiction& each : found_)
     if (each.is_open()) open.push_back(&each);
+  const auto rank = [&open](HXL3_v_node* v) {
+    const auto names = [v](const contradiction* each) { return each->all.contains(v); };
+    return std::tuple(std::ranges::count_if(open, names), !HXL3_does_hold(v), v->number);
+  };
   std::vector<HXL3_v_node*> chosen;
   while (!open.empty()) {
-    const auto count = [&open](HXL3_v_node* v) {
-      return std::ranges::count_if(open, [v](const contradiction* each) { return each->all.contains(v); });
-    };
-    HXL3_v_node* next = find_worst(open.front()->few);
+    HXL3_v_node* next = open.front()->few.constraints.front();
     for (const contradiction* each : open)
       for (HXL3_v_node* v : each->few.constraints)
-        if (count(v) > count(next)) next = v;
+        if (rank(v) > rank(next)) next = v;
     std::erase_if(open, [next](const contradiction* each) { return each->all.contains(next); });
     chosen.push_back(next);
   }

@@ -190,7 +190,7 @@ bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
 }
 
 // At a distance from a plane a circle counts as its axis, which runs along the plane. But it can also lie
-// flat, if other constraints ask for that or it nearly does now.
+// flat, if other constraints ask for that, or it does or nearly does now.
 directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
   constexpr double nearly_flat = 0.1;
   if (d.depends_on(circle)) return directions::free;
@@ -198,7 +198,8 @@ directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, con
   const bool is_upright = (circle.geometry->parallel_class() != plane.geometry->parallel_class() &&
                            circle.is_perpendicular(plane)) ||
                           is_angled(circle, plane);
-  const bool is_flat = !is_upright && HXL3_direction_sine(*circle.geometry, *plane.geometry) < nearly_flat;
+  const double sine = HXL3_direction_sine(*circle.geometry, *plane.geometry);
+  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < nearly_flat);
   return is_flat ? directions::parallel : directions::perpendicular;
 }
 

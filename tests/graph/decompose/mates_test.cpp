@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <deque>
 #include <numbers>
 
@@ -402,7 +403,7 @@ const make_mates contradictions[] = {
     },
 };
 
-TEST(assemblies, leave_bodies_alone_whose_mates_contradict_each_other) {
+TEST(assemblies, keep_all_but_one_of_mates_that_contradict_each_other) {
   for (const make_mates make : contradictions)
     for (bool is_fixed : {false, true}) {
       application app;
@@ -414,8 +415,7 @@ TEST(assemblies, leave_bodies_alone_whose_mates_contradict_each_other) {
       // A part that hangs on nothing fixed might as well go to its neighbour.
       const auto* kept = app.coincident(neighbour.bottom, is_fixed ? part.top : bystander.top);
       app.evaluate();
-      for (const block* b : {&base, &part})
-        for (const application::geometry* member : b->body->members) EXPECT_EQ(member->n_moves, 0);
+      EXPECT_EQ(std::ranges::count_if(asked, [&app](auto* each) { return bool(app.satisfied(each)); }), 1);
       EXPECT_EQ(is_fixed ? app.status(part.body) : std::min(app.status(part.body), app.status(base.body)),
                 HXL3_G_OVER_DEFINED);
       for (application::dimension* each : asked) EXPECT_NE(app.status(each), HXL3_D_SOLVED);

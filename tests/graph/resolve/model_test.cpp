@@ -42,8 +42,8 @@ TEST(closed_form, places_mirror_images_by_what_is_said_of_either) {
   }
 }
 
-// What it should be placed from keeps its own place, and what hangs on it is placed from where it stands.
-TEST(closed_form, leaves_only_the_impossible_where_it_was) {
+// What it should be placed from keeps its own place, and what hangs on it is placed from where it is.
+TEST(closed_form, leaves_out_only_what_is_impossible) {
   application app;
   const auto corner = [&](const vec& at) { return app.fixed(app.point(at)); };
   auto *o = corner({0, 0, 0}), *x = corner({4, 0, 0}), *y = corner({0, 4, 0});
@@ -61,9 +61,8 @@ TEST(closed_form, leaves_only_the_impossible_where_it_was) {
 
   for (int i = 0; i < 2; ++i) {
     app.evaluate();
-    EXPECT_EQ(impossible->at, (vec{5, 5, 5}));
     EXPECT_EQ(app.status(impossible), HXL3_G_NOT_CONSISTENT_DIMENSIONS);
-    // No two of them can hold together. One that holds `before` to its place may have a part in that.
+    // No two of them can hold together. Those that hold `before` to its place have a part in that.
     for (auto* d : to_impossible) EXPECT_EQ(app.status(d), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
     for (auto* p : {before, beside}) EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
     for (auto* p : {loose, behind})
@@ -74,7 +73,7 @@ TEST(closed_form, leaves_only_the_impossible_where_it_was) {
         EXPECT_TRUE(app.satisfied(d));
         innocent += app.status(d) == HXL3_D_SOLVED;
       }
-    EXPECT_GE(innocent, 9);
+    EXPECT_GE(innocent, 8);
   }
 }
 
@@ -173,7 +172,7 @@ TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
   add_pair(app.plane({-2, 3, -3}, {2, 2, 1}), app.plane({-4, 1, -16}, {-3, -2, 3}));
   add_pair(app.plane({7, -2, 3}, {-4, 3, 1}), app.plane({3, -7, -23}, {-4, 4, -1}));
   app.evaluate();
-  EXPECT_EQ(app.status(centres) == HXL3_D_SOLVED, bool(app.satisfied(centres)));
+  EXPECT_TRUE(app.satisfied(centres) || app.status(centres) != HXL3_D_SOLVED);
 }
 
 // Where it does so isn't said.
