@@ -39,7 +39,7 @@ class least_motion {
         rest_(asked_),
         chosen_(asked_.size()) {
     // Points have nothing that might turn instead.
-    steps_left_ = can_turn_ ? 50 : 8;
+    steps_left_ = can_turn_ ? most_steps : 8;
     const std::span<const int> firsts = system.column_blocks();
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
@@ -57,16 +57,11 @@ class least_motion {
     give_weights();
     read_asked();
     turn_first();
-    // Where several constraints ask for something, what has to be lowered needn't go aside as well.
-    const auto is_unmet = [](double each) { return std::abs(each) > HXL3_linear_resolution(); };
-    goes_straight_ = std::ranges::count_if(asked_, is_unmet) > 1;
-    if (choice straight = choose(kind::shift, false); goes_straight_ && try_with(kind::shift, straight, true))
-      return HXL3_iteration_end::solved;
-    goes_straight_ = false;
     for (const kind last_kind : kinds)
       if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
           move_by(last_kind))
         return HXL3_iteration_end::solved;
+    if (kinds.size() > 1 && can_turn_ && move_all()) return HXL3_iteration_end::solved;
     // Where only shifts were asked for, a turn may lead to a nearer place.
     const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
     if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
@@ -96,6 +91,7 @@ class least_motion {
  private:
   static constexpr int none = -1;
   static constexpr double most_left = 0.1;  // of the squares, after a step
+  static constexpr int most_steps = 50;
 
   // What is let go, and what it leaves of the residuals.
   struct choice {
@@ -161,6 +157,16 @@ class least_motion {
       for (choice& each : std::span(choices).first(count))
         if (try_with(last_kind, each, may_grow)) return true;
     return false;
+  }
+
+  // Along a flat wedge it may be far, though all would be close by if others moved and turned a little.
+  bool move_all() {
+    choice free{std::vector<char>(system_.column_count()), asked_};
+    std::ranges::transform(system_.column_kinds(), free.held.begin(),
+                           [](kind each) { return each == kind::size; });
+    std::ranges::fill(normal_.weights(), 1.0);
+    steps_left_ = most_steps;
+    return try_with(kind::turn, free, false);
   }
 
   bool try_with(kind last_kind, choice& free, bool may_grow) {
@@ -305,13 +311,6 @@ class least_motion {
   }
   void let_go(int chosen, const equation& pulling, kind last_kind) {
     const kind first_kind = first_kind_of(pulling);
-    if (goes_straight_) {
-      for (std::size_t i = 0; i < pulling.columns.size(); ++i)
-        if (const int column = pulling.columns[i];
-            body_of_[column] == chosen && pulls(pulling, i) && may_go(column, first_kind, last_kind))
-          normal_.held()[column] = false;
-      return;
-    }
     for (int column = 0; column < system_.column_count(); ++column)
       if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
   }
@@ -359,8 +358,7 @@ class least_motion {
   HXL3_group_places found_;  // so far the nearest place
   kind found_by_ = kind::shift;
   double nearest_ = std::numeric_limits<double>::infinity();
-  bool goes_straight_ = false;  // bodies are only let go along what pulls at them
-  int steps_left_;              // what takes more isn't a small change
+  int steps_left_;  // what takes more isn't a small change
 };
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,

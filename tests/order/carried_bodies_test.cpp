@@ -125,6 +125,21 @@ TEST(mated_group, goes_to_the_other_side_as_one) {
   EXPECT_LT(sliding.bend(), 1e-6);
 }
 
+// A block on a table would have to go far to reach a rail that hardly slopes. But the rail can come down the
+// wall.
+TEST(mated_part, does_not_go_far_along_a_flat_wedge) {
+  application app;
+  const part rail(app, 10 * z), block(app, {});
+  app.coincident(app.fixed(app.plane({}, x)), rail.with(app, app.plane(400 * y, x)));
+  app.coincident(app.fixed(app.plane({}, z)), block.with(app, app.plane({}, z)));
+  app.evaluate();
+  app.coincident(block.with(app, app.point(9 * z)), rail.with(app, app.line(10 * z, unit(50 * y + z))));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(block.corners[0]->at), 2);
+  EXPECT_LT(length(rail.corners[0]->at - 10 * z), 2);
+}
+
 // A slider that is led aside by a turning bar, and may go on along its rail.
 TEST(changed_value, leads_back_to_where_all_came_from) {
   application app;
