@@ -57,8 +57,10 @@ std::vector<finding> find_apart(eng_s* package, finding found) {
     found.pop_back();
     for (std::size_t i = 0; i < group.size(); ++i) {
       const auto bodies = free_bodies_at(package, group[i].constraint);
+      const auto members = all_of(group[i].constraint);
       const auto joined = std::ranges::stable_partition(found, [&](const accused& each) {
-        return !have_common(bodies, free_bodies_at(package, each.constraint));
+        return !contains(members, each.constraint) &&
+               !have_common(bodies, free_bodies_at(package, each.constraint));
       });
       group.insert(group.end(), joined.begin(), joined.end());
       found.erase(joined.begin(), joined.end());

@@ -141,6 +141,20 @@ TEST(contradictions, may_leave_nothing_free) {
   EXPECT_EQ(tops[0]->n_moves, 0);
 }
 
+// A circle lies on a ball by several constraints, which go together though no body joins them.
+TEST(contradictions, between_parts_that_stay_are_told_once) {
+  for (const int mode : {0, 2}) {
+    host cad;
+    setMODE_SOLVE(mode);
+    object* const ring = cad.circle(cad.body(), {}, {0, 0, 1}, 4);
+    object* const ball = cad.sphere(cad.body(), {9, 0, 9}, 5);
+    for (object* each : {ring, ball}) cad.fix(each->owner);
+    constraint* const wrong = cad.join(ZYR_COINCIDENCE, ring, ball);
+    cad.solve();
+    EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored, std::vector{wrong});
+  }
+}
+
 // A host may go the way of a solve by itself.
 TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
