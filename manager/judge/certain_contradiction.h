@@ -20,7 +20,7 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
 // takes far longer to find no place than to find one.
 template <class T>
 void HXL3_leave_out_innocent(std::vector<T>& few, auto do_contradict) {
-  for (std::size_t some = few.size() / 8 + 1; some > 0; some /= 2)
+  for (std::size_t some = few.size(); some > 0; some /= 2)
     for (std::size_t i = 0; i < few.size();) {
       std::vector<T> others = few;
       others.erase(others.begin() + i, others.begin() + std::min(i + some, few.size()));

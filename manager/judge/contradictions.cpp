@@ -196,9 +196,7 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
       if (!contains(linked.constraints, &suspect)) continue;
       leave_out_known(linked);
-      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(suspect, linked);
-      if (contradicting.empty()) contradicting = HXL3_bring_in(suspect, linked);
-      leave_out_repeated(contradicting);
+      std::vector<HXL3_v_node*> contradicting = impossible_.find(suspect, linked, true);
       is_settled &= !contradicting.empty();
       has_acquitted_ |= contradicting.empty();
       if (contradicting.empty()) break;
@@ -238,6 +236,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
                                                                 const HXL3_linked_nodes& open,
                                                                 const HXL3_linked_nodes& linked) {
   std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
+  leave_out_repeated(contradicting);
   const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, open, impossible_);
   contradiction found{linked.with_only(std::move(contradicting)), core_size};
@@ -293,34 +292,9 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     for (int i = 0; i < most_looks; ++i) {
       const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
       if (unmet == linked.constraints.end()) break;
-      const HXL3_linked_nodes ring = HXL3_find_ring_around(**unmet, linked);
-      std::vector<HXL3_v_node*> contradicting = HXL3_impossible_few::find_known(**unmet, ring);
-      if (!contradicting.empty()) {
-        has_found |= take_up_as_drawn(std::move(contradicting), linked);
-        break;
-      }
-      contradicting = HXL3_mobility(ring).find_contradicting();
-      leave_out_repeated(contradicting);
-      // A search doesn't know what holds their parameters.
-      const bool may_move = !contradicting.empty() || !lists.seen.has_geometry(HXL3_kinds_seen::evaluated);
-      if (contradicting.empty() && !(*unmet)->as_e_node() && linked.constraints.size() <= most_tried)
-        contradicting = {*unmet};
+      std::vector<HXL3_v_node*> contradicting = impossible_.find(**unmet, linked, true);
+      if (contradicting.empty() && HXL3_does_hold(*unmet)) continue;
       if (contradicting.empty()) break;
-      const std::vector<HXL3_v_node*> pulling = contradicting;
-      // In a braced frame everything pulls, but mostly few can't hold beside the one that doesn't.
-      if (contradicting.size() > most_tried) contradicting = {*unmet};
-      const HXL3_linked_bodies all = linked.with_numbers();
-      const HXL3_kept_places start(all);
-      bool do_contradict = impossible_.find(contradicting, ring, may_move);
-      if (contradicting.size() > most_tried) {  // it takes more than a few
-        contradicting = pulling;
-        do_contradict = impossible_.find_many(contradicting, ring);
-      }
-      if (!do_contradict && !may_move) break;
-      if (!do_contradict) {
-        HXL3_bring_along(all, ring.with_numbers(), start);
-        continue;
-      }
       has_found |= take_up_as_drawn(std::move(contradicting), linked);
       break;
     }
@@ -357,19 +331,13 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   // A radius that was left out still holds its body there.
   std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
   put_in_order(around);
-  const HXL3_linked_nodes alone = joined_directly(lost, around);
-  for (HXL3_v_node* v : alone.constraints) {
-    if (HXL3_does_hold(v)) continue;
-    if (std::vector<HXL3_v_node*> known = HXL3_impossible_few::find_known(*v, around); !known.empty())
-      return take_up_as_drawn(std::move(known), around);
-    break;
-  }
   // Others may have to go far, for which the graph is better.
   if (!was_drawn_nearly_right(around.with_numbers())) return false;
-  std::vector<HXL3_v_node*> contradicting = HXL3_mobility(around).find_contradicting();
-  leave_out_repeated(contradicting);
-  if (contradicting.empty()) return false;
-  return impossible_.find(contradicting, around, false) && contradicting.size() <= most_tried &&
+  const HXL3_linked_nodes alone = joined_directly(lost, around);
+  const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
+  if (unmet == alone.constraints.end()) return false;
+  std::vector<HXL3_v_node*> contradicting = impossible_.find(**unmet, around, false);
+  return !contradicting.empty() && contradicting.size() <= most_tried &&
          take_up_as_drawn(std::move(contradicting), around);
 }
 

@@ -1,99 +1,23 @@
 #include "judge/impossible_few.h"
 
 #include <algorithm>
-#include <cmath>
 #include <functional>
 #include <iterator>
 #include <limits>
-#include <map>
-#include <optional>
-#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 
-#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
-#include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
+#include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "nodes/dimensions/d_node.h"
 
 namespace {
 
 using constraints = HXL3_impossible_few::constraints;
-
-// Distances between points, round in a ring through their bodies, of which one is longer than all others
-// together: then there is no place, and each takes part.
-bool is_open_ring(const constraints& some) {
-  std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> ends_on;  // known geometry is one
-  double longest = 0.0, sum = 0.0;
-  const auto add = [&](double length) {
-    longest = std::max(longest, length);
-    sum += length;
-  };
-  for (HXL3_v_node* v : some) {
-    const HXL3_d_node* d = v->as_d_node();
-    double value = 0.0;
-    if (!d || d->variable_link || !(d->is_dimension(HXL3_COINCIDENT) || d->is_dimension(HXL3_DISTANCE)))
-      return false;
-    d->stated_value(value);
-    add(std::abs(value));
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
-      if (end->type != HXL3_g_node_type::point) return false;
-      ends_on[HXL3_free_body_of(*end)].push_back(end);
-    }
-  }
-  for (const auto& [body, ends] : ends_on) {
-    if (ends.size() != 2) return false;
-    add(length(ends[1]->geometry->position() - ends[0]->geometry->position()));
-  }
-  const double rounding = 10.0 * HXL3_linear_resolution() * static_cast<double>(some.size());
-  return longest > sum - longest + rounding;
-}
-
-struct gap {
-  double size;
-  bool is_from_centres;  // and not from where the two are nearest
-};
-
-// How far its ends are apart, if it says that.
-std::optional<gap> asked_gap(const HXL3_d_node& d) {
-  const HXL3_dimension_data* data = d.dimension_data();
-  if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return {};
-  if (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) return gap{0.0, false};
-  const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
-  const auto all_count_from = [&](HXL3_help_points place) {
-    const auto counts = [&](const HXL3_geometry& g) {
-      return !g.has_radius() || data->help_status(g) == place;
-    };
-    return counts(first) && counts(second);
-  };
-  const bool is_from_rims = all_count_from(HXL3_DIM_TO_BOUNDARY);
-  double value = 0.0;
-  // On an asked side it may end elsewhere.
-  if (!d.is_dimension(HXL3_DISTANCE) || data->surface_orientation() || data->half_space(first) ||
-      data->half_space(second) || !(is_from_rims || all_count_from(HXL3_DIM_TO_CENTRE)) ||
-      !d.stated_value(value))
-    return {};
-  return gap{std::abs(value), !is_from_rims};
-}
-
-// Between the same two, which is known without a search. None when there aren't any.
-constraints find_two_gaps(const constraints& some) {
-  std::map<std::tuple<HXL3_g_node*, HXL3_g_node*, bool>, std::pair<HXL3_v_node*, double>> gaps;
-  for (HXL3_v_node* v : some) {
-    const HXL3_d_node* d = v->as_d_node();
-    const std::optional<gap> asked = d ? asked_gap(*d) : std::nullopt;
-    if (!asked) continue;
-    const auto [end1, end2] = std::minmax({d->given_g_node_1(), d->given_g_node_2()});
-    const auto [first, first_size] =
-        gaps.try_emplace({end1, end2, asked->is_from_centres}, v, asked->size).first->second;
-    if (!HXL3_equal_lengths(first_size, asked->size)) return {first, v};
-  }
-  return {};
-}
 
 // Of all, what doesn't hold beside some and joins the fewest others. Of these, rather the plane in which most
 // lie than where one of them is. Null when there is none.
@@ -118,6 +42,36 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
   return found;
 }
 
+// The shortest way round through a constraint, with all that only its bodies have to do with. Where known
+// geometry is one of them, that is shorter.
+constraints find_ring_through(HXL3_v_node& v, const HXL3_linked_nodes& linked, bool by_known) {
+  const auto ends_of = [](HXL3_v_node& each) {
+    std::vector<HXL3_basic_g_node*> ends = HXL3_nodes_at(each);
+    if (ends.size() == 1) ends.push_back(nullptr);  // known geometry is one
+    return ends;
+  };
+  std::unordered_map<const HXL3_basic_g_node*, constraints> on;
+  for (HXL3_v_node* each : linked.constraints)
+    if (each != &v)
+      for (const HXL3_basic_g_node* node : ends_of(*each)) on[node].push_back(each);
+  const HXL3_basic_g_node *const first = ends_of(v)[0], *const last = ends_of(v)[1];
+  std::unordered_map<const HXL3_basic_g_node*, const HXL3_basic_g_node*> reached_from{{first, first}};
+  std::vector<const HXL3_basic_g_node*> reached{first};
+  for (std::size_t next = 0; next < reached.size() && !reached_from.contains(last); ++next)
+    if (reached[next] || by_known)
+      for (HXL3_v_node* each : on[reached[next]])
+        for (const HXL3_basic_g_node* node : ends_of(*each))
+          if (reached_from.try_emplace(node, reached[next]).second) reached.push_back(node);
+  if (!reached_from.contains(last)) return {};
+  std::unordered_set<const HXL3_basic_g_node*> own{first};
+  for (const HXL3_basic_g_node* node = last; node != first; node = reached_from[node]) own.insert(node);
+  constraints ring;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(ring), [&own](HXL3_v_node* each) {
+    return std::ranges::all_of(HXL3_nodes_at(*each), [&own](auto* node) { return own.contains(node); });
+  });
+  return ring;
+}
+
 HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
   return linked.with_only(linked.with_dependences(some)).with_numbers();
 }
@@ -132,8 +86,7 @@ constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linke
 }  // namespace
 
 bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
-  return is_open_ring(some) || !find_two_gaps(some).empty() ||
-         (some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked)));
+  return some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked));
 }
 
 bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
@@ -174,18 +127,10 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   return is_found;
 }
 
-HXL3_impossible_few::constraints HXL3_impossible_few::find_known(HXL3_v_node& unmet,
-                                                                 const HXL3_linked_nodes& linked) {
-  if (constraints two = find_two_gaps(linked.constraints); !two.empty()) return two;
-  const std::vector<HXL3_d_node*> found = HXL3_find_certain_contradiction(linked.with_numbers(), unmet);
-  return {found.begin(), found.end()};
-}
-
 namespace {
 
 // All hold where the smaller sets have led. A search from the start mostly finds a nearer place.
-void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
-  const HXL3_linked_bodies all = linked.with_numbers();
+void stay_near(const HXL3_linked_bodies& all, const HXL3_kept_places& start) {
   const HXL3_kept_places found(all);
   start.put_back();
   if (!HXL3_find_joint_place(all, HXL3_look::all)) found.put_back();
@@ -193,48 +138,77 @@ void stay_near(const HXL3_linked_nodes& linked, const HXL3_kept_places& start) {
 
 }  // namespace
 
-bool HXL3_impossible_few::find(constraints& few, const HXL3_linked_nodes& linked, bool may_move) {
-  const HXL3_kept_places start(linked.with_numbers());
-  constexpr std::size_t some_more = 12;  // constraints: among more, it takes long, and finds little more
-  HXL3_look descents = HXL3_look::first;
-  while (few.size() <= most) {
-    if (find_place(few, linked, descents)) {
-      HXL3_v_node* more = find_unmet_beside(few, linked.constraints);
-      if (!more) {
-        may_move ? stay_near(linked, start) : start.put_back();
-        return false;
-      }
-      few.push_back(more);  // which may hold close to there
-    } else if (can_never_hold(few, linked)) {
-      HXL3_leave_out_innocent(few, [&](const constraints& others) { return can_never_hold(others, linked); });
-      break;
-    } else {
-      // What was added on the way there may not be needed. Mostly those that pull are enough.
-      constraints pulling = find_pulling(few, linked);
-      if (pulling.size() < few.size() && !have_place(pulling, linked, descents)) few.swap(pulling);
-      if (descents != HXL3_look::first) break;
-      HXL3_leave_out_innocent(
-          few, [&](const constraints& others) { return !have_place(others, linked, HXL3_look::first); });
-      if (few.size() > some_more) break;
-      descents = HXL3_look::all;
-    }
+constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool may_move) {
+  const HXL3_linked_bodies all = linked.with_numbers();
+  // Numbers can't be brought along.
+  const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
+  const HXL3_linked_bodies bodies = ring.with_numbers();
+  if (const auto known = HXL3_find_certain_contradiction(bodies, unmet); !known.empty())
+    return {known.begin(), known.end()};
+  const HXL3_kept_places start(all), start_of_ring(bodies);
+  constraints few = find_in_ring(unmet, ring);
+  if (!few.empty() || !may_move) {
+    start.put_back();
+  } else {
+    stay_near(bodies, start_of_ring);
+    HXL3_bring_along(all, bodies, start);
   }
-  start.put_back();
-  return true;
+  return few;
 }
 
-bool HXL3_impossible_few::find_many(constraints& some, const HXL3_linked_nodes& linked) {
-  constexpr int most_looks = 10;
-  const HXL3_kept_places start(linked.with_numbers());
-  const auto have_found_place = [&] {
-    return find_place(some, linked, HXL3_look::first) ||
-           (linked.constraints.size() <= HXL3_many_for_a_search && find_place(some, linked, HXL3_look::all));
-  };
-  for (int i = 0; i < most_looks && have_found_place(); ++i) {
-    const std::size_t before = some.size();
-    std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
-    if (some.size() == before) return false;
+// First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
+// to where all hold. Where it takes too many to forbid them all places, those that pull are told.
+constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) {
+  constraints few = find_shortest_ring(unmet, ring);
+  if (few.empty()) few = HXL3_mobility(ring).find_contradicting();
+  if (few.empty()) few = {&unmet};  // nothing pulls: they only got stuck on their way
+  if (few.size() > most && HXL3_mobility(ring).give_way_aside()) return {};
+  constraints some = few;
+  if (find_place_beside(some, ring, HXL3_look::first)) return {};
+  if (some.size() > most) return few;
+  leave_out_needless(some, ring);
+  few = some;
+  return find_place_beside(some, ring, HXL3_look::all) ? constraints() : few;
+}
+
+// Far fewer than all may already have no place: the shortest way round.
+constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
+  for (const bool by_known : {true, false}) {
+    constraints ring = find_ring_through(unmet, linked, by_known);
+    if (2 * ring.size() <= linked.constraints.size() && !have_place(ring, linked, HXL3_look::first))
+      return ring;
   }
-  start.put_back();
-  return true;
+  return {};
+}
+
+// What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
+// part as well, first one by one. True where nothing does.
+bool HXL3_impossible_few::find_place_beside(constraints& some, const HXL3_linked_nodes& linked,
+                                            HXL3_look descents) {
+  while (find_place(some, linked, descents)) {
+    const std::size_t before = some.size();
+    if (before < most) {
+      if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) some.push_back(more);
+    } else {
+      std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
+    }
+    if (some.size() == before) return true;
+  }
+  return false;
+}
+
+// Mostly those that pull where all get stuck are enough.
+void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
+  const constraints pulling = find_pulling(few, linked);
+  constraints others = few;
+  const auto is_among = [](const constraints& some) {
+    return [&some](HXL3_v_node* v) { return std::ranges::find(some, v) != some.end(); };
+  };
+  std::erase_if(others, is_among(pulling));
+  HXL3_leave_out_innocent(others, [&](constraints some) {
+    some.insert(some.end(), pulling.begin(), pulling.end());
+    return !have_place(some, linked, HXL3_look::first);
+  });
+  others.insert(others.end(), pulling.begin(), pulling.end());
+  std::erase_if(few, std::not_fn(is_among(others)));
 }

@@ -10,7 +10,3 @@ struct HXL3_linked_nodes;
 // finds a place for all, these few are suspected: the others find theirs without them, and then a single look
 // tells what contradicts a suspect there. So in a large model that takes no search among all.
 std::vector<HXL3_v_node*> HXL3_find_suspects(const HXL3_linked_nodes& linked);
-
-// Where all others hold: what contradicts the suspect. Else all go where they hold with it, as far as that is
-// soon found.
-std::vector<HXL3_v_node*> HXL3_bring_in(HXL3_v_node& suspect, const HXL3_linked_nodes& linked);

@@ -209,28 +209,21 @@ HXL3_v_node* HXL3_mobility::find_worst(bool is_balanced) {
   return worst;
 }
 
-// What presses in a straight line only does so until something gives way to a side.
-std::vector<HXL3_v_node*> HXL3_mobility::bring_together() {
-  constexpr std::size_t few = 30;  // which are looked at by themselves
+bool HXL3_mobility::give_way_aside() {
   constexpr double beside = 0.01;  // of the size of everything
   constexpr double almost = 1e4;   // in resolutions; what contradicts itself ends further off
-  if (!system_.evaluate()) return {};
-  std::vector<HXL3_v_node*> found = find_pulling(false);
-  if (!found.empty()) {
-    const columns step = found.size() > few ? random_step(beside * system_.size()) : columns();
-    if (step.empty()) return found;
-    system_.take_step(step.data());
-  }
+  const columns step = random_step(beside * system_.size());
+  if (step.empty()) return false;
+  system_.take_step(step.data());
   HXL3_descend_briefly(system_, normal());
-  if (HXL3_greatest_error(system_) <= almost) {
-    system_.commit();
-    for (HXL3_basic_g_node* node : nodes_)
-      if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
-    return {};
+  if (HXL3_greatest_error(system_) > almost) {
+    go_back();
+    return false;
   }
-  if (std::vector<HXL3_v_node*> stuck = find_pulling(true); !stuck.empty()) found = std::move(stuck);
-  go_back();
-  return found;
+  system_.commit();
+  for (HXL3_basic_g_node* node : nodes_)
+    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+  return true;
 }
 
 namespace {
@@ -292,7 +285,14 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   std::vector<HXL3_v_node*> found;
-  if (HXL3_balance(system_, normal()) == HXL3_iteration_end::stuck) found = find_pulling(true);
+  if (HXL3_balance(system_, normal()) == HXL3_iteration_end::stuck) {
+    std::vector<HXL3_asked_equation> asked;
+    for (const HXL3_equation_system::equation& each : system_.equations())
+      asked.push_back({&each, stated_.original(each.row->constraint())});
+    const std::unordered_set<const HXL3_v_node*> pulling = HXL3_find_unmeetable(asked, system_);
+    std::ranges::copy_if(constraints_, std::back_inserter(found),
+                         [&pulling](HXL3_v_node* v) { return pulling.contains(v); });
+  }
   go_back();
   return found;
 }
@@ -309,20 +309,6 @@ void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps
     normal().solve_again(gradient, rest);
     for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
   }
-}
-
-// Where all pulls are balanced, something contradicts itself, also if that is stretched and only nearly as
-// straight as it will get. Anywhere else, only what would have to go further than everything is long.
-std::vector<HXL3_v_node*> HXL3_mobility::find_pulling(bool are_all_balanced) {
-  std::vector<HXL3_asked_equation> asked;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    asked.push_back({&each, stated_.original(each.row->constraint())});
-  const std::unordered_set<const HXL3_v_node*> pulling =
-      HXL3_find_unmeetable(asked, system_, are_all_balanced ? 0.0 : system_.size());
-  std::vector<HXL3_v_node*> found;
-  std::ranges::copy_if(constraints_, std::back_inserter(found),
-                       [&](HXL3_v_node* v) { return pulling.contains(v); });
-  return found;
 }
 
 // What follows the shape of others has been reshaped with them.

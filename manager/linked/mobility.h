@@ -32,14 +32,15 @@ class HXL3_mobility {
   // Of those that they take one by one, how many others of them take as well. Values don't matter for that.
   int freedoms_taken_twice();
   bool are_points_held_twice();  // the same, sooner found where there is nothing but points
-  // The constraints that pull against each other where all pulls are balanced.
+  // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
+  // holding there.
   std::vector<HXL3_v_node*> find_contradicting();
   // That is furthest from holding: here, or where all pulls are balanced.
   HXL3_v_node* find_worst(bool is_balanced = false);
   std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from it than all others
-  // Near where all but few hold: goes to where all do, or tells which pull against each other. Nothing where
-  // neither is found.
-  std::vector<HXL3_v_node*> bring_together();
+  // What presses in a straight line only does so until something gives way to a side. True when all has gone
+  // to where it holds then.
+  bool give_way_aside();
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
   // for an instant, nor what only moves along itself.
@@ -90,7 +91,6 @@ class HXL3_mobility {
   columns random_step(double length);
   columns lead_on(columns step, double length);
   void keep_balanced(columns& pulls, double damping, int most_steps);
-  std::vector<HXL3_v_node*> find_pulling(bool are_all_balanced);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model
   bool go_where_rules_hold();

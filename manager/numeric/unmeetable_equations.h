@@ -11,8 +11,7 @@ struct HXL3_asked_equation {
   const HXL3_v_node* asked_by;
 };
 
-// Of equations that can't all be met by a step of this length: those who ask for a few of them that can't
-// either, but could without any one of these. They lie around the one that is furthest from being met.
+// Where equations pull against each other, and no small step brings all closer: those who ask for a few that
+// can't be met either, but could without any one of them. They lie around the one that is furthest from it.
 std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(const std::vector<HXL3_asked_equation>& equations,
-                                                            const HXL3_equation_system& system,
-                                                            double least_step);
+                                                            const HXL3_equation_system& system);
