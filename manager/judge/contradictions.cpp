@@ -12,6 +12,7 @@
 
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
+#include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "judge/suspects.h"
 #include "linked/kept_places.h"
@@ -331,12 +332,15 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   // A radius that was left out still holds its body there.
   std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
   put_in_order(around);
-  // Others may have to go far, for which the graph is better.
-  if (!was_drawn_nearly_right(around.with_numbers())) return false;
   const HXL3_linked_nodes alone = joined_directly(lost, around);
   const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
   if (unmet == alone.constraints.end()) return false;
-  std::vector<HXL3_v_node*> contradicting = impossible_.find(**unmet, around, false);
+  const HXL3_linked_bodies bodies = around.with_numbers();
+  const std::vector<HXL3_d_node*> known = HXL3_find_certain_contradiction(bodies, **unmet);
+  std::vector<HXL3_v_node*> contradicting(known.begin(), known.end());
+  // Others may have to go far, for which the graph is better.
+  if (contradicting.empty() && was_drawn_nearly_right(bodies))
+    contradicting = impossible_.find(**unmet, around, false);
   return !contradicting.empty() && contradicting.size() <= most_tried &&
          take_up_as_drawn(std::move(contradicting), around);
 }
