@@ -6,6 +6,7 @@
 #include <limits>
 #include <map>
 #include <set>
+#include <utility>
 
 #include "foundation/thresholds.h"
 #include "linked/certain_ties.h"
@@ -90,9 +91,34 @@ bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
                                static_cast<double>(ties.size()) * HXL3_near_length(longest));
 }
 
+// Bodies that share three directions square to each other are only shifted against one another. So it is known
+// how far two points on them are apart along each of these.
+bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
+  return std::ranges::all_of(ties, [&](const tie& each) {
+    if (!each.by || each.has(shape::plane)) return true;
+    const auto& [a, b] = each.ends;
+    std::vector<HXL3_dir_3d> square;
+    std::vector<std::pair<double, double>> apart{{0.0, 0.0}};
+    for (const HXL3_shared_direction& along : shared.all()) {
+      const auto is_square = [&](const HXL3_dir_3d& other) { return HXL3_lie_square(*along.on(a.on), other); };
+      if (!HXL3_counts_along(each, along) || !std::ranges::all_of(square, is_square)) continue;
+      square.push_back(*along.on(a.on));
+      std::vector<std::pair<double, double>> next;
+      for (const auto& [least, most] : HXL3_line_up(ties, along, {a.on, b.on}).find_apart(a, b, along))
+        for (const auto& [least_before, most_before] : apart)
+          next.emplace_back(std::hypot(least, least_before), std::hypot(most, most_before));
+      if (next.empty()) return true;
+      apart.swap(next);
+    }
+    return square.size() < (each.has(shape::line) ? 2 : 3) || std::ranges::any_of(apart, [&each](const auto& range) {
+             return range.first <= *each.gap && *each.gap <= range.second;
+           });
+  });
+}
+
 // Each tells whether the ties can be as they say. The one that takes the least time comes first.
 using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
-constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit};
+constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_fit};
 
 bool can_be(std::vector<tie> ties) {
   if (std::ranges::all_of(ties, &tie::holds)) return true;

@@ -85,7 +85,8 @@ bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
   return counts(each.ends[0], *first) && counts(each.ends[1], *second);
 }
 
-HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along)
+HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along,
+                           const std::vector<int>& kept)
     : sights_(along.body_count()), found_(along.body_count()), wishes_(along.body_count()) {
   std::vector<const tie*> counting;
   double longest = 0.0;
@@ -96,7 +97,7 @@ HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direc
   }
   for (const tie* each : counting) add(*each, along, HXL3_near_length(longest));
   rounding_ = static_cast<double>(counting.size()) * HXL3_near_length(longest);
-  can_be_ = can_be_ && take_out_simple();
+  can_be_ = can_be_ && take_out_simple(kept);
   if (can_be_) order_others();
 }
 
@@ -124,13 +125,13 @@ bool HXL3_line_up::see(int from, int to, places where) {
   return !known->second.empty();
 }
 
-bool HXL3_line_up::take_out_simple() {
+bool HXL3_line_up::take_out_simple(const std::vector<int>& kept) {
   std::vector<int> next;
   std::vector<bool> is_out(sights_.size());
   for (int body = 1; body < std::ssize(sights_); ++body) next.push_back(body);
   for (std::size_t i = 0; i < next.size(); ++i) {
     const int body = next[i];
-    if (body == 0 || is_out[body] || sights_[body].size() > 2) continue;
+    if (body == 0 || is_out[body] || std::ranges::find(kept, body) != kept.end() || sights_[body].size() > 2) continue;
     is_out[body] = true;
     step& last = order_.emplace_back(step{body, {}});
     for (auto& [from, seen] : std::exchange(sights_[body], {})) {
@@ -144,6 +145,18 @@ bool HXL3_line_up::take_out_simple() {
     if (!see(first, second, see_past(to_body, seen_back(from_second)))) return false;
   }
   return true;
+}
+
+std::vector<std::pair<double, double>> HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
+                                                                const HXL3_shared_direction& along) const {
+  std::vector<std::pair<double, double>> found;
+  if (const auto seen = sights_[from.on].find(to.on); seen != sights_[from.on].end())
+    for (const auto& [way, least, most] : seen->second) {
+      const double middle = way * dot(*along.on(to.on), to.at) - dot(*along.on(from.on), from.at);
+      const auto [nearer, farther] = std::minmax({std::abs(middle + least), std::abs(middle + most)});
+      found.emplace_back((middle + least) * (middle + most) < 0.0 ? 0.0 : nearer, farther);
+    }
+  return found;
 }
 
 // What is known first, and then that with the most neighbours before it.

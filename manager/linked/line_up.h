@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "linked/certain_ties.h"
@@ -25,10 +26,17 @@ class HXL3_line_up {
   };
   using places = std::vector<place>;
 
-  HXL3_line_up(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along);
+  HXL3_line_up(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along,
+               const std::vector<int>& kept = {});
 
   // False when it is certain that there is no way.
   bool can_be();
+
+  // How far two ends on bodies that were kept can be apart, at least and at most. None where they don't see
+  // each other.
+  std::vector<std::pair<double, double>> find_apart(const HXL3_certain_tie::end& from,
+                                                    const HXL3_certain_tie::end& to,
+                                                    const HXL3_shared_direction& along) const;
 
   struct wish {
     double way = 1.0, at = 0.0;
@@ -48,7 +56,7 @@ class HXL3_line_up {
 
   void add(const HXL3_certain_tie& each, const HXL3_shared_direction& along, double rounding);
   bool see(int from, int to, places where);  // false when that can't be
-  bool take_out_simple();
+  bool take_out_simple(const std::vector<int>& kept);
   void order_others();
   bool place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept);
   places places_of(const step& next) const;
