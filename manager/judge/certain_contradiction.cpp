@@ -161,9 +161,7 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
-  constexpr std::size_t few = 30;  // among these, it doesn't matter which was met first
-  std::vector<tie> ties = HXL3_find_certain_ties(linked);
-  if (ties.size() > few) ties = find_ring_through(unmet, ties);
+  std::vector<tie> ties = find_ring_through(unmet, HXL3_find_certain_ties(linked));
   if (can_be(ties)) return {};
   // What is asked of the same ends says plainly what others only say together. It is left out last.
   const auto wrong = std::ranges::find(ties, &unmet, &tie::by);
