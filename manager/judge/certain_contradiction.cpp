@@ -91,8 +91,8 @@ bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
                                static_cast<double>(ties.size()) * HXL3_near_length(longest));
 }
 
-// Bodies that share three directions square to each other are only shifted against one another. So it is known
-// how far two points on them are apart along each of these.
+// Bodies that share three directions square to each other are only shifted against one another. So it is
+// known how far two points on them are apart along each of these.
 bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
   return std::ranges::all_of(ties, [&](const tie& each) {
     if (!each.by || each.has(shape::plane)) return true;
@@ -100,7 +100,9 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
     std::vector<HXL3_dir_3d> square;
     std::vector<std::pair<double, double>> apart{{0.0, 0.0}};
     for (const HXL3_shared_direction& along : shared.all()) {
-      const auto is_square = [&](const HXL3_dir_3d& other) { return HXL3_lie_square(*along.on(a.on), other); };
+      const auto is_square = [&](const HXL3_dir_3d& other) {
+        return HXL3_lie_square(*along.on(a.on), other);
+      };
       if (!HXL3_counts_along(each, along) || !std::ranges::all_of(square, is_square)) continue;
       square.push_back(*along.on(a.on));
       std::vector<std::pair<double, double>> next;
@@ -110,7 +112,8 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
       if (next.empty()) return true;
       apart.swap(next);
     }
-    return square.size() < (each.has(shape::line) ? 2 : 3) || std::ranges::any_of(apart, [&each](const auto& range) {
+    return square.size() < (each.has(shape::line) ? 2 : 3) ||
+           std::ranges::any_of(apart, [&each](const auto& range) {
              return range.first <= *each.gap && *each.gap <= range.second;
            });
   });
@@ -120,7 +123,20 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
 using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
 constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_fit};
 
+// What hangs on a single tie can follow it.
+void leave_out_loose(std::vector<tie>& ties) {
+  for (std::size_t before = 0; before != ties.size();) {
+    before = ties.size();
+    std::map<int, int> uses;
+    for (const tie& each : ties)
+      for (const tie::end& end : each.ends) ++uses[end.on];
+    std::erase_if(
+        ties, [&uses](const tie& each) { return uses[each.ends[0].on] == 1 || uses[each.ends[1].on] == 1; });
+  }
+}
+
 bool can_be(std::vector<tie> ties) {
+  leave_out_loose(ties);
   if (std::ranges::all_of(ties, &tie::holds)) return true;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
@@ -164,11 +180,9 @@ std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   std::vector<tie> ties = find_ring_through(unmet, HXL3_find_certain_ties(linked));
   if (can_be(ties)) return {};
   // What is asked of the same ends says plainly what others only say together. It is left out last.
-  const auto wrong = std::ranges::find(ties, &unmet, &tie::by);
-  if (wrong != ties.end())
-    std::ranges::stable_partition(ties, [wrong = *wrong](const tie& each) {
-      return !each.is_at(wrong.ends[0]) && !each.is_at(wrong.ends[1]);
-    });
+  std::ranges::stable_partition(ties, [wrong = *std::ranges::find(ties, &unmet, &tie::by)](const tie& each) {
+    return !each.is_at(wrong.ends[0]) && !each.is_at(wrong.ends[1]);
+  });
   HXL3_leave_out_innocent(ties, [](const std::vector<tie>& some) { return !can_be(some); });
   std::vector<HXL3_d_node*> constraints;
   for (const tie& each : ties)
