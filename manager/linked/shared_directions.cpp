@@ -157,24 +157,6 @@ std::optional<std::vector<HXL3_dir_3d>> find_ways(const HXL3_certain_tie& turned
   return ways;
 }
 
-// At these angles to both. None where that doesn't tell.
-std::optional<std::vector<HXL3_dir_3d>> find_between(const HXL3_dir_3d& first, double angle1,
-                                                     const HXL3_dir_3d& second, double angle2) {
-  if (HXL3_line_angle(first, second) < clearly) return {};
-  const std::array<HXL3_dir_3d, 3> frame = frame_of(first, second);
-  const double ahead = std::cos(angle1);
-  std::vector<HXL3_dir_3d> ways;
-  for (const double cosine : {std::cos(angle2), -std::cos(angle2)}) {
-    const double beside = (cosine - ahead * dot(second, frame[0])) / dot(second, frame[1]);
-    const double left = 1.0 - ahead * ahead - beside * beside;
-    if (std::abs(left) < clearly * clearly) return {};  // rounding decides
-    if (left < 0.0) continue;
-    for (const double across : {std::sqrt(left), -std::sqrt(left)})
-      add_new(ways, unit(ahead * frame[0] + beside * frame[1] + across * frame[2]));
-  }
-  return ways;
-}
-
 }  // namespace
 
 // Bodies that share one direction can only turn about it. Then an angle leaves few ways to lie: where one has
@@ -197,71 +179,7 @@ std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_choic
       for (const HXL3_dir_3d& there : *found) best->push_back({first.on, along, second.on, there});
     }
   }
-  return best ? best : find_square_ring();
-}
-
-const HXL3_dir_3d* HXL3_shared_directions::see(const HXL3_certain_tie::end& end, int body) const {
-  if (end.on == body) return &end.along;
-  const HXL3_shared_direction* known = find_in(all_, end.on, end.along);
-  return known ? known->on(body) : nullptr;
-}
-
-// What is at an angle to each of two directions of a body can lie there in few ways.
-std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_between_two(
-    const std::vector<HXL3_certain_tie>& ties) const {
-  struct turn {
-    const HXL3_certain_tie::end &from, &to;
-    double angle;
-  };
-  std::vector<turn> turns;
-  int body_count = 0;
-  for (const HXL3_certain_tie& each : ties) {
-    const auto& [first, second] = each.ends;
-    if (!each.angle || HXL3_is_zero_angle(*each.angle)) continue;
-    turns.push_back({first, second, *each.angle});
-    turns.push_back({second, first, *each.angle});
-    body_count = std::max({body_count, first.on + 1, second.on + 1});
-  }
-  std::optional<choice> best;
-  const auto look_on = [&](int body, const turn& a, const turn& b) {
-    const HXL3_dir_3d *first = see(a.to, body), *second = see(b.to, body);
-    if (!first || !second || see(a.from, body)) return;
-    const std::optional<std::vector<HXL3_dir_3d>> found = find_between(*first, a.angle, *second, b.angle);
-    if (!found || (best && found->size() >= best->size())) return;
-    best.emplace();
-    for (const HXL3_dir_3d& there : *found) best->push_back({a.from.on, a.from.along, body, there});
-  };
-  for (std::size_t i = 1; i < turns.size(); ++i)
-    for (std::size_t k = 0; k < i; ++k)
-      if (const HXL3_dir_3d* same = see(turns[k].from, turns[i].from.on);
-          same && HXL3_lie_parallel(*same, turns[i].from.along))
-        for (int body = 0; body < body_count; ++body) look_on(body, turns[i], turns[k]);
   return best;
-}
-
-// Of four directions, each square to the next round in a ring, two that face each other are parallel.
-std::optional<HXL3_shared_directions::choice> HXL3_shared_directions::find_square_ring() const {
-  const auto are_apart = [](const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
-    for (int body = 0; body < a.body_count(); ++body)
-      if (a.on(body) && b.on(body)) return false;
-    return true;
-  };
-  const auto make_parallel = [](const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
-    return way{a.any_body(), *a.on(a.any_body()), b.any_body(), *b.on(b.any_body())};
-  };
-  for (const HXL3_shared_direction& first : all_)
-    for (const HXL3_shared_direction& facing : all_) {
-      if (&facing <= &first || !are_apart(first, facing)) continue;
-      std::vector<const HXL3_shared_direction*> between;
-      for (const HXL3_shared_direction& each : all_) {
-        if (!are_square(each, first) || !are_square(each, facing)) continue;
-        for (const HXL3_shared_direction* other : between)
-          if (are_apart(each, *other))
-            return choice{make_parallel(first, facing), make_parallel(each, *other)};
-        between.push_back(&each);
-      }
-    }
-  return {};
 }
 
 std::size_t HXL3_shared_directions::count_known() const {
@@ -275,7 +193,6 @@ bool HXL3_shared_directions::any_way(const std::vector<HXL3_certain_tie>& ties, 
                                      std::size_t ways_before) const {
   constexpr std::size_t most_ways = 16;
   std::optional<choice> ways = find_choice(ties);
-  if (!ways) ways = find_between_two(ties);
   if (!ways || ways_before * ways->size() > most_ways) return accept(*this);
   std::ranges::sort(*ways, {}, [](const way& each) { return HXL3_line_angle(each.along, each.other_along); });
   return std::ranges::any_of(*ways, [&](const way& each) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -16,10 +15,6 @@ class HXL3_shared_direction {
   // False when it is known there, and another one.
   bool add(int body, const HXL3_dir_3d& along);
   bool add(const HXL3_shared_direction& other);
-  int any_body() const {
-    return static_cast<int>(std::ranges::find_if(along_, [](const auto& each) { return each.has_value(); }) -
-                            along_.begin());
-  }
   int body_count() const { return static_cast<int>(along_.size()); }
 
  private:
@@ -41,7 +36,7 @@ class HXL3_shared_directions {
   bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept) const {
     return any_way(ties, accept, 1);
   }
-  // Whether these are worth to start a search from. Two angles alone don't tell where a body goes.
+  // Whether there are few.
   bool has_ways(const std::vector<HXL3_certain_tie>& ties) const { return find_choice(ties).has_value(); }
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
@@ -51,8 +46,6 @@ class HXL3_shared_directions {
   bool find_across();
   bool share_across(std::size_t i, std::size_t k);
   bool share_two(int body1, int body2) const;
-  // The direction as it lies on the body. Null where that isn't known.
-  const HXL3_dir_3d* see(const HXL3_certain_tie::end& end, int body) const;
 
   // A direction on a body, and one on another that may be parallel to it.
   struct way {
@@ -63,8 +56,6 @@ class HXL3_shared_directions {
   };
   using choice = std::vector<way>;  // of which one has to be
   std::optional<choice> find_choice(const std::vector<HXL3_certain_tie>& ties) const;
-  std::optional<choice> find_between_two(const std::vector<HXL3_certain_tie>& ties) const;
-  std::optional<choice> find_square_ring() const;
   bool any_way(const std::vector<HXL3_certain_tie>& ties, const acceptance& accept,
                std::size_t ways_before) const;
   std::size_t count_known() const;  // how they run on the bodies

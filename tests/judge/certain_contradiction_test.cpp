@@ -165,7 +165,8 @@ const contradiction_case cases[] = {
      [](scene& s) -> constraints {
        return {s.app.perpendicular(s.a.axis, s.ground.axis), s.app.perpendicular(s.a.axis, s.ground.back),
                s.app.angle(s.a.axis, s.ground.right, 0.3)};
-     }},
+     },
+     true},
     {"a ball on a post that stands on a rim, as near to a wall as the post", false,
      [](scene& s) -> constraints { return stand_on_rim(s, 3.5); }},
     {"a rod longer than the way between its ends", true,
@@ -204,7 +205,8 @@ const contradiction_case cases[] = {
        constraints all = join_in_square(s);
        all.push_back(s.app.angle(s.a.right, s.c.back, 0.7));
        return all;
-     }},
+     },
+     true},
 };
 
 }  // namespace
