@@ -177,11 +177,14 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
-  std::vector<tie> ties = find_ring_through(unmet, HXL3_find_certain_ties(linked));
+  constexpr std::size_t few = 30;  // among these, it doesn't matter which was met first
+  std::vector<tie> ties = HXL3_find_certain_ties(linked);
+  if (ties.size() > few) ties = find_ring_through(unmet, ties);
   if (can_be(ties)) return {};
   // What is asked of the same ends says plainly what others only say together. It is left out last.
-  std::ranges::stable_partition(ties, [wrong = *std::ranges::find(ties, &unmet, &tie::by)](const tie& each) {
-    return !each.is_at(wrong.ends[0]) && !each.is_at(wrong.ends[1]);
+  std::ranges::stable_partition(ties, [&unmet, all = ties](const tie& each) {
+    return std::ranges::none_of(
+        all, [&](const tie& other) { return other.by == &unmet && HXL3_share_end(each, other); });
   });
   HXL3_leave_out_innocent(ties, [](const std::vector<tie>& some) { return !can_be(some); });
   std::vector<HXL3_d_node*> constraints;

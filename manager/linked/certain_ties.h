@@ -36,7 +36,6 @@ struct HXL3_certain_tie {
   const end* end_on(int body) const {
     return ends[0].on == body ? &ends[0] : ends[1].on == body ? &ends[1] : nullptr;
   }
-  bool is_at(const end& one) const;
   const end& other_than(const end& one) const { return &one == &ends[0] ? ends[1] : ends[0]; }
 };
 
@@ -44,6 +43,7 @@ struct HXL3_certain_tie {
 std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to);
 // Two ends on one body: the same place, or places on one line or plane.
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
+bool HXL3_share_end(const HXL3_certain_tie& a, const HXL3_certain_tie& b);
 
 // Only these bodies move.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
