@@ -157,7 +157,7 @@ void eng_d::value(double value) {
   for (eng_d* stand_in : as_dimension->stand_ins)
     if (stand_in->de_type_extra1() == 0) stand_in->value(value);
   eng_s* const package = inpaq();
-  if (package != nullptr && package->isuptodate() != 0 && !holds(this)) package->setuptodate(0);
+  if (package != nullptr && package->as_package->is_up_to_date && !holds(this)) package->setuptodate(0);
 }
 void eng_d::value(eng_cn* first, eng_cn* second) {
   const int side = get_orientation() == ZYR_ORIENTATION_ALIGNED ? 1 : -1;

@@ -147,6 +147,7 @@ void take_up(eng_s* package, eng_c* constraint) {
   constraint->as_constraint->is_left_out = false;
   constraint->logaction("has been re-added");
   package->as_package->solver->activate(*constraint);
+  package->as_package->is_up_to_date = false;
 }
 
 }  // namespace

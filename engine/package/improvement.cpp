@@ -130,7 +130,7 @@ int eng_s::solve_optimize() {
   present_solve solve(this);
   bool rest_holds = false;
   do {
-    rest_holds = place_rest(this);
+    rest_holds = as_package->is_up_to_date || place_rest(this);
   } while (solve.take_up_changed());
   const bool has_failed = !rest_holds || (!may_release(this) && !as_package->contradictions.empty());
   solve.end(has_failed);

@@ -176,7 +176,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
     }
     activecst(constraint, 1, 0);  // which an error may have prevented before
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
-    if (isuptodate() != 0 && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
+    if (as_package->is_up_to_date && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
   } else if (is_in) {
     forget_contradictions_of(constraint);
     activecst(constraint, -1, 1);
@@ -272,7 +272,7 @@ std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* eleme
 
 // --- Whether it is solved ---
 
-int eng_s::isuptodate() { return as_package->is_up_to_date; }
+int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->contradictions.empty(); }
 void eng_s::setuptodate(int is_valid) {
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
   if (becomes_stale && as_element->owner != nullptr) as_element->owner->setuptodate(0);

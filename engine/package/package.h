@@ -19,8 +19,8 @@ struct eng_s::package_data {
   bool is_at_work = false;                 // it is solved or moved, and the host may have been called
   bool is_being_solved = false;            // those below it are done
   int version = -1;                        // see set_version
-  bool is_up_to_date = true;
-  int n_steps = 0;  // of a sequential package
+  bool is_up_to_date = true;               // all holds but what is left out
+  int n_steps = 0;                         // of a sequential package
 
   std::vector<contradiction> contradictions;  // that are known
   bool is_moved_by_hand = false;              // or by the host, since the last solve

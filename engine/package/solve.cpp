@@ -155,7 +155,6 @@ bool solve_at_once(eng_s* package) {
   package->isuptodate(n, stale);
   const std::vector<eng_d*> failing(stale, stale + n);
   delete[] stale;
-  if (failing.empty()) package->setuptodate(1);
   return report_released(package, failing);
 }
 
@@ -199,8 +198,9 @@ bool solve_statically(eng_s* package) {
     stops = package->is_sequential() != 0 ? solve_in_steps(package) : solve_at_once(package);
   }
   if (has_fixer) PAQUET_A_FIXER = package;
-  // What fails is tried and told again.
-  if (!stops && package->isuptodate() == 0 && failing_dimensions(package).empty()) package->setuptodate(1);
+  // What else fails is tried again.
+  const auto is_left_out = [](eng_d* each) { return each->as_constraint->is_left_out; };
+  if (!stops && std::ranges::all_of(failing_dimensions(package), is_left_out)) package->setuptodate(1);
   return stops;
 }
 
