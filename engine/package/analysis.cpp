@@ -85,9 +85,9 @@ int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
   const finding found = analyse_all(this);
   std::vector<ZYR_dim_status> all_statuses;
   std::vector<eng_c*> all_constraints;
-  for (const auto& [constraint, status] : found) {
-    all_constraints.push_back(constraint);
-    all_statuses.push_back(status);
+  for (const accused& each : found) {
+    all_constraints.push_back(each.constraint);
+    all_statuses.push_back(each.status);
   }
   statuses = new_array(all_statuses, n);
   constraints = new_array(all_constraints, n);

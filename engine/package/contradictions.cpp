@@ -74,29 +74,23 @@ bool may_go(eng_c* constraint) {
   return !constraint->as_constraint->is_left_out && priority_of(constraint) > 0 &&
          (MODE_SOLVE >= 2 || !is_fix(constraint));
 }
-std::vector<eng_c*> find_least_important(eng_s* package, const finding& found,
-                                         const std::vector<eng_c*>& failing) {
-  // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
-  // solver has found out what is enough to leave out. And the last one that was changed goes first.
-  const auto rank = [&failing](eng_c* each) {
-    return std::tuple(priority_of(each), is_fix(each), fails(each), contains(failing, each));
-  };
-  std::vector<eng_c*> candidates;
-  for (const accused& each : found)
-    if (may_go(each.constraint)) candidates.push_back(each.constraint);
-  const auto greatest = rank(*std::ranges::max_element(candidates, {}, rank));
-  std::erase_if(candidates, [&](eng_c* each) { return rank(each) != greatest; });
-  std::ranges::sort(candidates, std::ranges::greater{}, last_change);
-  if (!contains(failing, candidates.front())) candidates.resize(1);
 
-  // Of several on one body, the others may hold without the first.
+std::vector<eng_c*> find_least_important(const finding& found) {
+  // What may be released from its place gives way. Else what held before isn't wrong; of what didn't, the
+  // solver has found out what is enough to leave out, or the last one that was changed goes.
+  const auto rank = [](const accused& each) {
+    return std::tuple(may_go(each.constraint), priority_of(each.constraint), is_fix(each.constraint),
+                      fails(each.constraint), each.has_failed);
+  };
+  const auto full_rank = [&](const accused& each) {
+    return std::pair(rank(each), last_change(each.constraint));
+  };
+  const accused& first = *std::ranges::max_element(found, {}, full_rank);
   std::vector<eng_c*> result;
-  std::vector<eng_n*> loosened;
-  for (eng_c* each : candidates) {
-    const std::vector<eng_n*> bodies = free_bodies_at(package, each);
-    if (contains(result, each) || have_common(bodies, loosened)) continue;
-    std::ranges::copy(bodies, std::back_inserter(loosened));
-    std::ranges::copy(all_of(each), std::back_inserter(result));
+  for (const accused& each : found) {
+    const bool goes = &each == &first || (each.has_failed && rank(each) == rank(first));
+    if (goes && !contains(result, each.constraint))
+      std::ranges::copy(all_of(each.constraint), std::back_inserter(result));
   }
   return result;
 }
@@ -105,14 +99,14 @@ std::vector<eng_c*> find_least_important(eng_s* package, const finding& found,
 
 std::vector<double> state_of(eng_s* package, const contradiction& known) {
   std::vector<double> state;
-  for (const auto& [each, status] : known.found) {
-    if (is_fix(each)) continue;
-    eng_d& dimension = *static_cast<eng_d*>(each);
+  for (const accused& each : known.found) {
+    if (is_fix(each.constraint)) continue;
+    eng_d& dimension = *static_cast<eng_d*>(each.constraint);
     state.push_back(value_of_host(dimension).value_or(dimension.value()));
     state.push_back(dimension.get_cb_info());
     state.push_back(dimension.get_priority());
-    for (eng_n* body : bodies_at(package, each)) state.push_back(package->as_package->solver->holds(body));
-    state.push_back(each->as_constraint->is_left_out);
+    for (eng_n* body : bodies_at(package, &dimension))
+      state.push_back(package->as_package->solver->holds(body));
   }
   return state;
 }
@@ -131,6 +125,12 @@ bool are_same(const std::vector<double>& a, const std::vector<double>& b) {
   return std::ranges::equal(a, b, [](double x, double y) { return std::abs(x - y) <= tolerances().linear; });
 }
 
+std::ptrdiff_t count_others_out(const contradiction& known) {
+  return std::ranges::count_if(known.found, [&known](const accused& each) {
+    return each.constraint->as_constraint->is_left_out && !contains(known.left_out, each.constraint);
+  });
+}
+
 void remember_state(eng_s* package, contradiction& known) {
   known.state = state_of(package, known);
   known.places = places_of(known);
@@ -138,7 +138,7 @@ void remember_state(eng_s* package, contradiction& known) {
 
 bool has_changed(eng_s* package, const contradiction& known) {
   if (std::ranges::any_of(known.left_out, is_fix)) return false;  // it waits for the end of the solve
-  return known.has_lost_one || std::ranges::none_of(known.left_out, fails) ||
+  return count_others_out(known) != known.n_others_out || std::ranges::none_of(known.left_out, fails) ||
          state_of(package, known) != known.state ||
          (package->as_package->is_moved_by_hand && !are_same(places_of(known), known.places));
 }
@@ -152,21 +152,18 @@ void take_up(eng_s* package, eng_c* constraint) {
 
 }  // namespace
 
-bool leave_out_least_important(eng_s* package, const finding& found) {
-  std::vector<eng_c*> failing;
-  for (const accused& each : found)
-    if (fails(each.constraint)) failing.push_back(each.constraint);
-  std::vector<finding> all = find_apart(package, found);
-  std::erase_if(all, [&failing](const finding& apart) {
+bool leave_out_least_important(eng_s* package, finding found) {
+  for (accused& each : found) each.has_failed = fails(each.constraint);
+  std::vector<finding> all = find_apart(package, std::move(found));
+  std::erase_if(all, [](const finding& apart) {
     return std::ranges::none_of(apart, may_go, &accused::constraint) ||
-           std::ranges::none_of(apart,
-                                [&](const accused& each) { return contains(failing, each.constraint); });
+           std::ranges::none_of(apart, &accused::has_failed);
   });
   if (all.empty()) return false;
 
   if (package->as_package->untold != nullptr) package->as_package->untold->take_back();
   for (const finding& each : all) {
-    contradiction known{.found = each, .left_out = find_least_important(package, each, failing)};
+    contradiction known{.found = each, .left_out = find_least_important(each)};
     for (eng_c* member : known.left_out) {
       member->as_constraint->is_left_out = true;
       member->logaction("has been released");
@@ -186,13 +183,7 @@ bool present_solve::take_up_changed() {
   bool result = false;
   for (std::size_t i = 0; i < all.size();) {
     contradiction& known = all[i];
-    if (known.state.empty()) {
-      remember_state(package_, known);
-      // Some may have been left out after these, which was enough.
-      known.has_lost_one = std::ranges::any_of(known.found, [&known](const accused& each) {
-        return each.constraint->as_constraint->is_left_out && !contains(known.left_out, each.constraint);
-      });
-    }
+    if (known.state.empty()) remember_state(package_, known);
     const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
     if (std::ranges::any_of(known.left_out, was_taken_up) || !has_changed(package_, known)) {
       ++i;
@@ -219,7 +210,7 @@ void present_solve::end(bool has_failed) {
       if (is_fix(each)) take_up(package_, each);
     std::erase_if(known.left_out, is_fix);
     remember_state(package_, known);
-    known.has_lost_one = false;
+    known.n_others_out = count_others_out(known);
     for (eng_c* each : known.left_out)
       for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique()) {
         if (has_failed)
@@ -251,7 +242,7 @@ void forget_contradictions_of(eng_c* constraint) {
   for (contradiction& known : all) {
     const auto n_removed =
         std::erase_if(known.found, [=](const accused& each) { return each.constraint == constraint; });
-    known.has_lost_one |= remove_last(known.left_out, constraint) || n_removed > 0;
+    if (remove_last(known.left_out, constraint) || n_removed > 0) known.n_others_out = -1;
   }
   constraint->as_constraint->is_left_out = false;
   std::erase_if(all, [](const contradiction& known) { return known.left_out.empty(); });

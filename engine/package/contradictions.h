@@ -6,6 +6,7 @@
 // contradiction changes: so what is wrong is searched for once.
 
 #include <algorithm>
+#include <cstddef>
 #include <optional>
 #include <vector>
 
@@ -15,6 +16,7 @@
 struct accused {
   eng_c* constraint;
   ZYR_dim_status status;
+  bool has_failed = false;  // where the solver has led
 };
 using finding = std::vector<accused>;
 inline auto find_accused(const finding& found, eng_c* constraint) {
@@ -26,12 +28,12 @@ struct contradiction {
   std::vector<eng_c*> left_out = {};  // some of these
   std::vector<double> state = {};     // what is asked of all these, once the rest has its place
   std::vector<double> places = {};    // what was measured then of what was left out
-  bool has_lost_one = false;          // which has left the package, or is left out by now
+  std::ptrdiff_t n_others_out = 0;    // of these, for another reason; -1 when one has left the package
 };
 
 // Leaves out what matters least of what was found, and answers whether something may go. What the solver has
 // moved for its sake goes back first.
-bool leave_out_least_important(eng_s* package, const finding& found);
+bool leave_out_least_important(eng_s* package, finding found);
 
 // For the time of a solve. When an error of the host ends it, all is as it was.
 class present_solve {

@@ -142,10 +142,10 @@ int eng_s::solve_optimize() {
 // Values as rules, like parallel or coincident.
 static bool make_rigid(const finding& found) {
   bool result = false;
-  for (const auto& [constraint, status] : found) {
-    const ZYR_type_cst type = constraint->type_viewforhxl();
-    if (status != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
-    eng_d& dimension = *static_cast<eng_d*>(constraint);
+  for (const accused& each : found) {
+    const ZYR_type_cst type = each.constraint->type_viewforhxl();
+    if (each.status != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
+    eng_d& dimension = *static_cast<eng_d*>(each.constraint);
     if (dimension.get_rigidity() != 0) continue;
     dimension.set_rigidity(1);
     dimension.as_dimension->is_rigid_for_now = result = true;

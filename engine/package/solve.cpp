@@ -102,9 +102,9 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
   for (const contradiction& known : package->as_package->contradictions)
-    for (const auto& [each, status] : known.found)
-      if (each->get_duplique() == nullptr && told_as(each) == each)
-        n_against += released.add(each, ZYR_NOTHING_TO_REPORT);
+    for (const accused& each : known.found)
+      if (each.constraint->get_duplique() == nullptr && told_as(each.constraint) == each.constraint)
+        n_against += released.add(each.constraint, ZYR_NOTHING_TO_REPORT);
   if (NEW_DIAG != nullptr) {
     for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
   }
@@ -127,8 +127,9 @@ bool report_failed(eng_s* package) {
     return contains(constraints_of(package), each) && each->non_de_type_fixe() == 0;
   };
   report failed;
-  for (const auto& [each, status] : found)
-    if (contains(failing, each) || is_fix(each)) failed.add(each, status);
+  for (const accused& each : found)
+    if (contains(failing, each.constraint) || is_fix(each.constraint))
+      failed.add(each.constraint, each.status);
   // The solver may have refused a constraint, or seen it hold where the engine doesn't.
   for (eng_c* each : failing) failed.add(each, ZYR_NOT_CONSISTENT);
   close_fichier_mov();
