@@ -40,6 +40,8 @@ struct eng_n::element_data {
 };
 
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }
+// A copy of an element that an inner solve has moved.
+inline bool is_extra(eng_n* element) { return is_package(element) && element->de_type_extra() != 0; }
 
 // Cylinders and spheres are joined by their axes and centres.
 inline bool is_round(ZYR_type_elem kind) { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; }

@@ -149,7 +149,11 @@ void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
   if (dimension == nullptr) return;
   eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
   if (element != first && element != second) return;
-  setuptodate(0);  // the element is about to move
+  setuptodate(0);                             // the element is about to move
+  if (!as_package->contradictions.empty()) {  // which are known by the constraints themselves
+    as_package->is_moved_by_hand = true;
+    return;
+  }
   const std::vector<eng_n*>& elements = elements_of(this);
   const auto found = std::ranges::find_if(elements, [element](eng_n* each) {
     return each != nullptr && is_package(each) && each->de_type_extra() != 0 &&

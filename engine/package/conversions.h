@@ -4,7 +4,7 @@
 //
 // An outer package holds a constraint on an element that an inner solve has just moved. Its solver would
 // start from the new place, and might end on another side. So the constraint goes to a copy that stays in the
-// old place, and the copy is tied to the element.
+// old place, and the copy is tied to the element. Where something contradicts itself, all stay as they are.
 
 #include "engine/host.h"
 

@@ -80,7 +80,15 @@ bool place_rest(eng_s* package) {
     trace_unsatisfied(failing);
     const bool is_sequential = package->is_sequential() != 0;
     const bool holds = failing.empty() && (!is_sequential || found.empty());
-    if (!holds && !is_sequential && leave_out_least_important(package, found)) continue;
+    if (!holds && !is_sequential) {
+      if (std::ranges::any_of(elements_of(package), is_extra)) {
+        moved.take_back();
+        package->restore();  // what contradicts itself is found among the constraints of the host
+        hold_what_stays(package, {});
+        continue;
+      }
+      if (leave_out_least_important(package, found)) continue;
+    }
     moved.tell();
     return holds;
   }

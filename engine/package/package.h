@@ -23,7 +23,7 @@ struct eng_s::package_data {
   int n_steps = 0;                         // of a sequential package
 
   std::vector<contradiction> contradictions;  // that are known
-  bool is_moved_by_hand = false;              // or by the host, since the last solve
+  bool is_moved_by_hand = false;              // or by the host, or below, since the last solve
   untold_motions* untold = nullptr;           // of the present evaluation
   int n_drag_steps = 0;                       // solves of the present drag
   bool is_in_drag = false;                    // its solver has been told what stays

@@ -33,8 +33,6 @@ class converted_constraints {
   eng_s* package_;
 };
 
-bool is_extra(eng_n* element) { return is_package(element) && element->de_type_extra() != 0; }
-
 // Answers whether a package below wants to stop.
 bool solve_packages_below(eng_s* package, std::vector<eng_n*>& leaves) {
   for (eng_n* each : std::vector(elements_of(package))) {
@@ -139,17 +137,8 @@ bool report_failed(eng_s* package) {
 // --- The package itself ---
 
 bool solve_at_once(eng_s* package) {
-  const auto fails = [package] {
-    hold_what_stays(package, {});
-    return package->solve_optimize() != 0;
-  };
-  bool has_failed = fails();
-  const bool has_left_any_out = has_failed || !package->as_package->contradictions.empty();
-  if (has_left_any_out && std::ranges::any_of(elements_of(package), is_extra)) {
-    package->restore();  // as the next solve will find it
-    has_failed = fails();
-  }
-  if (has_failed) return report_failed(package);
+  hold_what_stays(package, {});
+  if (package->solve_optimize() != 0) return report_failed(package);
   package->restore();  // the host knows nothing of what stands in
   int n;
   eng_d** stale;

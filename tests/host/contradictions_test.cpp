@@ -109,6 +109,28 @@ TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
   EXPECT_LT(seat->error(), 1e-6);
 }
 
+// A shelf between two walls that are 20 apart is 14 wide, until its own assembly makes it wider.
+TEST(contradictions, end_when_a_part_of_them_changes_within) {
+  for (const int mode : {1, 2}) {
+    host cad;
+    setMODE_SOLVE(mode);
+    object *const walls = cad.body(), *const shelf = cad.body(), *const left = cad.body(shelf),
+                  *const right = cad.body(shelf);
+    cad.fix(walls);
+    cad.fix(left);
+    constraint* const width =
+        cad.distance(cad.plane(left, {}, {1, 0, 0}), cad.plane(right, {14, 0, 0}, {1, 0, 0}), 14);
+    cad.coincide(cad.plane(walls, {}, {1, 0, 0}), cad.plane(left, {}, {1, 0, 0}));
+    cad.coincide(cad.plane(walls, {20, 0, 0}, {1, 0, 0}), cad.plane(right, {14, 0, 0}, {1, 0, 0}));
+    EXPECT_FALSE(cad.solve());
+    for (const double value : {17., 20.}) {
+      width->dimension->value(width->value = value);
+      cad.solve();
+      EXPECT_EQ(cad.reported.empty() && cad.ignored.empty(), value == 20) << mode;
+    }
+  }
+}
+
 TEST(contradictions, may_free_what_a_host_has_fixed_for_the_time_being) {
   host cad;
   setMODE_SOLVE(2);
