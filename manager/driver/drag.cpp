@@ -9,7 +9,6 @@
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
 #include "foundation/undoable.h"
-#include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -139,33 +138,21 @@ HXL3_solve_type HXL3_drag::refuse_drag() {
   return HXL3_FULL;
 }
 
-// What contradicts itself still does when another geometry is taken hold of, and needn't be looked for again.
-bool HXL3_drag::has_drag_left_all() const {
-  return system_.state == HXL3_driver_state::dragged && drag_data_ && !contradictions_.is_empty() &&
-         node_lists_.changes.are_none() && HXL3_current_globals().undo_enabled &&
-         !drag_data_->has_contradiction() && drag_data_->moving().hold() &&
-         std::ranges::all_of(drag_data_->dragged(),
-                             [](HXL3_g_node* node) { return HXL3_free_body_of(*node); });
-}
-
 // The evaluation and the first step are undone as one, and told as one.
 HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   system_.building.update_cache();
   system_.chirality.mirror_places.clear();
-  const bool is_as_left = has_drag_left_all();
   news found;
   present_step_.begin_history();
-  if (!is_as_left) {
-    end();
-    if (std::optional<news> changed = system_.local_evaluation.follow_changes(HXL3_EVALUATE_STANDARD)) {
-      found = std::move(*changed);
-    } else {
-      system_.evaluation.reset();
-      system_.set_mode(HXL3_EVALUATE_STANDARD);
-      system_.evaluation.place_anew({});
-      system_.evaluation.judge();
-      found.concerns_all = true;
-    }
+  end();
+  if (std::optional<news> changed = system_.local_evaluation.follow_changes(HXL3_EVALUATE_STANDARD)) {
+    found = std::move(*changed);
+  } else {
+    system_.evaluation.reset();
+    system_.set_mode(HXL3_EVALUATE_STANDARD);
+    system_.evaluation.place_anew({});
+    system_.evaluation.judge();
+    found.concerns_all = true;
   }
   HXL3_set_phase(1);
   system_.was_undone = false;

@@ -33,7 +33,6 @@ class HXL3_drag : HXL3_driver_part {
   news begin_drag(std::unique_ptr<HXL3_drag_data> asked);
   void continue_drag();
   HXL3_solve_type refuse_drag();
-  bool has_drag_left_all() const;
   void open_step(const HXL3_linked_bodies& moving);
   void output_drag();
 
