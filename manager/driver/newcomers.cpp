@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "foundation/eq_elt.h"
-#include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
@@ -185,9 +184,9 @@ class newcomers {
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    constexpr double clearly_nearer = 0.5;
+    constexpr double far = 0.1, clearly_nearer = 0.5;
     const double size = all_.size(), gone = all_.greatest_motion(size);
-    if (gone < HXL3_noticeable * size) return;
+    if (gone < far * size) return;
     const kept_state reached(all_);
     go_back();
     const kept_state drawn(all_);

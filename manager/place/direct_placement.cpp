@@ -118,6 +118,8 @@ class direct_placement {
   }
 
   bool read_place(const HXL3_d_node& d, const ends& both) {
+    const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
+    if (has_place(d.g_node_1()) || has_place(d.g_node_2())) return false;  // anywhere on a curve or surface
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
@@ -152,9 +154,7 @@ class direct_placement {
     if (g1.is_plane() || g2.is_plane())
       return !g1.has_radius() && !g2.has_radius() && d.stated_value(distance);
     const bool may_cross = g1.has_axis() && g2.has_axis() && !d.implies_parallel();
-    const bool has_places =
-        HXL3_place_parameter_count(d, end1) > 0 || HXL3_place_parameter_count(d, end2) > 0;
-    return !may_cross && !has_places && !HXL3_gap_row::states(d) && d.required_value(distance, false);
+    return !may_cross && !HXL3_gap_row::states(d) && d.required_value(distance, false);
   }
 
   // By the ways between them, as far as no directions are told.

@@ -61,7 +61,8 @@ class least_motion {
       if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
           move_by(last_kind))
         return HXL3_iteration_end::solved;
-    if (kinds.size() > 1 && can_turn_ && move_all()) return HXL3_iteration_end::solved;
+    if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
+      return HXL3_iteration_end::solved;
     // Where only shifts were asked for, a turn may lead to a nearer place.
     const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
     if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
@@ -91,6 +92,7 @@ class least_motion {
  private:
   static constexpr int none = -1;
   static constexpr double most_left = 0.1;  // of the squares, after a step
+  static constexpr double far = 2.0;        // so many times what is close by
   static constexpr int most_steps = 50;
 
   // What is let go, and what it leaves of the residuals.

@@ -107,4 +107,21 @@ TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
   EXPECT_LT(length(point->at - vec{0, 5, 0}), 0.01);
 }
 
+// A curve has its place where it starts.
+TEST(direct_placement, leaves_a_bead_on_its_wire) {
+  application app;
+  geometry *wire = app.fixed(app.curve(
+               [](double t) {
+                 return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+               },
+               {0, 10})),
+           *bead = app.point({1, 1, 0}), *face = app.plane(900 * x, z);
+  app.set({bead, face});
+  app.coincident(bead, wire);
+  app.parallel(face, app.fixed(app.plane({}, z)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(bead->at - vec{1, 1, 0}), 1e-6);
+}
+
 }  // namespace
