@@ -247,7 +247,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   } else if (std::ranges::count(system.column_kinds(), HXL3_column_kind::size) > 0) {
     system.save(nearest);
     system.restore(start);
-    if (!HXL3_meet(system, normal)) system.restore(nearest);
+    if (!HXL3_meet(system, normal) && !HXL3_meet_in_parts(system, normal)) system.restore(nearest);
   }
 }
 

@@ -358,6 +358,22 @@ TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
   EXPECT_NEAR(floor->at.z, 0, 1e-6);
 }
 
+// Its radius grows faster and faster.
+TEST(drag, flattens_an_arc) {
+  application app;
+  const vec z{0, 0, 1};
+  const double radius = std::sqrt(109.0);
+  geometry *arc = app.circle({0, -3, 0}, z, radius), *middle = app.point({0, radius - 3, 0});
+  for (const double end : {-10.0, 10.0}) app.coincident(app.fixed(app.point({end, 0, 0})), arc);
+  app.coincident(arc, app.fixed(app.plane({}, z)));
+  app.coincident(middle, arc);
+  app.evaluate();
+  for (double height = 7; height > 1.2; height -= 0.3) {
+    app.drag({middle}, motion::translation({0, height - (radius - 3), 0}));
+    EXPECT_NEAR(middle->at.y, height, 1e-6);
+  }
+}
+
 TEST(drag, goes_on_with_another_geometry_beside_a_contradiction) {
   application app;
   geometry *floor = app.fixed(app.plane({}, up)), *first = app.point({1, 0, 2}),
