@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "judge/contradictions.h"
-#include "judge/loose_points.h"
+#include "judge/moving_points.h"
 #include "linked/common_motion.h"
 #include "linked/kept_sides.h"
 #include "linked/mobility.h"
@@ -169,8 +169,6 @@ class verdicts {
       for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
       return;
     }
-    HXL3_leave_out_loose_points(linked);
-    if (linked.nodes.empty()) return;
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     define(linked, mobility.find_movable());
