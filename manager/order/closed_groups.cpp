@@ -85,8 +85,7 @@ class group_search {
   };
   struct member {
     int first_column = 0, column_count = 0;
-    directions held;        // by what has its place, and by what others are held to in turn
-    int held_by_known = 0;  // by the first alone
+    directions held;  // by what has its place, and by what others are held to in turn
     std::vector<int> ties;
     std::vector<int> after;  // others through which it is held
     int freedoms = 0;        // that no equation takes yet
@@ -187,7 +186,6 @@ class group_search {
   // What holds one body in some way holds the next in the same way through it: directions and heights are
   // passed on, so that a loop doesn't count them once more.
   void take_out_what_is_held() {
-    for (member& each : members_) each.held_by_known = each.held.count();
     std::vector<int> changed(members_.size());
     std::iota(changed.begin(), changed.end(), 0);
     std::erase_if(changed, [this](int i) { return members_[i].held.count() == 0; });
@@ -431,28 +429,9 @@ class group_search {
       const auto is_held = [this](int other) { return is_held_[other] != 0; };
       return members_[each].freedoms == 0 && std::ranges::all_of(before(each), is_held);
     });
-    group.is_held = group.is_held && is_held_from_outside(found);
     for (const int each : found) is_held_[each] = group.is_held;
     return group;
   }
-  // Where equations of a loop repeat each other, there seem to be enough of them, and yet nothing holds it.
-  bool is_held_from_outside(const std::vector<int>& group) const {
-    constexpr int of_a_body = 6, of_a_point = 3;
-    std::vector<int> sorted = group;
-    std::ranges::sort(sorted);
-    const auto is_outside = [&sorted](int other) { return !std::ranges::binary_search(sorted, other); };
-    int least = of_a_point, taken = 0;
-    for (const int each : group) {
-      const member& m = members_[each];
-      if (m.column_count >= of_a_body) least = of_a_body;
-      taken += std::ranges::any_of(m.after, is_outside) ? m.held.count() : m.held_by_known;
-      for (const int i : m.ties)
-        if (const int end = ties_[i].end_of(each); is_outside(ties_[i].ends[1 - end]))
-          taken += ties_[i].met_by[end];
-    }
-    return taken >= least;
-  }
-
   static constexpr double least_effect = 1e-8;  // squared: what is nearly parallel holds nothing
 
   const std::vector<int>& numbers_;

@@ -124,9 +124,8 @@ class HXL3_outward_order {
   // --- How it is found (outward_search.cpp) ---
 
   bool place_loose(std::span<const step> part);
-  bool place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here);
+  bool place_all_from_start(const HXL3_linked_bodies& linked);
   bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
-  bool leads_mirror_far(const HXL3_linked_bodies& linked) const;
   HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
   void note(HXL3_lost_bodies lost) {
     if (lost_.bodies.empty()) lost_ = std::move(lost);

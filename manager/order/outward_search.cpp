@@ -24,25 +24,6 @@ namespace {
 
 bool is_point(const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::point; }
 
-// So many that hold each other by points that it isn't proven whether they contradict themselves.
-bool are_in_frame(const HXL3_lost_bodies& lost) {
-  const auto& [nodes, constraints] = lost.around;
-  if (constraints.size() <= HXL3_impossible_few::most) return false;
-  constexpr int as_one = 6;
-  int left = -as_one;
-  for (HXL3_basic_g_node* node : nodes) left += node->as_any_g_node()->geometry->n_dof();
-  for (HXL3_v_node* v : constraints) {
-    if (!HXL3_is_about_points(v)) return false;
-    left -= HXL3_joined_bodies::freedoms_taken(*v->as_d_node());
-  }
-  return left <= 0;
-}
-
-bool has_free_mirror(const HXL3_linked_bodies& linked) {
-  return std::ranges::any_of(linked.constraints,
-                             [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); });
-}
-
 }  // namespace
 
 // What is known of the model while the order is found.
@@ -269,22 +250,6 @@ class HXL3_outward_order::search {
   void try_next(std::span<const int> group) {
     if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
   }
-  // With all that hangs together with them by points, and has its place.
-  bool place_frame_with(std::span<const int> group) {
-    std::vector<int> reached(group.begin(), group.end());
-    std::vector<char> is_reached(is_placed_.size());
-    for (const int body : group) is_reached[body] = true;
-    for (std::size_t next = 0; next < reached.size(); ++next)
-      for (const joint& each : model_.joints_of(reached[next])) {
-        if (each.other == none || !is_placed_[each.other]) continue;
-        if (!HXL3_is_about_points(each.constraint)) return false;
-        if (!std::exchange(is_reached[each.other], true)) reached.push_back(each.other);
-      }
-    HXL3_linked_bodies frame;
-    for (const step& each : std::span(order_.steps_).subspan(first_step_))
-      if (is_reached[each.body->tag]) order_.add_to(frame, each);
-    return order_.place_all_from_start(frame, true);
-  }
   // When they don't all hold each other, they haven't gone anywhere.
   HXL3_placed place_together(std::span<const int> group) {
     const std::span<const step> entered = enter(group);
@@ -295,10 +260,7 @@ class HXL3_outward_order::search {
   // What is loose waits until more of its neighbours are known.
   void give_up(std::span<const int> group, HXL3_placed found) {
     if (found == HXL3_placed::lost) {
-      const std::span<const step> entered = enter(group);
-      HXL3_lost_bodies lost = order_.find_lost(entered);
-      if (are_in_frame(lost) && place_frame_with(group)) return hold(entered, group);
-      order_.note(std::move(lost));
+      order_.note(order_.find_lost(enter(group)));
       take_back(order_.steps_.size() - group.size());
     }
     for (const int number : group) {
@@ -393,18 +355,19 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {
   number_steps(number_of(part.front()));
+  const HXL3_linked_bodies linked = linked_in(part);
   if (const step* first = place_all(part)) {
     const std::span<const step> group = group_at(number_of(*first));
     HXL3_lost_bodies lost = find_lost(group);
-    const bool are_many = part.size() >= HXL3_many && !std::ranges::all_of(part, is_point, &step::body);
-    const HXL3_linked_bodies linked = linked_in(part);
-    if (group.size() == part.size() ||
-        !place_all_from_start(linked, are_many || has_free_mirror(linked) || are_in_frame(lost))) {
+    if (group.size() == part.size() || !place_all_from_start(linked)) {
       note(std::move(lost));
       return false;
     }
   }
-  return !leads_mirror_far(linked_in(part));
+  // Whether it then stands between or across what it mirrors is for the graph to choose.
+  return std::ranges::none_of(linked.constraints,
+                              [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); }) ||
+         linked.greatest_motion(size_) <= HXL3_noticeable * size_;
 }
 
 // What hangs together by numbers that only geometry can tell. False when some are left.
@@ -439,21 +402,12 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const 
 // What those before have done to one of them may add up until it finds no place any more. Together they
 // needn't go there. Mostly what doesn't just lie on planes is left to the graph, which finds how the least
 // moves.
-bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked, bool are_placed_here) {
-  constexpr std::size_t most_bodies = 10000;
+bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked) {
   const HXL3_kept_places reached(linked);
   reached.undo_step();
-  if (are_placed_here && linked.bodies.size() <= most_bodies
-          ? HXL3_place_group(linked, size_, true) == HXL3_placed::there
-          : HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked))
-    return true;
+  if (HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked)) return true;
   reached.put_back();
   return false;
-}
-
-// Whether it then stands between or across what it mirrors is for the graph to choose.
-bool HXL3_outward_order::leads_mirror_far(const HXL3_linked_bodies& linked) const {
-  return has_free_mirror(linked) && linked.greatest_motion(size_) > HXL3_noticeable * size_;
 }
 
 HXL3_lost_bodies HXL3_outward_order::find_lost(std::span<const step> group) const {
