@@ -211,14 +211,6 @@ void HXL3_evaluation::loosen_bodies() {
 
 namespace {
 
-bool do_all_hold(const HXL3_node_lists& lists) {
-  for (const HXL3_r_node& r : lists.r_nodes)
-    if (!r.between_known && !r.is_met()) return false;
-  for (const HXL3_e_node& e : lists.e_nodes)
-    if (!e.is_satisfied()) return false;
-  return std::ranges::all_of(HXL3_find_failed_bodies(lists), &HXL3_linked_bodies::hold);
-}
-
 // The next evaluation tells what has changed since the application last heard of it.
 void forget_untold_statuses(HXL3_node_lists& lists) {
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
@@ -289,9 +281,9 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
   keep_sides();
   place_geometries();
-  // Also what was placed outwards, where the graph doesn't look.
-  if (std::ranges::all_of(changes.constraints(), HXL3_does_hold) && do_all_hold(node_lists_) &&
-      left_without_place().empty()) {
+  const bool has_room = left_without_place().empty();
+  finish_outward();  // what was placed there has to hold, too
+  if (has_room && contradictions_.count_unmet(node_lists_) == 0) {
     hand_out();
     return true;
   }

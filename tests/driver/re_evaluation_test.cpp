@@ -39,16 +39,17 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
     SCOPED_TRACE(is_beside_a_cone);
     application app;
     auto *corner = app.fixed(app.point({})), *free = app.point({3, 0, 0});
-    auto *first = app.distance(corner, free, 2), *second = app.distance(corner, free, 2);
+    auto *ball = app.sphere({9, 0, 0}, 2), *twin = app.sphere({9, 9, 0}, 2);
+    auto *near = app.distance(corner, free, 2), *far = app.distance(corner, free, 2);
+    auto *small = app.radius(ball, 2), *large = app.radius(twin, 2), *alike = app.equal_radius(ball, twin);
     if (is_beside_a_cone) app.coincident(app.point({9, 5, 9}), app.fixed(app.cone({9, 9, 9}, z, 2, 0.5)));
     app.evaluate();
-    EXPECT_EQ(app.status(second), HXL3_D_SOLVED);
-    second->value = 5;
-    app.re_evaluate();
-    for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_OVER_DEFINED);
-    second->value = 2;
-    app.re_evaluate();
-    for (auto* d : {first, second}) EXPECT_EQ(app.status(d), HXL3_D_SOLVED);
+    for (double value : {5, 2}) {
+      far->value = large->value = value;
+      app.re_evaluate();
+      for (auto* d : {near, far, small, large, alike})
+        EXPECT_EQ(app.status(d), value == 2 ? HXL3_D_SOLVED : HXL3_D_OVER_DEFINED);
+    }
   }
 }
 
