@@ -109,22 +109,20 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
                                      HXL3_look descents) {
   if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
-  if (descents == HXL3_look::first) return HXL3_find_joint_place(few, descents);
-
-  std::pair proof(std::set(some.begin(), some.end()), std::set(few.bodies.begin(), few.bodies.end()));
-  if (proven_.contains(proof)) return false;
+  search tried{{some.begin(), some.end()}, {few.bodies.begin(), few.bodies.end()}, descents};
+  if (failed_.contains(tried)) return false;
   const HXL3_kept_places here(few);
   HXL3_kept_sides sides;
   for (HXL3_d_node* d : few.constraints) sides.keep(*d);
-  bool is_found = HXL3_find_joint_place(few, descents);
-  if (is_found && std::ranges::any_of(few.constraints, HXL3_has_turned_over)) {
+  if (HXL3_find_joint_place(few, descents)) {
+    if (descents == HXL3_look::first || std::ranges::none_of(few.constraints, HXL3_has_turned_over))
+      return true;
     here.put_back();
     sides.restore();
-    is_found = false;
   }
   // What the graph has made for itself comes and goes.
-  if (!is_found && std::ranges::none_of(some, &HXL3_v_node::is_internal)) proven_.insert(std::move(proof));
-  return is_found;
+  if (std::ranges::none_of(some, &HXL3_v_node::is_internal)) failed_.insert(std::move(tried));
+  return false;
 }
 
 namespace {

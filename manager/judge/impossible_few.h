@@ -1,7 +1,7 @@
 #pragma once
 
+#include <compare>
 #include <set>
-#include <utility>
 #include <vector>
 
 #include "linked/linked_nodes.h"
@@ -24,7 +24,7 @@ class HXL3_impossible_few {
   // they go there, and bring the others along.
   constraints find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool may_move);
 
-  void forget() { proven_.clear(); }
+  void forget() { failed_.clear(); }
 
  private:
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
@@ -33,6 +33,11 @@ class HXL3_impossible_few {
   constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 
-  // With the bodies that were free to look for a place.
-  std::set<std::pair<std::set<HXL3_v_node*>, std::set<HXL3_g_node*>>> proven_;
+  struct search {
+    std::set<HXL3_v_node*> constraints;
+    std::set<HXL3_g_node*> bodies;  // that were free to look for a place
+    HXL3_look descents;
+    auto operator<=>(const search&) const = default;
+  };
+  std::set<search> failed_;  // none runs twice
 };
