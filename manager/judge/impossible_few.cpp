@@ -80,7 +80,7 @@ HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& l
 constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
   constraints pulling = HXL3_mobility(linked.with_only(linked.with_dependences(some))).find_contradicting();
   std::erase_if(pulling, [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); });
-  return pulling.empty() ? some : pulling;
+  return pulling;
 }
 
 }  // namespace
@@ -173,8 +173,8 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
 constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   for (const bool by_known : {true, false}) {
     constraints ring = find_ring_through(unmet, linked, by_known);
-    if (2 * ring.size() <= linked.constraints.size() && !have_place(ring, linked, HXL3_look::first))
-      return ring;
+    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked, HXL3_look::first)) continue;
+    if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
   }
   return {};
 }
@@ -198,6 +198,7 @@ bool HXL3_impossible_few::find_place_beside(constraints& some, const HXL3_linked
 // Mostly those that pull where all get stuck are enough.
 void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
   const constraints pulling = find_pulling(few, linked);
+  if (pulling.empty()) return;
   constraints others = few;
   const auto is_among = [](const constraints& some) {
     return [&some](HXL3_v_node* v) { return std::ranges::find(some, v) != some.end(); };
