@@ -16,7 +16,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "place/joint_search.h"
 #include "place/local_change.h"
 #include "place/place_body.h"
 #include "place/single_body.h"
@@ -177,8 +176,7 @@ class newcomers {
     std::vector<HXL3_d_node*> mates;
     std::ranges::copy_if(group.constraints, std::back_inserter(mates),
                          [](HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
-    return (place_by(mates) && sides.update() && place_by(group.constraints)) ||
-           (is_one && HXL3_find_joint_place(group, HXL3_look::first));
+    return place_by(mates) && sides.update() && place_by(group.constraints);
   }
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a

@@ -11,7 +11,6 @@
 #include "place/closed_form_placement.h"
 #include "place/direct_placement.h"
 #include "place/open_sides.h"
-#include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/single_body.h"
 
@@ -39,17 +38,6 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
     return box.largest_extent() > HXL3_linear_resolution();
   };
   return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
-}
-
-// Between axes that cross, a distance says something else than between parallel ones.
-bool has_to_turn_first(const HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  int taken = 0;
-  bool leans = false;
-  for (const HXL3_d_node* d : constraints) {
-    taken += d->dof();
-    leans |= d->is_angle_like() && !d->is_met_as_given();
-  }
-  return leans && taken >= body.geometry->n_dof();
 }
 
 // Axes that are led side by side aren't held there by that.
@@ -92,9 +80,6 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   }
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
-  if (!may_be_loose && found != HXL3_placed::there && has_to_turn_first(body, constraints)) {
-    found = HXL3_place_group({{&body}, {constraints.begin(), constraints.end()}}, size, false);
-  }
   if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
   if (found != HXL3_placed::there) return found;
   if (set) set->rebase_free_members();

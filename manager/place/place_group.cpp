@@ -66,19 +66,17 @@ class group_placement {
   HXL3_placed place_held(HXL3_normal_equations& normal) {
     constexpr double almost = 3e3, exact = 0.1, nothing = 1e-3;                           // in resolutions
     const double is_short = 3e-2 * std::sqrt(HXL3_linear_resolution() * system_.size());  // leaves nothing
-    const bool is_there = bodies_.size() == 1 && shift(normal);
     bool are_held = false;
     std::vector<double> step(kinds_.size());
     for (const double greatest_error : {almost, exact}) {
-      if (!is_there &&
-          (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near()))
+      if (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near())
         return HXL3_placed::lost;
       if (are_held && HXL3_greatest_error(system_) <= nothing) return HXL3_placed::there;
       std::ranges::fill(normal.held(), false);
       if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
       are_held = true;
       normal.solve_again(normal.gradient(), step);
-      if (is_there || greatest_error == exact) break;
+      if (greatest_error == exact) break;
       system_.take_step(step.data());
       if (length_of(step) <= is_short || (system_.evaluate() && HXL3_greatest_error(system_) <= nothing))
         return HXL3_placed::there;
@@ -88,8 +86,6 @@ class group_placement {
   }
 
   HXL3_placed place_loose(HXL3_normal_equations& normal) {
-    HXL3_group_places start;
-    system_.save(start);
     const bool has_numbers = !numbers_.empty();
     if (has_numbers && bodies_.size() <= some &&
         HXL3_move_least(system_, normal) == HXL3_iteration_end::solved)
@@ -98,7 +94,6 @@ class group_placement {
       std::ranges::transform(kinds_, normal.weights().begin(),
                              [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
       if (!balance(normal) || !is_near()) return HXL3_placed::lost;
-      turn_back(normal, start);
     }
     std::ranges::fill(normal.held(), false);
     std::vector<double> step(kinds_.size());
@@ -125,19 +120,6 @@ class group_placement {
   bool shift(HXL3_normal_equations& normal) {
     hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
     return HXL3_go_straight(system_, normal);
-  }
-
-  // From where it has led, shifts alone may do what they couldn't from the start.
-  void turn_back(HXL3_normal_equations& normal, const HXL3_group_places& start) {
-    HXL3_group_places found;
-    system_.save(found);
-    HXL3_group_places straight = found;
-    for (std::size_t i = 0; i < straight.movers.size(); ++i)
-      straight.movers[i].body.turn = start.movers[i].body.turn;
-    system_.restore(straight);
-    if (system_.evaluate() && shift(normal) && is_near()) return;
-    system_.restore(found);
-    system_.evaluate();
   }
 
   // What lies together then does so but for rounding, and nobody takes the rest for a distance.
