@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <limits>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -36,7 +35,6 @@ class HXL3_outward_order::search {
         model_(std::move(model)),
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
-        was_loose_(is_placed_),
         pairings_left_(is_placed_) {
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
@@ -51,17 +49,15 @@ class HXL3_outward_order::search {
   }
 
   void place_held() {
-    // So many freedoms are found sooner than how their bodies hold each other; more only if they seem to.
-    constexpr int few = 200, few_if_held = 400;
+    constexpr int few = 200;  // freedoms: so many are found sooner than how their bodies hold each other
     go_outwards();
     if (is_complete()) return;
     std::vector<char> is_seen = find_loose_ends();
     for (int i = 0; i < model_.count(); ++i) {
       if (is_seen[i] || !is_open(i)) continue;
       const std::vector<int> part = part_with(i, is_seen);
-      if (part.size() == 1 || !can_be_held(part) || moves_as_one(part)) continue;
-      const int freedoms = count_freedoms(part);
-      const bool is_tried = freedoms <= few || (freedoms <= few_if_held && has_enough_equations(part));
+      if (part.size() == 1 || moves_as_one(part)) continue;
+      const bool is_tried = count_freedoms(part) <= few;
       const HXL3_placed found = is_tried ? place_together(part) : HXL3_placed::loose;
       if (found == HXL3_placed::there) {
         go_outwards();
@@ -170,29 +166,6 @@ class HXL3_outward_order::search {
     return count;
   }
 
-  bool has_enough_equations(const std::vector<int>& part) const {
-    int open = 0;
-    for (const int body : part) {
-      const auto comes_later = [&](int other) { return !is_without_place(other) || other > body; };
-      open += missing_[body];
-      for (const joint& each : model_.joints_of(body))
-        if (!is_known(each) && comes_later(each.other) && comes_later(each.third))
-          open -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
-    }
-    return open <= 0;
-  }
-
-  // Whatever hangs together has as many freedoms as one of its bodies, and known geometry has to take them.
-  bool can_be_held(const std::vector<int>& part) const {
-    int least = std::numeric_limits<int>::max(), taken = 0;
-    for (const int body : part) {
-      const HXL3_geometry& g = *model_.bodies[body]->geometry;
-      least = std::min(least, g.n_dof() - g.has_radius());
-      taken += g.n_dof() - missing_[body];
-    }
-    return taken >= least;
-  }
-
   // However often known geometry holds it in the same way. Its equations repeat each other then, and hardly
   // tell any more in large parts.
   bool moves_as_one(const std::vector<int>& part) const {
@@ -215,13 +188,12 @@ class HXL3_outward_order::search {
   void relieve(int body, const HXL3_d_node& by) {
     missing_[body] -= HXL3_joined_bodies::freedoms_taken(by);
     if (missing_[body] > 0 || std::exchange(is_queued_[body], true)) return;
-    (was_loose_[body] ? later_ : ready_).push_back(body);
+    ready_.push_back(body);
   }
 
   void go_outwards() {
     do {
-      for (; next_ < ready_.size() || !later_.empty(); ++next_) {
-        if (next_ == ready_.size()) ready_.insert(ready_.end(), later_.begin(), later_.end()), later_.clear();
+      for (; next_ < ready_.size(); ++next_) {
         const int number = ready_[next_];
         is_queued_[number] = false;
         if (is_open(number)) try_next({&number, 1});
@@ -268,7 +240,6 @@ class HXL3_outward_order::search {
         almost_held_.push_back(number);
         pairings_left_[number] = most_pairings;
       }
-      was_loose_[number] = true;
       if (found == HXL3_placed::lost) model_.leave_out(number);
     }
   }
@@ -306,11 +277,10 @@ class HXL3_outward_order::search {
   const std::size_t first_step_;  // of those that are found
   HXL3_joined_bodies model_;
   bool needs_graph_ = false;  // from wherever it starts; it serves points as well
-  std::vector<char> is_placed_, is_queued_, was_loose_;
+  std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
-  std::vector<int> later_;  // to be tried again when nothing else is ready, since it may be held by many
-  std::size_t next_ = 0;    // of those that are ready
+  std::size_t next_ = 0;                    // of those that are ready
   static constexpr char most_pairings = 3;  // a plate may have thousands of neighbours
   std::vector<int> almost_held_;            // that known geometry seemed to hold, and doesn't
   std::vector<char> pairings_left_;         // of these; 0 for others
