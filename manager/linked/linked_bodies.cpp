@@ -297,33 +297,3 @@ std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& li
   if (moved.empty()) return {};
   return find_groups(asked_constraints(lists, joins_bodies), moved);
 }
-
-std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked) {
-  std::vector<HXL3_linked_bodies> order;
-  std::unordered_set<const HXL3_g_node*> placed;
-  std::vector<HXL3_g_node*> left = linked.bodies;
-  const auto all_on = [&linked](const HXL3_g_node* body) {
-    std::vector<HXL3_d_node*> constraints;
-    for (HXL3_d_node* d : linked.constraints)
-      if (std::ranges::count(HXL3_free_bodies_at(*d), body) > 0) constraints.push_back(d);
-    return constraints;
-  };
-  const auto ties_of = [&](const HXL3_g_node* body) {
-    std::vector<HXL3_d_node*> ties = all_on(body);
-    std::erase_if(ties, [&](HXL3_d_node* d) {
-      return std::ranges::any_of(HXL3_free_bodies_at(*d), [&](const HXL3_g_node* end) {
-        return end != body && !placed.contains(end);
-      });
-    });
-    return ties;
-  };
-  while (!left.empty()) {
-    const auto next = std::ranges::max_element(left, {}, [&](const HXL3_g_node* body) {
-      return std::pair(ties_of(body).size(), all_on(body).size());
-    });
-    order.push_back({.bodies = {*next}, .constraints = ties_of(*next), .radii = linked.radii});
-    placed.insert(*next);
-    left.erase(next);
-  }
-  return order;
-}

@@ -89,7 +89,3 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
 
 // The groups in which a body has gone clearly away from where it was.
 std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists);
-
-// Its bodies one by one, each with the constraints that tie it to those before it. The next one is always
-// that with most of them.
-std::vector<HXL3_linked_bodies> HXL3_order_by_ties(const HXL3_linked_bodies& linked);

@@ -19,9 +19,6 @@ bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked);
 // their sense, but it stays, also when another constraint would hold the other way round.
 bool HXL3_has_turned_over(const HXL3_d_node* d);
 
-// Of a few constraints that are all like that, it is certain that they have no place where it finds none.
-bool HXL3_has_no_wrong_side(const HXL3_d_node& d);
-
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);

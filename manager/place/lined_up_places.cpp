@@ -160,25 +160,16 @@ class lined_up_bodies {
   HXL3_line_up_end go() const {
     if (!can_be_) return HXL3_line_up_end::impossible;
     if (directions_.all().empty()) return HXL3_line_up_end::unknown;
-    if (!line_up_search(ties_, directions_.all()).can_be()) return HXL3_line_up_end::impossible;
-    return go(directions_);
-  }
-  bool go_otherwise(const std::function<bool()>& accept) const {
-    return can_be_ && ties_.size() <= few && directions_.has_ways(ties_) &&
-           directions_.any_way(
-               ties_, [&](const auto& each) { return go(each) != HXL3_line_up_end::unknown && accept(); });
-  }
-
- private:
-  HXL3_line_up_end go(const HXL3_shared_directions& directions) const {
+    line_up_search search(ties_, directions_.all());
+    if (!search.can_be()) return HXL3_line_up_end::impossible;
     std::vector<moved_body> bodies = drawn_;
-    line_up_search search(ties_, directions.all());
     if (!search.run(bodies)) return HXL3_line_up_end::unknown;
     for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
       linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
     return HXL3_line_up_end::lined_up;
   }
 
+ private:
   static constexpr std::size_t few = 60;
   const HXL3_linked_bodies& linked_;
   std::vector<tie> ties_;
@@ -190,7 +181,3 @@ class lined_up_bodies {
 }  // namespace
 
 HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked) { return lined_up_bodies(linked).go(); }
-
-bool HXL3_go_into_other_lines(const HXL3_linked_bodies& linked, const std::function<bool()>& accept) {
-  return lined_up_bodies(linked).go_otherwise(accept);
-}

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 struct HXL3_linked_bodies;
 
 enum class HXL3_line_up_end { lined_up, unknown, impossible };
@@ -10,6 +8,3 @@ enum class HXL3_line_up_end { lined_up, unknown, impossible };
 // these can stand: some may have to be turned over, or to change sides. The bodies go where all of that fits
 // together, as near as is soon found; what isn't told by it stays as it is.
 HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked);
-// Angles may leave a few ways to lie, and so do right angles round in a ring. The same in each of them until
-// one is accepted. What isn't has to go back.
-bool HXL3_go_into_other_lines(const HXL3_linked_bodies& linked, const std::function<bool()>& accept);
