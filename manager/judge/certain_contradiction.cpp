@@ -140,9 +140,7 @@ bool can_be(std::vector<tie> ties) {
   if (std::ranges::all_of(ties, &tie::holds)) return true;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
-  return shared.find(ties) && shared.any_way(ties, [&ties](const HXL3_shared_directions& each) {
-    return std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, each); });
-  });
+  return shared.find(ties) && std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, shared); });
 }
 
 // Those between the bodies on the shortest way round through one. Known geometry is a body.

@@ -134,7 +134,8 @@ const contradiction_case cases[] = {
      [](scene& s) -> constraints {
        return {s.app.parallel(s.a.axis, s.ground.axis), s.app.angle(s.a.right, s.ground.right, 0.5),
                s.app.angle(s.a.back, s.ground.back, 0.7)};
-     }},
+     },
+     true},
     {"both by 0.5", false,
      [](scene& s) -> constraints {
        return {s.app.parallel(s.a.axis, s.ground.axis), s.app.angle(s.a.right, s.ground.right, 0.5),
