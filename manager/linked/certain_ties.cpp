@@ -215,18 +215,6 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
 }
 
-// Whatever is asked of an end is asked of what lies there, too.
-std::optional<tie> move(const tie& asked, const tie& place, int at_asked, int at_place) {
-  const tie::end& there = place.ends[1 - at_place];
-  if (!HXL3_lie_together(asked.ends[at_asked], place.ends[at_place]) ||
-      asked.ends[1 - at_asked].on == there.on)
-    return {};
-  tie moved = asked;
-  moved.by = nullptr;
-  moved.ends[at_asked] = there;
-  return moved;
-}
-
 // Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
 std::optional<tie::end> meet(const tie::end& line, const tie::end& plane) {
   if (line.on != plane.on || !HXL3_lie_parallel(line.along, plane.along)) return {};
@@ -314,22 +302,10 @@ void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
     found->holds = first.holds && second.holds;
     ties.push_back(*found);
   };
-  const auto are_tied = [&ties](const tie& joined) {
-    return std::ranges::any_of(ties, [&joined](const tie& each) {
-      return each.end_on(joined.ends[0].on) && each.end_on(joined.ends[1].on);
-    });
-  };
   const auto at_each_end = [](const auto& look) {
     for (const int a : {0, 1})
       for (const int b : {0, 1}) look(a, b);
   };
-  for (std::size_t i = 0; i < ties.size(); ++i)
-    for (std::size_t k = 0; k < ties.size(); ++k)
-      if (lie_together(ties[i]) && !lie_together(ties[k]))
-        at_each_end([&](int a, int b) {
-          const std::optional<tie> moved = move(ties[k], ties[i], a, b);
-          if (moved && are_tied(*moved)) add(moved, ties[i], ties[k]);
-        });
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))
