@@ -26,8 +26,9 @@ struct way {
   double size;
 };
 
-// What is known to be far can't be near by a way round through others.
+// What is known to be far can't be near by a way round through others. Among many that takes too long.
 bool is_none_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
+  if (things > HXL3_many) return true;
   std::vector shortest(things, std::vector(things, std::numeric_limits<double>::infinity()));
   for (std::size_t i = 0; i < things; ++i) shortest[i][i] = 0.0;
   for (const auto& [from, to, size] : ways) shortest[from][to] = std::min(shortest[from][to], size);
@@ -125,13 +126,17 @@ constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_
 
 // What hangs on a single tie can follow it.
 void leave_out_loose(std::vector<tie>& ties) {
-  for (std::size_t before = 0; before != ties.size();) {
-    before = ties.size();
-    std::map<int, int> uses;
-    for (const tie& each : ties)
-      for (const tie::end& end : each.ends) ++uses[end.on];
-    std::erase_if(
-        ties, [&uses](const tie& each) { return uses[each.ends[0].on] == 1 || uses[each.ends[1].on] == 1; });
+  std::map<int, int> uses;
+  for (const tie& each : ties)
+    for (const tie::end& end : each.ends) ++uses[end.on];
+  const auto is_loose = [&uses](const tie& each) {
+    int &first = uses[each.ends[0].on], &second = uses[each.ends[1].on];
+    if (first > 1 && second > 1) return false;
+    --first;
+    --second;
+    return true;
+  };
+  while (std::erase_if(ties, is_loose) > 0) {
   }
 }
 

@@ -199,20 +199,17 @@ class tie_reader {
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
-// One at the other, and not only crossing it.
-bool lie_together(const tie& each) {
-  return each.gap == 0.0 && each.ends[0].is == each.ends[1].is && (each.is_all(shape::point) || each.angle);
+// A point at a point, or a line along a line.
+bool is_place(const tie& each) {
+  return each.gap == 0.0 && (each.is_all(shape::point) || (each.is_all(shape::line) && each.angle));
 }
-bool is_place(const tie& each) { return lie_together(each) && !each.has(shape::plane); }
 
+// What lies on two places of one body is as far apart as they are.
 std::optional<tie> join(const tie& first, const tie& second, int at_first, int at_second) {
-  const tie::end &here = first.ends[at_first], &there = second.ends[at_second];
   const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
-  if (here.is != there.is || here.on != there.on || one.on == other.on) return {};
-  const HXL3_vec_3d way = there.at - here.at;
-  if (here.is == shape::point) return tie{{one, other}, {}, length(way)};
-  const bool are_parallel = HXL3_lie_parallel(here.along, there.along);
-  return are_parallel ? std::optional(tie{{one, other}, 0.0, length(cross(way, here.along))}) : std::nullopt;
+  const std::optional<double> apart = HXL3_way_between(first.ends[at_first], second.ends[at_second]);
+  if (!apart || one.is != other.is || one.on == other.on) return {};
+  return tie{{one, other}, first.angle, apart, nullptr, first.holds && second.holds};
 }
 
 // Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
@@ -285,29 +282,12 @@ std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certa
 }
 
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
-  constexpr std::size_t most = 60;
-  const auto is_known = [&ties](const tie& joined) {
-    return std::ranges::any_of(ties, [&joined](const tie& each) {
-      return (HXL3_lie_together(each.ends[0], joined.ends[0]) &&
-              HXL3_lie_together(each.ends[1], joined.ends[1])) ||
-             (HXL3_lie_together(each.ends[0], joined.ends[1]) &&
-              HXL3_lie_together(each.ends[1], joined.ends[0]));
-    });
-  };
-  const std::vector<tie> points = HXL3_find_held_points(ties);
-  const std::size_t room = most - std::min(most, ties.size());
-  ties.insert(ties.end(), points.begin(), points.begin() + std::min(points.size(), room));
-  const auto add = [&](std::optional<tie> found, const tie& first, const tie& second) {
-    if (!found || ties.size() >= most || is_known(*found)) return;
-    found->holds = first.holds && second.holds;
-    ties.push_back(*found);
-  };
-  const auto at_each_end = [](const auto& look) {
-    for (const int a : {0, 1})
-      for (const int b : {0, 1}) look(a, b);
-  };
+  std::vector<tie> joined = HXL3_find_held_points(ties);
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))
-        at_each_end([&](int a, int b) { add(join(ties[i], ties[k], a, b), ties[i], ties[k]); });
+        for (const int a : {0, 1})
+          for (const int b : {0, 1})
+            if (const std::optional<tie> found = join(ties[i], ties[k], a, b)) joined.push_back(*found);
+  ties.insert(ties.end(), joined.begin(), joined.end());
 }
