@@ -19,14 +19,13 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-// --- What can be, if some directions are shared ---
-
 struct way {
   std::size_t from, to;  // numbers of things
   double size;
 };
 
-// What is known to be far can't be near by a way round through others. Among many that takes too long.
+// What is known to be far can't be near by a way round through others. True as well among many, where that
+// takes too long to find out.
 bool is_none_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
   if (things > HXL3_many) return true;
   std::vector shortest(things, std::vector(things, std::numeric_limits<double>::infinity()));
@@ -64,6 +63,7 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
   return is_none_shorter_round(turns, directions.size(), rounding);
 }
 
+// From a line or plane, only a way that is as long from all of it leads on.
 bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
   std::vector<tie::end> ends;
   const auto number_of = [&ends](const tie::end& end) {
@@ -120,7 +120,8 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
   });
 }
 
-// Each tells whether the ties can be as they say. The one that takes the least time comes first.
+// Each tells whether the ties can be as they say, when these directions are shared. The one that takes the
+// least time comes first. To prove more, add another one.
 using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
 constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_fit};
 

@@ -131,7 +131,8 @@ bool HXL3_line_up::take_out_simple(const std::vector<int>& kept) {
   for (int body = 1; body < std::ssize(sights_); ++body) next.push_back(body);
   for (std::size_t i = 0; i < next.size(); ++i) {
     const int body = next[i];
-    if (body == 0 || is_out[body] || std::ranges::find(kept, body) != kept.end() || sights_[body].size() > 2) continue;
+    if (body == 0 || is_out[body] || std::ranges::find(kept, body) != kept.end() || sights_[body].size() > 2)
+      continue;
     is_out[body] = true;
     step& last = order_.emplace_back(step{body, {}});
     for (auto& [from, seen] : std::exchange(sights_[body], {})) {

@@ -150,6 +150,11 @@ const contradiction_case cases[] = {
        return {s.app.coincident(s.a.axis, s.ground.axis), s.app.coincident(s.a.top, s.ground.top),
                s.app.distance(s.a.corner, s.ground.corner, 6)};
      }},
+    {"corners of a block in a corner, at none of the distances that its sides allow", true,
+     [](scene& s) -> constraints {
+       return {s.app.distance(s.a.left, s.ground.right, 1), s.app.distance(s.a.back, s.ground.back, 2),
+               s.app.distance(s.a.top, s.ground.top, 2), s.app.distance(s.a.corner, s.ground.corner, 4)};
+     }},
     {"a block held by faces of one that turns about a hinge, with a corner out of its reach", true,
      [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 20); }},
     {"with one within it", false, [](scene& s) -> constraints { return hold_by_faces_on_hinge(s, 8); }},
