@@ -180,24 +180,20 @@ present_solve::~present_solve() {
 
 bool present_solve::take_up_changed() {
   auto& all = package_->as_package->contradictions;
-  bool result = false;
-  for (std::size_t i = 0; i < all.size();) {
-    contradiction& known = all[i];
+  for (contradiction& known : all)
     if (known.state.empty()) remember_state(package_, known);
+  const auto changed = std::ranges::find_if(all, [this](const contradiction& known) {
     const auto was_taken_up = [this](eng_c* each) { return contains(taken_up_, each); };
-    if (std::ranges::any_of(known.left_out, was_taken_up) || !has_changed(package_, known)) {
-      ++i;
-      continue;
-    }
-    const std::vector<eng_c*> left_out = std::move(known.left_out);
-    all.erase(all.begin() + static_cast<std::ptrdiff_t>(i));
-    for (eng_c* each : left_out) {
-      take_up(package_, each);
-      taken_up_.push_back(each);
-    }
-    result = true;
+    return std::ranges::none_of(known.left_out, was_taken_up) && has_changed(package_, known);
+  });
+  if (changed == all.end()) return false;
+  const std::vector<eng_c*> left_out = std::move(changed->left_out);
+  all.erase(changed);
+  for (eng_c* each : left_out) {
+    take_up(package_, each);
+    taken_up_.push_back(each);
   }
-  return result;
+  return true;
 }
 
 void present_solve::end(bool has_failed) {

@@ -43,8 +43,8 @@ class present_solve {
   present_solve(const present_solve&) = delete;
   present_solve& operator=(const present_solve&) = delete;
 
-  // What was left out joins the others again where something has changed, once. Answers whether there was
-  // such a one.
+  // What was left out for one contradiction joins the others again if something of that has changed, once.
+  // Answers whether there was such a one: with one at a time, a search is short.
   bool take_up_changed();
   // What is left out now stays so. It is released where the host wants that; else the solve has failed.
   void end(bool has_failed);
