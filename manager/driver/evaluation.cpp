@@ -137,7 +137,7 @@ bool HXL3_evaluation::let_newcomers_come() {
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
-// some of these don't hold either.
+// some of these don't hold either, and may from another start.
 bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
   constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
   std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
@@ -151,8 +151,8 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
       if (contradictions_.count_unmet(node_lists_) == 0) start.go_on();
       continue;
     }
-    // Strewn anywhere, nearly all fail whatever is left out.
-    if (unmet >= HXL3_many && unmet >= least_unmet) return false;
+    // Strewn anywhere, nearly all fail whatever is left out, and wherever that starts.
+    if (unmet >= HXL3_many && unmet > least_unmet - least_unmet / 10) return true;
     least_unmet = std::min(unmet, least_unmet);
     loosen_bodies();
     if (contradictions_.has_suspects()) {  // something else may be wrong as well, or it wasn't these
