@@ -166,7 +166,7 @@ class least_motion {
     choice free{std::vector<char>(system_.column_count()), asked_};
     std::ranges::transform(system_.column_kinds(), free.held.begin(),
                            [](kind each) { return each == kind::size; });
-    std::ranges::fill(normal_.weights(), 1.0);
+    for (double& weight : normal_.weights()) weight = std::max(1.0, 0.1 * weight);
     steps_left_ = most_steps;
     return try_with(kind::turn, free, false);
   }
