@@ -201,7 +201,7 @@ class joint_search {
     }
     if (descend_as_drawn() || stretch()) return true;
     // What takes part in most of many constraints, such as a plate on its pins, soon takes all along.
-    constexpr int some = 10, enough = 1000, least = 30, most = 100;
+    constexpr int some = 10, enough = 500, least = 15, most = 100;
     const int count = static_cast<int>(linked_.constraints.size());
     if (looks_only_first_) return linked_.constraints.size() > few && hop(some);
     return hop(std::clamp(enough / std::max(count, 1), least, most));  // among many, each takes longer
