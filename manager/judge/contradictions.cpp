@@ -131,32 +131,8 @@ HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
-// That which is furthest from holding. A direction that is drawn roughly isn't worse where more take part.
-HXL3_v_node* find_worst(const HXL3_linked_nodes& contradicting) {
-  const std::vector<HXL3_v_node*>& all = contradicting.constraints;
-  const auto first = std::ranges::find_if_not(all, HXL3_does_hold);
-  const bool is_only_one = first != all.end() && std::all_of(first + 1, all.end(), HXL3_does_hold);
-  if (is_only_one) return *first;
-  HXL3_mobility mobility(contradicting, contradicting.usual_size());
-  // Where all were drawn about as roughly, that is the one which most others are against.
-  return mobility.find_worst(all.size() > most_tried && mobility.find_odd_ones().empty());
-}
-
-// Where all that doesn't hold meets, so that the others can stay as well; else one at the worst of them. Of
-// several, that on which the fewest others hang, and the last that was made. None where the worst only holds
-// to what stays already.
-HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting) {
-  std::vector<HXL3_basic_g_node*> suspects = contradicting.nodes;
-  const auto suspect_only = [&suspects](HXL3_v_node* v) {
-    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-    std::erase_if(suspects, [&joined](HXL3_basic_g_node* node) { return !contains(joined, node); });
-  };
-  for (HXL3_v_node* v : contradicting.constraints)
-    if (!HXL3_does_hold(v)) suspect_only(v);
-  if (suspects.empty()) {
-    suspects = contradicting.nodes;
-    suspect_only(find_worst(contradicting));
-  }
+// Of those at what is left out, that on which the fewest others hang, and the last that was made.
+HXL3_basic_g_node* find_at_fault(HXL3_v_node& left_out) {
   const auto rank = [&](HXL3_basic_g_node* node) {
     HXL3_g_node* const body = node->as_any_g_node();
     int tie_count = 0;
@@ -165,6 +141,7 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting) {
       HXL3_for_each_in_body(*body, [&](const HXL3_g_node& each) { HXL3_for_each_d_node_at(each, count); });
     return std::tuple(body == nullptr, tie_count, -node->number);
   };
+  const std::vector<HXL3_basic_g_node*> suspects = HXL3_nodes_at(left_out);
   return suspects.empty() ? nullptr : *std::ranges::min_element(suspects, {}, rank);
 }
 
@@ -172,7 +149,7 @@ HXL3_basic_g_node* find_at_fault(const HXL3_linked_nodes& contradicting) {
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
   for (const contradiction& each : found_)
-    if (each.all.contains(&v)) return each.reason;
+    if (contains(each.few, &v)) return each.reason;
   return HXL3_blame::none;
 }
 
@@ -201,9 +178,7 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
       is_settled &= !contradicting.empty();
       has_acquitted_ |= contradicting.empty();
       if (contradicting.empty()) break;
-      found_.push_back(examine(std::move(contradicting), linked, linked));
-      const HXL3_phase_scope as_drawn(0);
-      found_.back().node = find_at_fault(found_.back().few);
+      found_.push_back(examine(std::move(contradicting), linked));
       found_.back().leave_out(suspect);
       break;
     }
@@ -212,13 +187,15 @@ bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
 }
 
 void HXL3_contradictions::find_reasons() {
-  std::erase_if(found_, [](const contradiction& each) {
-    return std::ranges::all_of(each.few.constraints, HXL3_does_hold);
-  });
+  std::erase_if(found_,
+                [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
   // What is left out for one contradiction may end another as well.
   std::unordered_set<const HXL3_v_node*> told;
   std::erase_if(found_, [&told](const contradiction& each) { return !told.insert(each.out.front()).second; });
-  for (contradiction& each : found_) each.reason = reason_of(each.core());
+  for (contradiction& each : found_) {
+    each.reason = reason_of(each.core());
+    each.node = find_at_fault(*each.out.front());
+  }
 }
 
 bool HXL3_contradictions::suspect(const HXL3_node_lists& lists) {
@@ -232,22 +209,19 @@ bool HXL3_contradictions::suspect(const HXL3_node_lists& lists) {
   return has_suspects();
 }
 
-// Others may be beside them, or say the same.
+// With others that may be beside them, or say the same.
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
-                                                                const HXL3_linked_nodes& open,
                                                                 const HXL3_linked_nodes& linked) {
   std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
   leave_out_repeated(contradicting);
   const std::size_t core_size = contradicting.size();
-  add_values_beside(contradicting, open, impossible_);
-  contradiction found{linked.with_only(std::move(contradicting)), core_size};
-  add_repeated(found.few.constraints, linked);
-  found.all.insert(found.few.constraints.begin(), found.few.constraints.end());
-  return found;
+  add_values_beside(contradicting, linked, impossible_);
+  add_repeated(contradicting, linked);
+  return {std::move(contradicting), core_size};
 }
 
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
-  HXL3_linked_nodes found{{}, {few.constraints.begin(), few.constraints.begin() + core_size}};
+  HXL3_linked_nodes found{{}, {few.begin(), few.begin() + core_size}};
   for (HXL3_basic_g_node* each : HXL3_nodes_at(found.constraints)) found.nodes.push_back(each);
   std::ranges::sort(found.nodes, {}, &HXL3_basic_g_node::number);
   return found;
@@ -256,7 +230,7 @@ HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
 // With all that says the same.
 void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
   out.clear();
-  std::ranges::copy_if(few.constraints, std::back_inserter(out),
+  std::ranges::copy_if(few, std::back_inserter(out),
                        [&v](HXL3_v_node* each) { return each == &v || say_the_same(*each, v); });
 }
 
@@ -296,7 +270,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       std::vector<HXL3_v_node*> contradicting = impossible_.find(**unmet, linked, true);
       if (contradicting.empty() && HXL3_does_hold(*unmet)) continue;
       if (contradicting.empty()) break;
-      has_found |= take_up_as_drawn(std::move(contradicting), linked);
+      has_found |= take_up(std::move(contradicting), linked);
       break;
     }
   }
@@ -342,22 +316,17 @@ bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
   if (contradicting.empty() && was_drawn_nearly_right(bodies))
     contradicting = impossible_.find(**unmet, around, false);
   return !contradicting.empty() && contradicting.size() <= most_tried &&
-         take_up_as_drawn(std::move(contradicting), around);
+         take_up(std::move(contradicting), around);
 }
 
 // False when nothing can be done about it.
-bool HXL3_contradictions::take_up(contradiction found, const HXL3_linked_nodes&) {
-  if (found.few.nodes.empty()) return false;
-  found.node = find_at_fault(found.few);
+bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+  contradiction found = examine(std::move(contradicting), linked);
+  if (HXL3_nodes_at(found.few).empty()) return false;
   found_.push_back(std::move(found));
+  const HXL3_phase_scope as_drawn(0);
   choose_left_out();
   return true;
-}
-bool HXL3_contradictions::take_up_as_drawn(std::vector<HXL3_v_node*> contradicting,
-                                           const HXL3_linked_nodes& linked) {
-  contradiction found = examine(std::move(contradicting), linked, linked);
-  const HXL3_phase_scope as_drawn(0);
-  return take_up(std::move(found), linked);
 }
 
 // As few as end them all: first what takes part in most of them, then what was drawn as it shouldn't be, and
@@ -367,30 +336,30 @@ void HXL3_contradictions::choose_left_out() {
   for (contradiction& each : found_)
     if (each.is_open()) open.push_back(&each);
   const auto rank = [&open](HXL3_v_node* v) {
-    const auto names = [v](const contradiction* each) { return each->all.contains(v); };
+    const auto names = [v](const contradiction* each) { return contains(each->few, v); };
     return std::tuple(std::ranges::count_if(open, names), !HXL3_does_hold(v), v->number);
   };
   std::vector<HXL3_v_node*> chosen;
   while (!open.empty()) {
-    HXL3_v_node* next = open.front()->few.constraints.front();
+    HXL3_v_node* next = open.front()->few.front();
     for (const contradiction* each : open)
-      for (HXL3_v_node* v : each->few.constraints)
+      for (HXL3_v_node* v : each->few)
         if (rank(v) > rank(next)) next = v;
-    std::erase_if(open, [next](const contradiction* each) { return each->all.contains(next); });
+    std::erase_if(open, [next](const contradiction* each) { return contains(each->few, next); });
     chosen.push_back(next);
   }
   // Others may have made one of these needless.
   for (auto each = chosen.begin(); each != chosen.end();) {
     const auto needs_it = [&](const contradiction& c) {
-      return c.is_open() && c.all.contains(*each) &&
-             std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && c.all.contains(v); });
+      return c.is_open() && contains(c.few, *each) &&
+             std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && contains(c.few, v); });
     };
     each = std::ranges::any_of(found_, needs_it) ? each + 1 : chosen.erase(each);
   }
   for (contradiction& each : found_)
     if (each.is_open())
       each.leave_out(
-          **std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return each.all.contains(v); }));
+          **std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return contains(each.few, v); }));
 }
 
 void HXL3_contradictions::take_out() {
@@ -404,7 +373,7 @@ void HXL3_contradictions::take_out() {
       r->move_to_list(&radii_out_);
     }
   };
-  for (const contradiction& each : found_) std::ranges::for_each(each.few.constraints, take_out);
+  for (const contradiction& each : found_) std::ranges::for_each(each.few, take_out);
   std::ranges::for_each(suspects_, take_out);
 }
 
@@ -416,16 +385,15 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 }
 
 void HXL3_contradictions::remember() {
-  for (contradiction& each : found_) each.conditions = HXL3_conditions_of(each.few.constraints);
+  for (contradiction& each : found_) each.conditions = HXL3_conditions_of(each.few);
 }
 
 bool HXL3_contradictions::contradiction::still_stands() const {
   const HXL3_phase_scope as_drawn(0);
-  if (std::ranges::all_of(few.constraints, HXL3_does_hold)) return false;
-  if (std::ranges::equal(conditions, HXL3_conditions_of(few.constraints), HXL3_equal_lengths)) return true;
+  if (std::ranges::all_of(few, HXL3_does_hold)) return false;
+  if (std::ranges::equal(conditions, HXL3_conditions_of(few), HXL3_equal_lengths)) return true;
   const HXL3_linked_nodes now = core();
-  return !conditions.empty() && (!node || contains(now.nodes, node)) &&
-         HXL3_impossible_few::can_never_hold(now.constraints, now);
+  return !conditions.empty() && HXL3_impossible_few::can_never_hold(now.constraints, now);
 }
 
 bool HXL3_contradictions::all_stand() const {

@@ -61,9 +61,8 @@ class HXL3_contradictions {
 
  private:
   struct contradiction {
-    HXL3_linked_nodes few;
-    std::size_t core_size;  // of its constraints: the first ones, which have no place even alone
-    std::unordered_set<const HXL3_v_node*> all = {};  // of the constraints
+    std::vector<HXL3_v_node*> few;
+    std::size_t core_size;  // the first ones, which have no place even alone
     HXL3_blame reason = HXL3_blame::value;
     HXL3_basic_g_node* node = nullptr;    // that is to blame
     std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
@@ -75,12 +74,10 @@ class HXL3_contradictions {
     void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;
-  void leave_out_known(HXL3_linked_nodes& linked) const;  // what stays, and what needn't hold
-  bool take_up_as_drawn(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
-  bool take_up(contradiction found, const HXL3_linked_nodes& linked);
+  void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
+  bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
   void choose_left_out();
-  contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& open,
-                        const HXL3_linked_nodes& linked);
+  contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   HXL3_impossible_few impossible_;
   std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed

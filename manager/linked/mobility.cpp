@@ -193,22 +193,6 @@ int HXL3_mobility::freedoms_taken_twice() {
   return twice;
 }
 
-HXL3_v_node* HXL3_mobility::find_worst(bool is_balanced) {
-  HXL3_v_node* worst = constraints_.front();
-  if (!system_.evaluate()) return worst;
-  if (is_balanced) HXL3_balance(system_, normal());
-  double most = 0;
-  for (const HXL3_equation_system::equation& each : system_.equations()) {
-    if (std::abs(each.residual) <= most) continue;
-    const auto found = std::ranges::find(constraints_, stated_.original(each.row->constraint()));
-    if (found == constraints_.end()) continue;  // it only holds a member in its set
-    worst = *found;
-    most = std::abs(each.residual);
-  }
-  if (is_balanced) go_back();
-  return worst;
-}
-
 bool HXL3_mobility::give_way_aside() {
   constexpr double beside = 0.01;  // of the size of everything
   constexpr double almost = 1e4;   // in resolutions; what contradicts itself ends further off

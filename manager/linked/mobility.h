@@ -35,9 +35,7 @@ class HXL3_mobility {
   // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
   // holding there.
   std::vector<HXL3_v_node*> find_contradicting();
-  // That is furthest from holding: here, or where all pulls are balanced.
-  HXL3_v_node* find_worst(bool is_balanced = false);
-  std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from it than all others
+  std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from holding than all others
   // What presses in a straight line only does so until something gives way to a side. True when all has gone
   // to where it holds then.
   bool give_way_aside();
