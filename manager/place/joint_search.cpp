@@ -208,7 +208,7 @@ class joint_search {
   }
   bool stretch() {
     go_to_start();
-    return HXL3_stretch_chain(linked_) == HXL3_stretch::far_enough && descend_in_line();
+    return HXL3_stretch_chain(linked_) && descend_in_line();
   }
   void come_back() {
     constexpr double far = 2.0;

@@ -5,8 +5,8 @@
 // The first descents seldom miss a place, but that there is none takes many more.
 enum class HXL3_look { first, all };
 
-// Searches places for the bodies from where they started: first for all at once, then for one after the
-// other. False when it has found none; then all are where they were before.
+// Searches places for the bodies from where they started: first as they were drawn, then with one after the
+// other thrown elsewhere. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);

@@ -356,7 +356,7 @@ void go_there(const std::vector<joint>& joints, const std::vector<HXL3_transform
   }
 }
 
-HXL3_stretch stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_linked_bodies& linked) {
+bool stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_linked_bodies& linked) {
   const auto& [first, last] = asked.ends;
   std::vector<tie> others;
   std::ranges::copy_if(ties, std::back_inserter(others),
@@ -364,13 +364,13 @@ HXL3_stretch stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_
   const std::vector<tie> points = HXL3_find_held_points(others);
   others.insert(others.end(), points.begin(), points.end());
   std::vector<joint> joints = find_chain(first.on, last.on, others);
-  if (joints.size() < 2) return HXL3_stretch::unknown;  // descents find it
+  if (joints.size() < 2) return false;  // descents find it
   joints.insert(joints.begin(), joint{first.on, {}, first.at});
   for (const int steps : {32, 128}) {  // the finer ones only where the others can't tell
     chain links(joints, last.at, steps);
     const double most = links.reach();
     if (links.has_given_up()) break;
-    if (*asked.gap > most + HXL3_near_length(most)) return HXL3_stretch::too_short;
+    if (*asked.gap > most + HXL3_near_length(most)) return false;
     if (*asked.gap > most - links.slack()) continue;
     // Only those that have to are turned over.
     for (joint& each : joints) {
@@ -382,20 +382,20 @@ HXL3_stretch stretch(const tie& asked, const std::vector<tie>& ties, const HXL3_
     std::vector<HXL3_transform_3d> places = links.stretch();
     links.fold(places, *asked.gap);
     go_there(joints, places, others, linked);
-    return HXL3_stretch::far_enough;
+    return true;
   }
-  return HXL3_stretch::unknown;
+  return false;
 }
 
 }  // namespace
 
-HXL3_stretch HXL3_stretch_chain(const HXL3_linked_bodies& linked) {
+bool HXL3_stretch_chain(const HXL3_linked_bodies& linked) {
   const std::vector<tie> ties = HXL3_find_certain_ties(linked);
   const auto length_of = [](const tie& each) {
     return each.is_all(shape::point) ? each.gap.value_or(0.0) : 0.0;
   };
   constexpr std::size_t most = 100;
   const auto longest = std::ranges::max_element(ties, {}, length_of);
-  if (ties.size() > most || longest == ties.end() || length_of(*longest) == 0.0) return HXL3_stretch::unknown;
+  if (ties.size() > most || longest == ties.end() || length_of(*longest) == 0.0) return false;
   return stretch(*longest, ties, linked);
 }
