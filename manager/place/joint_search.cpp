@@ -112,13 +112,6 @@ class joint_search {
       put_back();
     return is_found;
   }
-  bool line_up() {
-    go_to_start();
-    if (HXL3_go_into_line(linked_) == HXL3_line_up_end::lined_up && descend_in_line(HXL3_descend_hastily))
-      return true;
-    put_back();
-    return false;
-  }
   bool settle_here() { return descend(true, HXL3_move_least); }
   // How far from holding all is here.
   double greatest_error() {
@@ -229,12 +222,11 @@ class joint_search {
         flat_.insert(d);
     return !flat_.empty();
   }
-  bool descend_in_line() { return descend_in_line(once_); }
-  bool descend_in_line(const iteration& iterate) {
+  bool descend_in_line() {
     is_as_inferred_ = false;
     let_members_follow();
     read_sides();
-    return descend(true, iterate);
+    return descend(true, once_);
   }
   bool descend_as_drawn() {
     for (bool as_inferred : {true, false}) {
@@ -493,10 +485,6 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
   return joint_search(linked, joint_search::from::here, descents).run();
-}
-
-bool HXL3_find_place_in_line(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::here).line_up();
 }
 
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
