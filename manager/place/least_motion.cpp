@@ -161,14 +161,19 @@ class least_motion {
     return false;
   }
 
-  // Along a flat wedge it may be far, though all would be close by if others moved and turned a little.
+  // Along a flat wedge it may be far, though all would be close by if others moved and turned a little. First
+  // they still rather shift: what is held by a short lever would turn far.
   bool move_all() {
     choice free{std::vector<char>(system_.column_count()), asked_};
     std::ranges::transform(system_.column_kinds(), free.held.begin(),
                            [](kind each) { return each == kind::size; });
-    for (double& weight : normal_.weights()) weight = std::max(1.0, 0.1 * weight);
-    steps_left_ = most_steps;
-    return try_with(kind::turn, free, false);
+    for (const double turns : {100.0, 1.0}) {
+      std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
+                             [turns](kind each) { return each == kind::turn ? turns : 1.0; });
+      steps_left_ = most_steps;
+      if (choice all = free; try_with(kind::turn, all, false)) return true;
+    }
+    return false;
   }
 
   bool try_with(kind last_kind, choice& free, bool may_grow) {
