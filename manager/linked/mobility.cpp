@@ -145,17 +145,15 @@ bool HXL3_mobility::go_where_rules_hold() {
   return error < far * system_.size();
 }
 
-// Pulls by chance are balanced to some part where one of the equations follows from the others.
+// Anywhere, one of the equations follows from the others.
 bool HXL3_mobility::are_points_held_twice() {
   HXL3_random random;
-  columns step(system_.column_count()), pulls(system_.equations().size());
+  columns step(system_.column_count());
   for (double& column : step) column = 0.1 * system_.size() * (2.0 * random.uniform() - 1.0);
   system_.take_step(step.data());
-  for (double& pull : pulls) pull = 2.0 * random.uniform() - 1.0;
-  if (system_.evaluate()) keep_balanced(pulls, 1e-10, 4);
-  const auto is_left = [](double pull) { return std::abs(pull) > 1e-5; };
+  const bool are_held = freedoms_taken() < std::ssize(system_.equations());
   go_back();
-  return std::ranges::any_of(pulls, is_left);
+  return are_held;
 }
 
 namespace {
@@ -279,20 +277,6 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   }
   go_back();
   return found;
-}
-
-// Takes out of the pulls of all equations what steps of everything can lessen.
-void HXL3_mobility::keep_balanced(columns& pulls, double damping, int most_steps) {
-  const std::span<const HXL3_equation_system::equation> equations = system_.equations();
-  columns gradient(system_.column_count()), rest(system_.column_count());
-  normal().read(system_);
-  normal().solve(damping, rest);
-  for (int i = 0; i < most_steps; ++i) {
-    std::ranges::fill(gradient, 0.0);
-    for (std::size_t k = 0; k < equations.size(); ++k) equations[k].add_to(gradient, pulls[k]);
-    normal().solve_again(gradient, rest);
-    for (std::size_t k = 0; k < equations.size(); ++k) pulls[k] += equations[k].change_by(rest);
-  }
 }
 
 // What follows the shape of others has been reshaped with them.

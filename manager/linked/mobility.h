@@ -88,7 +88,6 @@ class HXL3_mobility {
   columns pulled_step(int number, double length);
   columns random_step(double length);
   columns lead_on(columns step, double length);
-  void keep_balanced(columns& pulls, double damping, int most_steps);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model
   bool go_where_rules_hold();
