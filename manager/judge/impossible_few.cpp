@@ -165,7 +165,9 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
   if (find_place_beside(some, ring, HXL3_look::first)) return {};
   if (some.size() > most) return few;
   leave_out_needless(some, ring);
-  return find_place_beside(some, ring, HXL3_look::all) ? constraints() : some;
+  few = some;
+  if (find_place_beside(some, ring, HXL3_look::all)) return {};
+  return some.size() > most ? few : some;
 }
 
 // Far fewer than all may already have no place: the shortest way round.
