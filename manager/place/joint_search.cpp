@@ -273,7 +273,9 @@ class joint_search {
     go_to_start();
     std::optional<HXL3_kept_places> closest;
     std::vector<HXL3_g_node*> pulled;
-    std::unordered_set<HXL3_d_node*> crossing;
+    std::unordered_set<HXL3_d_node*> laid;  // axes side by side, and circles flat
+    for (HXL3_d_node* d : linked_.constraints)
+      if (may_lie_flat(*d)) laid.insert(d);
     double least = std::numeric_limits<double>::infinity();
     for (int i = 0; i <= most; ++i) {
       if (closest) {
@@ -281,14 +283,13 @@ class joint_search {
         HXL3_g_node& body = *any_of(pulled);
         i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
         let_members_follow();
-        flat_ = i % 4 < 2 ? crossing : std::unordered_set<HXL3_d_node*>();
+        flat_ = i % 4 < 2 ? laid : std::unordered_set<HXL3_d_node*>();
       }
       read_sides();
       if (descend(true, HXL3_descend_hastily)) return true;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
       // Where little tells one direction from another, it goes on for long.
       if (std::sqrt(misfit_) < nearly * size_ && descend(true, HXL3_iterate)) return true;
-      if (!closest) crossing = find_crossing();
       least = misfit_;
       closest.emplace(linked_);
       pulled = find_pulled();
@@ -296,13 +297,6 @@ class joint_search {
     }
     flat_.clear();
     return false;
-  }
-  // Axes side by side, and circles flat.
-  std::unordered_set<HXL3_d_node*> find_crossing() const {
-    std::unordered_set<HXL3_d_node*> found;
-    for (HXL3_d_node* d : linked_.constraints)
-      if (may_lie_flat(*d) && !d->is_met_as_given()) found.insert(d);
-    return found;
   }
   // Where the last descent got stuck. The more constraints pull at one, the more often it is there.
   std::vector<HXL3_g_node*> find_pulled() {
