@@ -193,11 +193,12 @@ class joint_search {
       case HXL3_line_up_end::unknown: break;
     }
     if (descend_as_drawn() || stretch()) return true;
-    // What takes part in most of many constraints, such as a plate on its pins, soon takes all along.
-    constexpr int some = 10, enough = 500, least = 15, most = 100;
-    const int count = static_cast<int>(linked_.constraints.size());
-    if (looks_only_first_) return linked_.constraints.size() > few && hop(some);
-    return hop(std::clamp(enough / std::max(count, 1), least, most));  // among many, each takes longer
+    // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
+    // its pins, soon takes all along.
+    constexpr std::size_t some = 10, most = 100, enough = 5000;
+    const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
+    if (looks_only_first_) return count > few && hop(some);
+    return hop(std::clamp(enough / (count * count), some, most));
   }
   bool stretch() {
     go_to_start();
@@ -266,7 +267,7 @@ class joint_search {
   // Where all get stuck, one of those that are pulled at mostly lies on a wrong side or looks the wrong way.
   // It goes somewhere else, and all find together from there. What has led closer is kept (the basin hopping
   // of Wales and Doye 1997).
-  bool hop(int most) {
+  bool hop(std::size_t most) {
     constexpr double far = 10.0;  // what is off by an angle seems to hold ever better, the farther off it is
     constexpr double nearly = 1e-3;
     is_as_inferred_ = false;
@@ -277,13 +278,15 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints)
       if (may_lie_flat(*d)) laid.insert(d);
     double least = std::numeric_limits<double>::infinity();
-    for (int i = 0; i <= most; ++i) {
+    for (std::size_t i = 0; i <= most; ++i) {
       if (closest) {
-        closest->put_back();
+        // Other places may lie behind the start.
+        i % 8 < 4 ? closest->put_back() : go_to_start();
         HXL3_g_node& body = *any_of(pulled);
         i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
         let_members_follow();
         flat_ = i % 4 < 2 ? laid : std::unordered_set<HXL3_d_node*>();
+        if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       }
       read_sides();
       if (descend(true, HXL3_descend_hastily)) return true;
@@ -297,6 +300,13 @@ class joint_search {
     }
     flat_.clear();
     return false;
+  }
+  // One of them may forbid the way, and not the place.
+  void descend_without(const HXL3_d_node* left_out) {
+    read_sides();
+    left_out_ = left_out;
+    descend(true, HXL3_descend_hastily);
+    left_out_ = nullptr;
   }
   // Where the last descent got stuck. The more constraints pull at one, the more often it is there.
   std::vector<HXL3_g_node*> find_pulled() {
@@ -408,6 +418,7 @@ class joint_search {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : linked_.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !linked_.radii) continue;  // the radii say that
+      if (d == left_out_) continue;
       const HXL3_alignment sense = sense_of(*d);
       const bool is_stated = with_sides || !has_sides(*d);
       const bool lies_flat = flat_.contains(d);
@@ -467,7 +478,8 @@ class joint_search {
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
-  std::vector<double> misfits_;  // of all that got stuck
+  std::vector<double> misfits_;            // of all that got stuck
+  const HXL3_d_node* left_out_ = nullptr;  // of a descent
   HXL3_random random_;
 };
 
