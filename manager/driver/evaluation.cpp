@@ -139,7 +139,9 @@ bool HXL3_evaluation::let_newcomers_come() {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either, and may from another start.
 bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
-  constexpr int most_looks = 30;  // so many that contradict each other are hardly all there are
+  constexpr int most_looks = 30;    // so many that contradict each other are hardly all there are
+  constexpr int most_in_vain = 10;  // looks, after which hardly fewer fail
+  int looks_in_vain = 0;
   std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
   // A place that is hard to find is looked for once it is known that there is one.
   searches_thoroughly_ = false;
@@ -152,7 +154,8 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
       continue;
     }
     // Strewn anywhere, nearly all fail whatever is left out, and wherever that starts.
-    if (unmet >= HXL3_many && unmet > least_unmet - least_unmet / 10) return true;
+    const bool is_in_vain = unmet > least_unmet - least_unmet / 10;
+    if (is_in_vain && (unmet >= HXL3_many || ++looks_in_vain > most_in_vain)) return true;
     least_unmet = std::min(unmet, least_unmet);
     loosen_bodies();
     if (contradictions_.has_suspects()) {  // something else may be wrong as well, or it wasn't these
