@@ -3,7 +3,6 @@
 #include "engine/package/solve.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"

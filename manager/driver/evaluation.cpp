@@ -12,7 +12,6 @@
 #include "foundation/undoable.h"
 #include "graph/preproc/preproc.h"
 #include "judge/contradictions.h"
-#include "judge/suspects.h"
 #include "linked/linked_nodes.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"

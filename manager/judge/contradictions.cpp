@@ -3,24 +3,19 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
-#include <limits>
 #include <numeric>
 #include <ranges>
 #include <tuple>
 #include <unordered_set>
 #include <utility>
 
-#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "judge/suspects.h"
-#include "linked/kept_places.h"
-#include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "place/joint_search.h"
 
 bool HXL3_is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -404,10 +399,6 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);
   std::ranges::copy_if(known, std::back_inserter(found_), &contradiction::still_stands);
-}
-
-bool HXL3_contradictions::has_new() const {
-  return std::ranges::any_of(found_, [](const contradiction& each) { return each.conditions.empty(); });
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

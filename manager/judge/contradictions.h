@@ -1,10 +1,8 @@
 #pragma once
 
-#include <unordered_set>
 #include <vector>
 
 #include "judge/impossible_few.h"
-#include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/node_lists.h"
@@ -46,7 +44,6 @@ class HXL3_contradictions {
   void remember();
   bool all_stand() const;
   void forget_changed(HXL3_node_lists& lists);
-  bool has_new() const;  // that weren't known before this evaluation
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
 

@@ -1,7 +1,6 @@
 #include "linked/shared_directions.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <utility>
 

@@ -8,7 +8,6 @@
 #include "linked/linked_nodes.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "nodes/set_g_node.h"
 #include "order/closed_groups.h"
 #include "order/loose_order.h"
 #include "order/outward_order.h"
