@@ -1,6 +1,8 @@
 #include "place/place_body.h"
 
 #include <algorithm>
+#include <iterator>
+#include <vector>
 
 #include "foundation/bounding_box.h"
 #include "linked/kept_places.h"
@@ -16,10 +18,26 @@
 
 namespace {
 
+bool are_axes_apart(const HXL3_d_node* d) {
+  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
+         d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis();
+}
+bool are_parallel(const HXL3_d_node* d) {
+  return HXL3_directions_parallel(*d->g_node_1()->geometry, *d->g_node_2()->geometry);
+}
+
+// Axes that lie side by side stay so if they can: as soon as they lean, they pass each other far off.
 HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                         bool may_be_loose) {
-  HXL3_single_body alone(body, constraints, size);
-  return may_be_loose ? alone.place_loose() : alone.place();
+  if (!may_be_loose) return HXL3_single_body(body, constraints, size).place();
+  std::vector<HXL3_d_node*> beside;
+  std::ranges::copy_if(constraints, std::back_inserter(beside), [](const HXL3_d_node* d) {
+    return are_axes_apart(d) && are_parallel(d) && !d->implies_parallel();
+  });
+  if (!beside.empty() &&
+      HXL3_single_body(body, constraints, size, beside).place_loose() == HXL3_placed::there)
+    return HXL3_placed::there;
+  return HXL3_single_body(body, constraints, size).place_loose();
 }
 
 // Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
@@ -42,9 +60,7 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
 
 // Axes that are led side by side aren't held there by that.
 bool comes_side_by_side(const HXL3_d_node* d) {
-  const HXL3_geometry &g1 = *d->given_g_node_1()->geometry, &g2 = *d->given_g_node_2()->geometry;
-  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) && g1.has_axis() &&
-         g2.has_axis() && !HXL3_directions_parallel(g1, g2) && d->implies_parallel();
+  return are_axes_apart(d) && !are_parallel(d) && d->implies_parallel();
 }
 
 }  // namespace

@@ -12,9 +12,11 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/angle_row.h"
 #include "place/least_motion.h"
 
-HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
+HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                                   std::span<HXL3_d_node* const> parallel)
     : point_(HXL3_single_point::read(body, constraints)), column_count_(3) {
   if (point_) return;
   system_.emplace(size);
@@ -22,6 +24,7 @@ HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* con
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
   HXL3_add_rows_as_drawn(*system_, rows);
+  for (HXL3_d_node* d : parallel) system_->add_row<HXL3_parallel_row>(*d);
   column_count_ = system_->column_count();
   if (column_count_ > most_columns) return;
   // A radius that is asked for has to change, and where a dimension ends is no motion.

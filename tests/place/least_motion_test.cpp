@@ -389,6 +389,27 @@ TEST(changed_value, leads_back_through_zero) {
 }
 
 // It is shut, turned round on the table, and opened.
+// As soon as one leaned, they would pass each other far off.
+TEST(changed_angle, leaves_axes_side_by_side) {
+  for (const bool do_touch : {false, true}) {
+    application app(1e-8, 1000);
+    auto* pin = app.fixed(app.cylinder({0, 12, 0}, {1, 0, 0}, 4));
+    auto* roller = app.cylinder({0, 0, 0}, {1, 0, 0}, 8);
+    auto* wall = app.fixed(app.plane({0, 0, 0}, unit({2, 1, 0})));
+    auto* face = app.plane({0, 5, 0}, unit({0.2, 0.5, 1}));
+    auto* far_end = app.point({0, 0, 20});
+    app.set({roller, face, far_end});
+    do_touch ? app.tangent(roller, pin) : app.distance(roller, pin, 12);
+    auto* angle = app.angle(face, wall, std::acos(dot(face->along, wall->along)));
+    app.evaluate();
+    const vec before = far_end->at;
+    angle->value += 0.02;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(far_end->at - before), 2);
+  }
+}
+
 TEST(changed_angle, opens_a_laptop_away_from_its_keys) {
   application app;
   geometry *keys = app.line({}, x), *hinge = app.line({}, y), *pin = app.line({}, y);
