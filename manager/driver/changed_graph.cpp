@@ -144,13 +144,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
     if (HXL3_g_node* g = node->as_any_g_node()) open_around(*g);
   }
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) open(node);
-  contradictions_.take_out();
-  auto placed = place_beside_others();
-  contradictions_.put_back(node_lists_);
-  return placed;
-}
 
-std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_beside_others() {
   const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
   const HXL3_model_part part = part_around(bodies);
   if (!goes_with_model(part)) return {};

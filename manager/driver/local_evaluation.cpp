@@ -53,10 +53,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   if (has_to_move) {
     const auto told = tell_numbers_anew(changes);
     if (!told) return {};
-    std::optional<HXL3_linked_bodies> moved;
-    if (!system_.chirality.has_chosen()) moved = system_.way_back.go(changes);
-    if (!moved && outward_order_.is_known())
-      moved = found.is_new_graph ? place_open(changes) : place_in_order(changes);
+    std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph);
     if (!moved || has_to_stay(*moved, staying)) return {};
     found.moved = std::move(*moved);
     // Where a new constraint between known ends meets them is told as well.
@@ -138,6 +135,20 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 }
 
 // --- Where it goes ---
+
+// As if what contradicts itself weren't asked for; but that goes along, and tells where it ends.
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_changes& changes,
+                                                               bool is_new_graph) {
+  contradictions_.take_out();
+  std::optional<HXL3_linked_bodies> moved;
+  if (!system_.chirality.has_chosen()) moved = system_.way_back.go(changes);
+  if (!moved && outward_order_.is_known())
+    moved = is_new_graph ? place_open(changes) : place_in_order(changes);
+  if (moved)
+    for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
+  contradictions_.put_back(node_lists_);
+  return moved;
+}
 
 namespace {
 
@@ -268,7 +279,7 @@ bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {
 std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_around(
     const HXL3_linked_bodies& concerned) {
   const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
-  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held);
+  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held, HXL3_does_hold);
   std::unordered_set<const void*> known;
   for (const HXL3_linked_nodes& part : parts) {
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))

@@ -48,6 +48,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_for_erasing(HXL3_g_node& g);
 
  private:
+  std::optional<HXL3_linked_bodies> place(const HXL3_changes& changes, bool is_new_graph);
   std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes);
   std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
   void judge(news& found, const HXL3_changes& changes);
@@ -59,7 +60,6 @@ class HXL3_local_evaluation : HXL3_driver_part {
   bool has_new_graph() const;
   void take_in_members();
   std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
-  std::optional<HXL3_linked_bodies> place_beside_others();
   bool goes_with_model(const HXL3_model_part& part) const;
 
   std::vector<HXL3_g_node*> unjudged_;  // a hand has moved them, or other members tell how they can move

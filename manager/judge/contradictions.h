@@ -50,6 +50,7 @@ class HXL3_contradictions {
   // While the others are placed.
   void take_out();
   void put_back(HXL3_node_lists& lists);
+  const HXL3_typed_list<HXL3_d_node>& left_out() const { return constraints_out_; }
 
   bool names(const HXL3_v_node& v) const { return blame_of(v) != HXL3_blame::none; }
   bool names_any_at(const HXL3_g_node& g) const;

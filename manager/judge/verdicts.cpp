@@ -139,7 +139,7 @@ class verdicts {
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known))
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, HXL3_does_hold))
       define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
@@ -151,7 +151,6 @@ class verdicts {
 
   void define_together(HXL3_linked_nodes linked) {
     const bool may_move_as_one = !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
-    std::erase_if(linked.constraints, [](HXL3_v_node* v) { return !HXL3_does_hold(v); });
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
     const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
       return contradictions_.blame_of(*node) != HXL3_blame::none;

@@ -76,11 +76,14 @@ nodes unknown_at(HXL3_v_node& v, const HXL3_known_nodes& is_known) {
 }  // namespace
 
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
-                                                      const HXL3_known_nodes& is_known) {
+                                                      const HXL3_known_nodes& is_known,
+                                                      const HXL3_counting_constraints& does_count) {
   std::vector<HXL3_tie> asked;
   const auto add = [&](HXL3_v_node& v) {
     if (!ties_nodes(v)) return;
-    if (nodes joined = unknown_at(v, is_known); !joined.empty()) asked.push_back({&v, std::move(joined)});
+    nodes joined = unknown_at(v, is_known);
+    if (joined.empty() || (does_count && !does_count(&v))) return;
+    asked.push_back({&v, std::move(joined)});
   };
   for (HXL3_d_node& d : lists.d_nodes) add(d);
   for (HXL3_r_node& r : lists.r_nodes) add(r);
@@ -89,7 +92,8 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
 }
 
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
-                                                      const HXL3_known_nodes& is_known) {
+                                                      const HXL3_known_nodes& is_known,
+                                                      const HXL3_counting_constraints& does_count) {
   std::vector<HXL3_tie> asked;
   std::unordered_set<const void*> seen;
   nodes reached;
@@ -99,7 +103,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
   const auto add = [&](HXL3_v_node& v) {
     if (!seen.insert(&v).second || !ties_nodes(v)) return;
     nodes joined = unknown_at(v, is_known);
-    if (joined.empty()) return;
+    if (joined.empty() || (does_count && !does_count(&v))) return;
     std::ranges::for_each(joined, reach);
     asked.push_back({&v, std::move(joined)});
   };

@@ -386,6 +386,24 @@ TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where 
   EXPECT_LT(length(lamp->at - lamp_was), 1e-9);
 }
 
+// Of a chain, only the joint at the changed bar gives way.
+TEST(re_evaluation, moves_no_more_beside_a_contradiction) {
+  application app;
+  std::vector<geometry*> joints{app.fixed(app.point({}))};
+  std::vector<dimension*> bars;
+  for (const vec& at : {vec{3, 4, 0}, vec{7, 4, 3}, vec{10, 0, 3}, vec{14, 0, 6}}) {
+    joints.push_back(app.point(at));
+    bars.push_back(app.distance(joints[joints.size() - 2], joints.back(), 5));
+  }
+  app.fixed(joints.back());
+  app.distance(joints[2], joints[3], 9);
+  app.evaluate();
+  bars[1]->value = 4;
+  app.re_evaluate();
+  for (const dimension* bar : bars) EXPECT_TRUE(app.satisfied(bar));
+  EXPECT_LT(length(joints[1]->at - vec{3, 4, 0}) + length(joints[3]->at - vec{10, 0, 3}), 1e-9);
+}
+
 // What can't hold is looked at afresh, and the application hears of the difference to what it knows.
 TEST(re_evaluation, tells_all_that_has_changed_beside_a_contradiction) {
   application app;
