@@ -111,15 +111,7 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   const HXL3_linked_bodies few = joined_by(some, linked);
   search tried{{some.begin(), some.end()}, {few.bodies.begin(), few.bodies.end()}, descents};
   if (failed_.contains(tried)) return false;
-  const HXL3_kept_places here(few);
-  HXL3_kept_sides sides;
-  for (HXL3_d_node* d : few.constraints) sides.keep(*d);
-  if (HXL3_find_joint_place(few, descents)) {
-    if (descents == HXL3_look::first || std::ranges::none_of(few.constraints, HXL3_has_turned_over))
-      return true;
-    here.put_back();
-    sides.restore();
-  }
+  if (HXL3_find_joint_place(few, descents)) return true;
   // What the graph has made for itself comes and goes.
   if (std::ranges::none_of(some, &HXL3_v_node::is_internal)) failed_.insert(std::move(tried));
   return false;

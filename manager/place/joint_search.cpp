@@ -28,8 +28,6 @@
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
-#include "place/open_sides.h"
-#include "place/stretched_chain.h"
 
 namespace {
 
@@ -56,12 +54,12 @@ bool may_lie_flat(const HXL3_d_node& d) {
          (end1.has_type(beside_circle) && end2.type == circle);
 }
 
-}  // namespace
-
-bool HXL3_has_turned_over(const HXL3_d_node* d) {
-  const HXL3_geometry &g1 = *d->given_g_node_1()->geometry, &g2 = *d->given_g_node_2()->geometry;
+// One of two planes that were drawn at their distance now looks the other way. Nobody may have asked for
+// their sense, but it stays, also when another constraint would hold the other way round.
+bool has_turned_over(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
   double asked = 0.0, drawn = 0.0;
-  if (!d->is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d->stated_value(asked))
+  if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
     return false;
   const auto look_alike = [&] { return dot(g1.direction(), g2.direction()) > 0.0; };
   const bool now = look_alike();
@@ -69,14 +67,7 @@ bool HXL3_has_turned_over(const HXL3_d_node* d) {
   return look_alike() != now && HXL3_distance_between(g1, g2, drawn) && HXL3_equal_lengths(drawn, asked);
 }
 
-namespace {
-
 bool is_new(const HXL3_g_node* body) { return body->status.previous == HXL3_G_UNKNOWN; }
-
-// Parts that come in for the first time may have been drawn anyhow.
-bool has_placed_part_turned_over(HXL3_d_node* d) {
-  return HXL3_has_turned_over(d) && std::ranges::none_of(HXL3_free_bodies_at(*d), is_new);
-}
 
 double greatest_residual(const HXL3_equation_system& system) {
   double greatest = 0.0;
@@ -96,7 +87,6 @@ class joint_search {
         whole_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
-        is_brief_(is_from_here_ || linked.constraints.size() <= few),
         looks_only_first_(descents == HXL3_look::first),
         places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
@@ -192,17 +182,13 @@ class joint_search {
         break;
       case HXL3_line_up_end::unknown: break;
     }
-    if (descend_as_drawn() || stretch()) return true;
+    if (descend_as_drawn()) return true;
     // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
     // its pins, soon takes all along.
     constexpr std::size_t some = 10, most = 100, enough = 5000;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     if (looks_only_first_) return count > few && hop(some);
     return hop(std::clamp(enough / (count * count), some, most));
-  }
-  bool stretch() {
-    go_to_start();
-    return HXL3_stretch_chain(linked_) && descend_in_line();
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -215,51 +201,27 @@ class joint_search {
     let_members_follow();
   }
   // Axes that are nearly parallel cross far off, and on another side after the least turn.
-  bool stay_flat() {
+  void stay_flat() {
     constexpr double nearly_parallel = 0.01;
     for (HXL3_d_node* d : linked_.constraints)
       if (may_lie_flat(*d) && HXL3_direction_sine(*d->given_g_node_1()->geometry,
                                                   *d->given_g_node_2()->geometry) < nearly_parallel)
         flat_.insert(d);
-    return !flat_.empty();
   }
   bool descend_in_line() {
-    is_as_inferred_ = false;
     let_members_follow();
     read_sides();
-    return descend(true, once_);
+    return descend(true);
   }
+  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these are read
+  // off anew.
   bool descend_as_drawn() {
-    for (bool as_inferred : {true, false}) {
-      is_as_inferred_ = as_inferred;
-      go_to_start();
-      if (!as_inferred) {
-        const bool is_as_before = !sides_.update() && std::ranges::none_of(linked_.constraints, is_inferred);
-        if (is_as_before && std::ranges::none_of(linked_.constraints, HXL3_has_open_side)) return false;
-      }
-      if (descend_repeatedly()) return true;
-      if (!has_choices_) break;
-    }
-    return false;
-  }
-  // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these can be
-  // read off anew. When that leads to where it was stuck before, it would do so again.
-  bool descend_repeatedly() {
-    const int most_attempts = !has_choices_ ? 1 : is_from_here_ || looks_only_first_ ? 2 : 4;
-    for (int i = 1;; ++i) {
-      if (descend(true)) return true;
-      if (i == most_attempts || note_misfit() > 1) return false;
-      descend(false);
-      read_sides();
-    }
-  }
-
-  // How many descents have ended as far from a solution as the last one.
-  std::ptrdiff_t note_misfit() {
-    constexpr double same = 1e-2;
-    misfits_.push_back(misfit_);
-    return std::ranges::count_if(
-        misfits_, [this](double known) { return std::abs(known - misfit_) <= same * misfit_; });
+    go_to_start();
+    if (descend(true)) return true;
+    if (!has_choices_) return false;
+    descend(false);
+    read_sides();
+    return descend(true);
   }
 
   // --- From where one of them is somewhere else ---
@@ -270,7 +232,6 @@ class joint_search {
   bool hop(std::size_t most) {
     constexpr double far = 10.0;  // what is off by an angle seems to hold ever better, the farther off it is
     constexpr double nearly = 1e-3;
-    is_as_inferred_ = false;
     go_to_start();
     std::optional<HXL3_kept_places> closest;
     std::vector<HXL3_g_node*> pulled;
@@ -399,30 +360,15 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
   }
 
-  // All constraints together may have told that two directions can't look as they do.
-  static bool is_inferred(const HXL3_d_node* d) {
-    const HXL3_g_node& g1 = *d->given_g_node_1();
-    return g1.geometry->geometry_mark() != 0 && g1.is_parallel(*d->given_g_node_2());
-  }
-  HXL3_alignment sense_of(const HXL3_d_node& d) const {
-    const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
-    if (!is_as_inferred_ || !is_inferred(&d)) return HXL3_current_alignment(g1, g2, HXL3_PARALLEL);
-    return g1.same_geometry_mark(g2) ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN;
-  }
-
-  bool descend(bool with_sides) {
-    const bool is_patient = !std::exchange(has_descended_, true) ? !is_from_here_ : !is_brief_;
-    return descend(with_sides, is_patient ? HXL3_iterate : once_);
-  }
-  bool descend(bool with_sides, const iteration& iterate) {
+  bool descend(bool with_sides, const iteration& iterate = HXL3_descend_briefly) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : linked_.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !linked_.radii) continue;  // the radii say that
       if (d == left_out_) continue;
-      const HXL3_alignment sense = sense_of(*d);
-      const bool is_stated = with_sides || !has_sides(*d);
+      const HXL3_alignment sense =
+          HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL);
       const bool lies_flat = flat_.contains(d);
-      if (is_stated)
+      if (with_sides || !has_sides(*d))
         stated.state(*d, sense, lies_flat);
       else
         stated.state_directions(*d, sense, lies_flat);
@@ -458,27 +404,26 @@ class joint_search {
     }
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold() &&
-           std::ranges::none_of(linked_.constraints, has_placed_part_turned_over);
+           std::ranges::none_of(linked_.constraints, [this](HXL3_d_node* d) { return turns_over(*d); });
+  }
+  // Parts that come in for the first time may have been drawn anyhow.
+  bool turns_over(HXL3_d_node& d) const {
+    return has_turned_over(d) && (is_from_here_ || std::ranges::none_of(HXL3_free_bodies_at(d), is_new));
   }
 
   const HXL3_linked_bodies& linked_;
   const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_from_here_;
-  const bool is_brief_;  // where there may be no place
   const bool looks_only_first_;
   const HXL3_kept_places places_;
-  bool has_descended_ = false;  // the first time it takes long where they may have been drawn nearly right
-  const iteration once_ = is_brief_ ? HXL3_descend_briefly : HXL3_descend;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.
   const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
-  bool is_as_inferred_ = true;
   std::unordered_set<HXL3_d_node*> flat_;                  // said to be so
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
-  std::vector<double> misfits_;            // of all that got stuck
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
   HXL3_random random_;
 };

@@ -11,10 +11,6 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 
-// One of two planes that were drawn at their distance now looks the other way. Nobody may have asked for
-// their sense, but it stays, also when another constraint would hold the other way round.
-bool HXL3_has_turned_over(const HXL3_d_node* d);
-
 // Placed one after the other, a body may have to go far for a small difference between two others, where all
 // would fit close to their places. Then they are placed like that, and it answers true.
 bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);
