@@ -146,13 +146,15 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) open(node);
 
   const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
-  const HXL3_model_part part = part_around(bodies);
+  HXL3_model_part part = part_around(bodies);
   if (!goes_with_model(part)) return {};
 
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
   HXL3_later_start start(node_lists_);
-  if (HXL3_let_newcomers_come(part.constraints) && start.go_on()) start_anew(part);
+  const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
+  std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
+  if (have_come && start.go_on()) start_anew(part);
   if (!outward_order_.place_open(part)) return {};
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;

@@ -132,7 +132,7 @@ bool HXL3_evaluation::let_newcomers_come() {
   if (added.empty()) return false;
   HXL3_set_phase(1);
   initialise_graph();
-  return HXL3_let_newcomers_come(added);
+  return HXL3_let_newcomers_come(added, contradictions_);
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

@@ -147,6 +147,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_change
   if (moved)
     for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
   contradictions_.put_back(node_lists_);
+  if (const HXL3_linked_bodies untold = contradictions_.untold(); moved && !untold.constraints.empty()) {
+    system_.evaluation.find_reasons();
+    moved->add(untold);
+  }
   return moved;
 }
 

@@ -10,6 +10,7 @@
 
 #include "foundation/eq_elt.h"
 #include "judge/certain_contradiction.h"
+#include "judge/contradictions.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
@@ -109,6 +110,12 @@ HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
   return is_held(alone) ? alone : HXL3_linked_bodies();
 }
 
+// That is soon told of one body, as if all others stood.
+bool may_contradict(HXL3_d_node& mate) {
+  const HXL3_linked_bodies alone = with_constraints(*HXL3_free_bodies_at(mate).back());
+  return alone.constraints.size() > HXL3_impossible_few::most || HXL3_certainly_contradict(alone);
+}
+
 // Where bodies are, and on which sides.
 struct kept_state {
   explicit kept_state(const HXL3_linked_bodies& linked) : places(linked) {
@@ -137,9 +144,7 @@ class newcomers {
       return false;
     for (HXL3_d_node* mate : mates) {
       if (mate->is_met_as_given()) continue;
-      const HXL3_linked_bodies held = find_held(*mate, all_);
-      if (!held.bodies.empty() && !HXL3_find_certain_contradiction(all_, *mate).empty()) return false;
-      if (!bring(held) && !bring(find_coming(*mate, all_))) return false;
+      if (!bring(find_held(*mate, all_)) && !bring(find_coming(*mate, all_))) return false;
     }
     if (were_joined_) let_others_give_way(mates);
     return true;
@@ -212,11 +217,16 @@ bool HXL3_is_new_mate(HXL3_d_node& d) {
   return !d.between_known && d.reported.current == HXL3_D_UNKNOWN && !d.is_met_as_given();
 }
 
-bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints) {
+bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
   std::vector<HXL3_d_node*> mates;
   std::ranges::copy_if(constraints, std::back_inserter(mates),
                        [](HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
   if (mates.size() > HXL3_most_new_mates) return false;
+  std::vector<HXL3_d_node*> doubtful;
+  std::ranges::copy_if(mates, std::back_inserter(doubtful),
+                       [](HXL3_d_node* d) { return may_contradict(*d); });
+  contradictions.find_certain(doubtful);
+  std::erase_if(mates, &HXL3_d_node::is_set_aside);
   std::ranges::sort(mates, {}, &HXL3_d_node::number);
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates)

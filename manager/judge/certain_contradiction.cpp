@@ -181,10 +181,12 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
                                                           const HXL3_v_node& unmet) {
-  constexpr std::size_t few = 30;  // among these, it doesn't matter which was met first
-  std::vector<tie> ties = HXL3_find_certain_ties(linked);
-  if (ties.size() > few) ties = find_ring_through(unmet, ties);
-  if (can_be(ties)) return {};
+  constexpr std::size_t few = 30;  // all of them can be looked at
+  std::vector<tie> ties = HXL3_find_certain_ties(linked), ring = find_ring_through(unmet, ties);
+  if (!can_be(ring))
+    ties.swap(ring);
+  else if (ties.size() > few || can_be(ties))
+    return {};
   // What is asked of the same ends says plainly what others only say together. It is left out last.
   std::ranges::stable_partition(ties, [&unmet, all = ties](const tie& each) {
     return std::ranges::none_of(

@@ -122,6 +122,13 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
 }
 
+HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
+  const std::unordered_set<HXL3_basic_g_node*> joined = HXL3_nodes_at(constraints);
+  HXL3_linked_nodes found{{joined.begin(), joined.end()}, std::move(constraints)};
+  std::ranges::sort(found.nodes, {}, &HXL3_basic_g_node::number);
+  return found;
+}
+
 HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
@@ -216,10 +223,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
 }
 
 HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
-  HXL3_linked_nodes found{{}, {few.begin(), few.begin() + core_size}};
-  for (HXL3_basic_g_node* each : HXL3_nodes_at(found.constraints)) found.nodes.push_back(each);
-  std::ranges::sort(found.nodes, {}, &HXL3_basic_g_node::number);
-  return found;
+  return with_nodes({few.begin(), few.begin() + core_size});
 }
 
 // With all that says the same.
@@ -248,6 +252,22 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
     if (!v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v)) ++count;
   });
   return count;
+}
+
+void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
+  std::vector<HXL3_g_node*> ends;
+  for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {
+    put_in_order(linked);
+    leave_out_known(linked);
+    for (HXL3_v_node* v : std::vector(linked.constraints))
+      while (contains(mates, v) && !is_out(*v)) {
+        const std::vector<HXL3_d_node*> known = HXL3_find_certain_contradiction(linked.with_numbers(), *v);
+        if (known.empty() || !take_up({known.begin(), known.end()}, linked)) break;
+        leave_out_known(linked);
+      }
+  }
+  take_out();
 }
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
@@ -377,6 +397,13 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
   for (HXL3_r_node& r : radii_out_) r.restore_set_aside();
   constraints_out_.move_all_to(lists.d_nodes);
   radii_out_.move_all_to(lists.r_nodes);
+}
+
+HXL3_linked_bodies HXL3_contradictions::untold() const {
+  std::vector<HXL3_v_node*> named;
+  for (const contradiction& each : found_)
+    if (each.is_open()) named.insert(named.end(), each.few.begin(), each.few.end());
+  return with_nodes(std::move(named)).with_numbers();
 }
 
 void HXL3_contradictions::remember() {

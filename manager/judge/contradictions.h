@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "judge/impossible_few.h"
@@ -25,6 +26,8 @@ struct HXL3_lost_bodies {
 class HXL3_contradictions {
  public:
   std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
+  // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
+  void find_certain(std::span<HXL3_d_node* const> mates);
   // Looks for more among all that hang together, where something doesn't hold that was placed. False when
   // there are none.
   bool find_more(const HXL3_node_lists& lists);
@@ -38,7 +41,8 @@ class HXL3_contradictions {
   // as well, as far as that is found; false when there is such a rest.
   bool settle_suspects(const HXL3_node_lists& lists);
   void acquit_suspects();
-  void find_reasons();  // once all have their places
+  void find_reasons();                // once all have their places
+  HXL3_linked_bodies untold() const;  // all that new ones name
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
   // Where it is proven without a search, it may still stand then.
   void remember();
