@@ -76,7 +76,7 @@ std::optional<HXL3_nearest_places> HXL3_moving_contact::places() {
   // For these, where the normal starts has a closed form.
   for (const int end : {0, 1})
     if (const HXL3_moving_place& cone = places_[end], &ball = places_[1 - end]; are_cone_and_ball(cone, ball))
-      contact_.at[end] = cone.foot_on_cone(ball.centre(), contact_.at[end]);
+      contact_.at[end] = cone.foot_on_cone(ball.centre());
   const std::optional<HXL3_places_on_normal> normal =
       HXL3_find_common_normal(places_[0], places_[1], contact_.at, true);
   if (!normal) return std::nullopt;

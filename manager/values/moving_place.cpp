@@ -180,15 +180,12 @@ HXL3_moving_place::parameters HXL3_moving_place::parameters_on_cone(const HXL3_v
           std::atan2(along(second_spoke_), along(first_spoke_))};
 }
 
-HXL3_moving_place::parameters HXL3_moving_place::foot_on_cone(const HXL3_vec_3d& point,
-                                                              const parameters& beside) const {
+HXL3_moving_place::parameters HXL3_moving_place::foot_on_cone(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d from_base = point - motion_.apply_to_point(centre_);
   const auto along = [&](const HXL3_vec_3d& v) { return dot(from_base, motion_.rotation * v); };
   const double x = along(first_spoke_), y = along(second_spoke_);
-  const double side = std::copysign(1.0, x * std::cos(beside[1]) + y * std::sin(beside[1]));
   const double base = value_.sur()->geometry->major_radius();
-  return {(along(pole_) + slope_ * (side * std::hypot(x, y) - base)) / (1.0 + slope_ * slope_),
-          std::atan2(side * y, side * x)};
+  return {(along(pole_) + slope_ * (std::hypot(x, y) - base)) / (1.0 + slope_ * slope_), std::atan2(y, x)};
 }
 
 HXL3_vec_3d HXL3_moving_place::normal(const HXL3_vec_3d& point, const parameters& at) const {

@@ -59,8 +59,7 @@ class HXL3_moving_place {
   // By its shape alone, which may change; nothing for what has none.
   HXL3_vec_3d point_of_shape(const parameters& at) const;
   parameters parameters_on_cone(const HXL3_vec_3d& point) const;
-  // Where its normal leads to a point: on the wall that another place is on.
-  parameters foot_on_cone(const HXL3_vec_3d& point, const parameters& beside) const;
+  parameters foot_on_cone(const HXL3_vec_3d& point) const;  // where its normal leads to the point
   // Of a surface that isn't a plane, where it has been found: outwards from what is round. At the apex of a
   // cone it runs back along the axis.
   HXL3_vec_3d normal(const HXL3_vec_3d& point, const parameters& at) const;
