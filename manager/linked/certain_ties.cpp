@@ -8,8 +8,10 @@
 #include <utility>
 
 #include "foundation/tolerance.h"
+#include "foundation/undoable.h"
 #include "linked/line_up.h"
 #include "linked/linked_bodies.h"
+#include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 #include "values/surface_3d.h"
 
@@ -61,9 +63,19 @@ bool are_alike(const HXL3_g_node& a, const HXL3_g_node& b) {
   return a.geometry->declared_kind() == b.geometry->declared_kind();
 }
 
+double way_asked(const HXL3_d_node& d, bool may_turn_over) {
+  if (!d.given_g_node_1()->geometry->is_plane() || !d.given_g_node_2()->geometry->is_plane()) return 0.0;
+  switch (d.dimension_data()->alignment()) {
+    case HXL3_ALIGNMENT_ALIGN: return 1.0;
+    case HXL3_ALIGNMENT_ANTI_ALIGN: return -1.0;
+    default: return may_turn_over ? 0.0 : HXL3_drawn_way(d);
+  }
+}
+
 class tie_reader {
  public:
-  explicit tie_reader(const HXL3_linked_bodies& linked) : origins_(linked.bodies.size() + 1) {
+  tie_reader(const HXL3_linked_bodies& linked, bool may_turn_over)
+      : may_turn_over_(may_turn_over), origins_(linked.bodies.size() + 1) {
     for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
   }
 
@@ -73,10 +85,10 @@ class tie_reader {
     HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
-    tie found{{*end1, *end2}, {}, {}, &d, d.is_met_as_given()};
+    tie found{{*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, d.is_met_as_given()};
     if (say_what_it_asks(found, d)) ties.push_back(found);
     if (holds_point(d))
-      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, &d, found.holds});
+      ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, 0.0, &d, found.holds});
   }
 
  private:
@@ -195,6 +207,7 @@ class tie_reader {
     return g.geometry->radius_or_none();
   }
 
+  const bool may_turn_over_;
   std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
@@ -209,7 +222,7 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
   const std::optional<double> apart = HXL3_way_between(first.ends[at_first], second.ends[at_second]);
   if (!apart || one.is != other.is || one.on == other.on) return {};
-  return tie{{one, other}, first.angle, apart, nullptr, first.holds && second.holds};
+  return tie{{one, other}, first.angle, apart, 0.0, nullptr, first.holds && second.holds};
 }
 
 // Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
@@ -227,7 +240,7 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
   const std::optional<tie::end> first = meet(axes.ends[0], *face),
                                 second = meet(axes.ends[1], faces.other_than(*face));
   if (!first || !second) return {};
-  return tie{{*first, *second}, {}, *faces.gap, nullptr, axes.holds && faces.holds};
+  return tie{{*first, *second}, {}, *faces.gap, 0.0, nullptr, axes.holds && faces.holds};
 }
 
 bool are_square(const tie& faces, const tie& others) {
@@ -263,11 +276,21 @@ void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
 
 }  // namespace
 
-std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked) {
+double HXL3_drawn_way(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  double asked = 0.0, drawn = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
+    return 0.0;
+  const HXL3_phase_scope as_drawn(0);
+  if (!HXL3_distance_between(g1, g2, drawn) || !HXL3_equal_lengths(drawn, asked)) return 0.0;
+  return dot(g1.direction(), g2.direction()) > 0.0 ? 1.0 : -1.0;
+}
+
+std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
   constexpr double coarse = 2e-8;  // what holds within it may be too far off to tell more from it
   if (HXL3_angular_resolution() > coarse) return {};
   std::vector<HXL3_certain_tie> ties;
-  tie_reader reader(linked);
+  tie_reader reader(linked, may_turn_over);
   for (HXL3_d_node* d : linked.constraints) reader.read(*d, ties);
   return ties;
 }

@@ -28,6 +28,7 @@ struct HXL3_certain_tie {
   end ends[2];
   std::optional<double> angle;  // between their directions, whichever way they point
   std::optional<double> gap;    // where they are nearest
+  double way = 0.0;             // 1 where planes look alike, -1 where they look at each other; 0: either
   HXL3_d_node* by = nullptr;    // none when it follows from others
   bool holds = false;           // where the bodies are
 
@@ -45,8 +46,13 @@ std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const 
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
 bool HXL3_share_end(const HXL3_certain_tie& a, const HXL3_certain_tie& b);
 
-// Only these bodies move.
-std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked);
+// How two planes look that were drawn at their distance: 1 alike, -1 at each other. Nobody may have asked for
+// that, but it stays, also when another constraint would hold the other way round. Of others it is 0.
+double HXL3_drawn_way(const HXL3_d_node& d);
+
+// Only these bodies move. Those that come in for the first time may have been drawn anyhow, and turn over.
+std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked,
+                                                     bool may_turn_over = false);
 // Hinges hold a point, and so do three faces where they meet.
 std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties);
 // These, and what lies on two places of one body: it is as far apart as they are.

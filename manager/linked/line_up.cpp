@@ -106,7 +106,11 @@ void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, doub
   const double gap = *each.gap, here = at(each.ends[0]), there = at(each.ends[1]);
   const bool is_exact = gap == 0.0 || each.has(shape::plane);
   places seen;
+  double known = each.way;  // of the shared directions there
+  for (const tie::end& end : each.ends)
+    if (known != 0.0 && dot(*along.on(end.on), end.along) < 0.0) known = -known;
   for (const double way : {1.0, -1.0}) {
+    if (way == -known) continue;
     const double middle = here - way * there;
     if (is_exact && gap > 0.0)
       for (const double ahead : {-gap, gap})

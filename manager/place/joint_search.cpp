@@ -14,6 +14,7 @@
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
+#include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
@@ -54,17 +55,10 @@ bool may_lie_flat(const HXL3_d_node& d) {
          (end1.has_type(beside_circle) && end2.type == circle);
 }
 
-// One of two planes that were drawn at their distance now looks the other way. Nobody may have asked for
-// their sense, but it stays, also when another constraint would hold the other way round.
 bool has_turned_over(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
-  double asked = 0.0, drawn = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
-    return false;
-  const auto look_alike = [&] { return dot(g1.direction(), g2.direction()) > 0.0; };
-  const bool now = look_alike();
-  const HXL3_phase_scope as_drawn(0);
-  return look_alike() != now && HXL3_distance_between(g1, g2, drawn) && HXL3_equal_lengths(drawn, asked);
+  const double drawn = HXL3_drawn_way(d);
+  return drawn != 0.0 &&
+         drawn * HXL3_direction_cosine(*d.given_g_node_1()->geometry, *d.given_g_node_2()->geometry) <= 0.0;
 }
 
 bool is_new(const HXL3_g_node* body) { return body->status.previous == HXL3_G_UNKNOWN; }
@@ -175,7 +169,7 @@ class joint_search {
 
   bool find_place() {
     go_to_start();
-    switch (HXL3_go_into_line(linked_)) {
+    switch (HXL3_go_into_line(linked_, !is_from_here_)) {
       case HXL3_line_up_end::impossible: return false;
       case HXL3_line_up_end::lined_up:
         if (descend_in_line()) return true;

@@ -148,9 +148,9 @@ class line_up_search {
 // All that may have to go into line.
 class lined_up_bodies {
  public:
-  explicit lined_up_bodies(const HXL3_linked_bodies& linked)
+  lined_up_bodies(const HXL3_linked_bodies& linked, bool may_turn_over)
       : linked_(linked),
-        ties_(HXL3_find_certain_ties(linked)),
+        ties_(HXL3_find_certain_ties(linked, may_turn_over)),
         drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
     if (ties_.size() <= few) HXL3_add_joined(ties_);
     can_be_ = directions_.find(ties_);
@@ -179,4 +179,6 @@ class lined_up_bodies {
 
 }  // namespace
 
-HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked) { return lined_up_bodies(linked).go(); }
+HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked, bool may_turn_over) {
+  return lined_up_bodies(linked, may_turn_over).go();
+}
