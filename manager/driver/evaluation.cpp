@@ -138,37 +138,16 @@ bool HXL3_evaluation::let_newcomers_come() {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
 // some of these don't hold either, and may from another start.
 bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
-  constexpr int most_looks = 30;    // so many that contradict each other are hardly all there are
-  constexpr int most_in_vain = 10;  // looks, after which hardly fewer fail
-  int looks_in_vain = 0;
-  std::size_t least_unmet = std::numeric_limits<std::size_t>::max();
-  // A place that is hard to find is looked for once it is known that there is one.
-  searches_thoroughly_ = false;
+  constexpr int most_looks = 10;
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed);
-    const std::size_t unmet = contradictions_.count_unmet(node_lists_);
-    if (unmet == 0) {
-      if (!contradictions_.has_suspects() || contradictions_.settle_suspects(node_lists_)) return true;
-      if (contradictions_.count_unmet(node_lists_) == 0) start.go_on();
-      continue;
-    }
-    // Strewn anywhere, nearly all fail whatever is left out, and wherever that starts.
-    const bool is_in_vain = unmet > least_unmet - least_unmet / 10;
-    if (is_in_vain && (unmet >= HXL3_many || ++looks_in_vain > most_in_vain)) return true;
-    least_unmet = std::min(unmet, least_unmet);
+    if (contradictions_.count_unmet(node_lists_) == 0) return true;
     loosen_bodies();
-    if (contradictions_.has_suspects()) {  // something else may be wrong as well, or it wasn't these
-      if (!contradictions_.find_more(node_lists_)) contradictions_.acquit_suspects();
-      continue;
-    }
-    const bool has_found = contradictions_.find_more(node_lists_);
-    const bool has_searched_all = std::exchange(searches_thoroughly_, !has_found);
-    // Where nothing contradicts itself, that may have led to where all hold.
-    if (contradictions_.is_empty() && contradictions_.count_unmet(node_lists_) == 0) {
-      if (!start.go_on()) return true;
-    } else if (!has_found && has_searched_all) {
-      return false;
-    }
+    if (contradictions_.find_more(node_lists_)) continue;
+    // Where nothing more contradicts itself, that may have led to where all others hold.
+    if (contradictions_.count_unmet(node_lists_) > 0) return false;
+    // Places on what is known by evaluation would be read anew.
+    if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated) || !start.go_on()) return true;
   }
   return false;
 }

@@ -34,12 +34,6 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
     outward_order_.place(node_lists_, unsettled, false);
   };
   place();
-  // The graph would look for a place of all, before it is known that there is none.
-  while (!outward_order_.is_complete() && ((unsettled.empty() && contradictions_.suspect(node_lists_)) ||
-                                           contradictions_.find_beside_placed(outward_order_.lost()))) {
-    begin_again();
-    place();
-  }
   if (!outward_order_.is_known()) return false;
   if (!outward_order_.is_complete()) {
     outward_order_.take_out();

@@ -12,7 +12,7 @@
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
-#include "judge/suspects.h"
+#include "linked/kept_places.h"
 #include "linked/mobility.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
@@ -129,6 +129,13 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
   return found;
 }
 
+// Of those that can't hold together, the newest that didn't hold as it was drawn.
+HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few) {
+  const HXL3_phase_scope as_drawn(0);
+  return *std::ranges::max_element(few, {},
+                                   [](HXL3_v_node* v) { return std::pair(!HXL3_does_hold(v), v->number); });
+}
+
 HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
@@ -168,26 +175,6 @@ bool HXL3_contradictions::names_any_at(const HXL3_g_node& g) const {
   return does_name;
 }
 
-bool HXL3_contradictions::settle_suspects(const HXL3_node_lists& lists) {
-  bool is_settled = true;
-  while (!suspects_.empty()) {
-    HXL3_v_node& suspect = *suspects_.back();
-    suspects_.pop_back();
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-      if (!contains(linked.constraints, &suspect)) continue;
-      leave_out_known(linked);
-      std::vector<HXL3_v_node*> contradicting = impossible_.find(suspect, linked, true);
-      is_settled &= !contradicting.empty();
-      has_acquitted_ |= contradicting.empty();
-      if (contradicting.empty()) break;
-      found_.push_back(examine(std::move(contradicting), linked));
-      found_.back().leave_out(suspect);
-      break;
-    }
-  }
-  return is_settled;
-}
-
 void HXL3_contradictions::find_reasons() {
   std::erase_if(found_,
                 [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
@@ -198,17 +185,6 @@ void HXL3_contradictions::find_reasons() {
     each.reason = reason_of(each.core());
     each.node = find_at_fault(*each.out.front());
   }
-}
-
-bool HXL3_contradictions::suspect(const HXL3_node_lists& lists) {
-  if (has_acquitted_ || has_suspects()) return false;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
-    leave_out_known(linked);
-    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
-    const std::vector<HXL3_v_node*> odd = HXL3_find_suspects(linked);
-    suspects_.insert(suspects_.end(), odd.begin(), odd.end());
-  }
-  return has_suspects();
 }
 
 // With others that may be beside them, or say the same.
@@ -234,8 +210,7 @@ void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
 }
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
-  return contains(suspects_, &v) ||
-         std::ranges::any_of(found_, [&v](const contradiction& each) { return contains(each.out, &v); });
+  return std::ranges::any_of(found_, [&v](const contradiction& each) { return contains(each.out, &v); });
 }
 
 void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
@@ -263,118 +238,87 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     for (HXL3_v_node* v : std::vector(linked.constraints))
       while (contains(mates, v) && !is_out(*v)) {
         const std::vector<HXL3_d_node*> known = HXL3_find_certain_contradiction(linked.with_numbers(), *v);
-        if (known.empty() || !take_up({known.begin(), known.end()}, linked)) break;
+        const std::vector<HXL3_v_node*> few(known.begin(), known.end());
+        if (few.empty() || !take_up(few, *find_wrong(few), linked)) break;
         leave_out_known(linked);
       }
   }
   take_out();
 }
 
+namespace {
+
+// All but one. False when there is no such place near by.
+bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
+  std::erase(linked.constraints, &one);
+  HXL3_mobility(linked).find_contradicting();
+  return std::ranges::all_of(linked.constraints, HXL3_does_hold);
+}
+
+std::vector<HXL3_v_node*> find_unmet(const HXL3_linked_nodes& linked) {
+  std::vector<HXL3_v_node*> unmet;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(unmet), std::not_fn(HXL3_does_hold));
+  return unmet;
+}
+
+// To a place near where they were drawn. Answers those that don't hold there.
+std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
+  const HXL3_linked_bodies all = linked.with_numbers();
+  HXL3_kept_places(all).go_as_drawn();
+  const std::vector<HXL3_v_node*> as_drawn = find_unmet(linked);
+  if (as_drawn.size() == 1) return as_drawn;
+  const HXL3_kept_places drawn(all);
+  HXL3_mobility(linked).find_contradicting();
+  if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
+  const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
+  HXL3_linked_nodes others = linked;
+  std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
+  HXL3_mobility(others).find_contradicting();
+  std::vector<HXL3_v_node*> unmet = find_unmet(linked);
+  if (unmet.size() < as_drawn.size()) return unmet;
+  drawn.put_back();
+  return as_drawn;
+}
+
+}  // namespace
+
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
+  constexpr std::size_t most_searched = 5;
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
-    // Those that needn't contradict each other go where they hold, and then others may. Where nothing pulls,
-    // they only got stuck on their way.
-    constexpr int most_looks = 5;
-    for (int i = 0; i < most_looks; ++i) {
-      const auto unmet = std::ranges::find_if_not(linked.constraints, HXL3_does_hold);
-      if (unmet == linked.constraints.end()) break;
-      std::vector<HXL3_v_node*> contradicting = impossible_.find(**unmet, linked, true);
-      if (contradicting.empty() && HXL3_does_hold(*unmet)) continue;
-      if (contradicting.empty()) break;
-      has_found |= take_up(std::move(contradicting), linked);
-      break;
+    std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked);
+    std::ranges::sort(unmet, {}, &HXL3_v_node::number);  // what contradicts older ones is wrong
+    HXL3_linked_nodes others = linked;
+    std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
+    // Among many it would take too long to look for places further off.
+    const bool are_many = unmet.size() > most_searched && linked.constraints.size() > most_tried;
+    const HXL3_look look = are_many ? HXL3_look::first : HXL3_look::all;
+    for (HXL3_v_node* v : unmet) {
+      others.constraints.insert(others.constraints.begin(), v);
+      if (HXL3_does_hold(v)) continue;
+      std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, look);
+      if (contradicting.empty()) continue;  // all have gone to where it holds as well
+      if (!contains(contradicting, v)) contradicting.push_back(v);
+      HXL3_v_node* wrong = find_wrong(contradicting);
+      if (wrong != v && !go_where_others_hold(others, *wrong)) wrong = v;
+      has_found |= take_up(std::move(contradicting), *wrong, others);
+      std::erase(others.constraints, wrong);
     }
   }
   return has_found;
 }
 
-namespace {
-
-constexpr std::size_t most_lost = 1000;
-
-// What held as it was drawn tells where the rest belongs.
-bool was_drawn_nearly_right(const HXL3_linked_bodies& linked) {
-  constexpr std::ptrdiff_t nearly_all = 8;  // to one that didn't hold
-  const HXL3_phase_scope as_drawn(0);
-  const auto missed = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
-  return nearly_all * missed <= std::ssize(linked.constraints);
-}
-
-HXL3_linked_nodes joined_directly(const HXL3_lost_bodies& lost, const HXL3_linked_nodes& around) {
-  const auto leads_there = [&lost](HXL3_v_node* v) {
-    return std::ranges::any_of(lost.bodies, [v](auto* body) { return contains(HXL3_nodes_at(*v), body); });
-  };
-  HXL3_linked_nodes alone{lost.bodies, {}};
-  std::ranges::copy_if(around.constraints, std::back_inserter(alone.constraints), leads_there);
-  return alone;
-}
-
-}  // namespace
-
-bool HXL3_contradictions::find_beside_placed(const HXL3_lost_bodies& lost) {
-  if (lost.bodies.empty() || lost.bodies.size() > most_lost) return false;
-  HXL3_linked_nodes around = lost.around;
-  // A radius that was left out still holds its body there.
-  std::erase_if(around.constraints, [this](HXL3_v_node* v) { return is_out(*v); });
-  put_in_order(around);
-  const HXL3_linked_nodes alone = joined_directly(lost, around);
-  const auto unmet = std::ranges::find_if_not(alone.constraints, HXL3_does_hold);
-  if (unmet == alone.constraints.end()) return false;
-  const HXL3_linked_bodies bodies = around.with_numbers();
-  const std::vector<HXL3_d_node*> known = HXL3_find_certain_contradiction(bodies, **unmet);
-  std::vector<HXL3_v_node*> contradicting(known.begin(), known.end());
-  // Others may have to go far, for which the graph is better.
-  if (contradicting.empty() && was_drawn_nearly_right(bodies))
-    contradicting = impossible_.find(**unmet, around, false);
-  return !contradicting.empty() && contradicting.size() <= most_tried &&
-         take_up(std::move(contradicting), around);
-}
-
 // False when nothing can be done about it.
-bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) {
+bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
+                                  const HXL3_linked_nodes& linked) {
   contradiction found = examine(std::move(contradicting), linked);
   if (HXL3_nodes_at(found.few).empty()) return false;
+  found.leave_out(left_out);
   found_.push_back(std::move(found));
-  const HXL3_phase_scope as_drawn(0);
-  choose_left_out();
   return true;
-}
-
-// As few as end them all: first what takes part in most of them, then what was drawn as it shouldn't be, and
-// of that the newest.
-void HXL3_contradictions::choose_left_out() {
-  std::vector<contradiction*> open;
-  for (contradiction& each : found_)
-    if (each.is_open()) open.push_back(&each);
-  const auto rank = [&open](HXL3_v_node* v) {
-    const auto names = [v](const contradiction* each) { return contains(each->few, v); };
-    return std::tuple(std::ranges::count_if(open, names), !HXL3_does_hold(v), v->number);
-  };
-  std::vector<HXL3_v_node*> chosen;
-  while (!open.empty()) {
-    HXL3_v_node* next = open.front()->few.front();
-    for (const contradiction* each : open)
-      for (HXL3_v_node* v : each->few)
-        if (rank(v) > rank(next)) next = v;
-    std::erase_if(open, [next](const contradiction* each) { return contains(each->few, next); });
-    chosen.push_back(next);
-  }
-  // Others may have made one of these needless.
-  for (auto each = chosen.begin(); each != chosen.end();) {
-    const auto needs_it = [&](const contradiction& c) {
-      return c.is_open() && contains(c.few, *each) &&
-             std::ranges::none_of(chosen, [&](HXL3_v_node* v) { return v != *each && contains(c.few, v); });
-    };
-    each = std::ranges::any_of(found_, needs_it) ? each + 1 : chosen.erase(each);
-  }
-  for (contradiction& each : found_)
-    if (each.is_open())
-      each.leave_out(
-          **std::ranges::find_if(chosen, [&each](HXL3_v_node* v) { return contains(each.few, v); }));
 }
 
 void HXL3_contradictions::take_out() {
@@ -389,7 +333,6 @@ void HXL3_contradictions::take_out() {
     }
   };
   for (const contradiction& each : found_) std::ranges::for_each(each.few, take_out);
-  std::ranges::for_each(suspects_, take_out);
 }
 
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
@@ -402,7 +345,7 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 HXL3_linked_bodies HXL3_contradictions::untold() const {
   std::vector<HXL3_v_node*> named;
   for (const contradiction& each : found_)
-    if (each.is_open()) named.insert(named.end(), each.few.begin(), each.few.end());
+    if (each.conditions.empty()) named.insert(named.end(), each.few.begin(), each.few.end());
   return with_nodes(std::move(named)).with_numbers();
 }
 
@@ -431,12 +374,5 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
-  suspects_.clear();
   impossible_.forget();
-  has_acquitted_ = false;
-}
-
-void HXL3_contradictions::acquit_suspects() {
-  suspects_.clear();
-  has_acquitted_ = true;
 }

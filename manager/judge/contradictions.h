@@ -15,12 +15,6 @@ enum class HXL3_blame {
   value,         // with another one all could hold
 };
 
-// Bodies without a place, with the constraints that lead there and all that these hang on.
-struct HXL3_lost_bodies {
-  std::vector<HXL3_basic_g_node*> bodies;
-  HXL3_linked_nodes around;
-};
-
 // What can't hold together. Of each contradiction one constraint is left out, and all are placed as if it
 // weren't asked for. So what can hold does hold.
 class HXL3_contradictions {
@@ -29,18 +23,8 @@ class HXL3_contradictions {
   // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
   void find_certain(std::span<HXL3_d_node* const> mates);
   // Looks for more among all that hang together, where something doesn't hold that was placed. False when
-  // there are none.
+  // there are none; then all that is left out may have led to where the others hold.
   bool find_more(const HXL3_node_lists& lists);
-  // The same where some found no place beside others that have theirs.
-  bool find_beside_placed(const HXL3_lost_bodies& lost);
-  // Where few of many constraints were drawn far from holding and all others nearly as they should be, these
-  // few are only suspected: others find their places without them.
-  bool suspect(const HXL3_node_lists& lists);
-  bool has_suspects() const { return !suspects_.empty(); }
-  // Once all others hold: what contradicts a suspect is known then. The rest goes to where the suspects hold
-  // as well, as far as that is found; false when there is such a rest.
-  bool settle_suspects(const HXL3_node_lists& lists);
-  void acquit_suspects();
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
@@ -72,18 +56,15 @@ class HXL3_contradictions {
 
     HXL3_linked_nodes core() const;
     bool still_stands() const;
-    bool is_open() const { return conditions.empty(); }  // what is left out may be chosen anew
     void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
-  bool take_up(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
-  void choose_left_out();
+  bool take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
+               const HXL3_linked_nodes& linked);
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   HXL3_impossible_few impossible_;
-  std::vector<HXL3_v_node*> suspects_;  // left out until the others are placed
-  bool has_acquitted_ = false;          // any, in this evaluation: then nothing else is suspected
   std::vector<contradiction> found_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

@@ -128,7 +128,7 @@ void stay_near(const HXL3_linked_bodies& all, const HXL3_kept_places& start) {
 
 }  // namespace
 
-constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool may_move) {
+constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, HXL3_look look) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
@@ -136,23 +136,30 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
   if (const auto known = HXL3_find_certain_contradiction(bodies, unmet); !known.empty())
     return {known.begin(), known.end()};
   const HXL3_kept_places start(all), start_of_ring(bodies);
-  constraints few = find_in_ring(unmet, ring);
-  if (!few.empty() || !may_move) {
-    start.put_back();
-  } else {
-    stay_near(bodies, start_of_ring);
+  HXL3_kept_sides sides;
+  for (HXL3_d_node* d : all.constraints) sides.keep(*d);
+  constraints few = HXL3_mobility(ring).find_contradicting();
+  if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
+    few = find_in_ring(unmet, ring, std::move(few), look);
+    if (few.empty()) stay_near(bodies, start_of_ring);
+  }
+  if (few.empty()) {
     HXL3_bring_along(all, bodies, start);
+  } else {
+    start.put_back();
+    sides.restore();
   }
   return few;
 }
 
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told.
-constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) {
-  constraints few = find_shortest_ring(unmet, ring);
-  if (few.empty()) few = HXL3_mobility(ring).find_contradicting();
+constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring,
+                                              constraints few, HXL3_look look) {
+  if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
   if (few.empty()) few = {&unmet};  // nothing pulls: they only got stuck on their way
   if (few.size() > most && HXL3_mobility(ring).give_way_aside()) return {};
+  if (look == HXL3_look::first) return few;
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::first)) return {};
   if (some.size() > most) return few;

@@ -20,16 +20,17 @@ class HXL3_impossible_few {
   bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
                   HXL3_look descents = HXL3_look::all);
 
-  // A few around one that doesn't hold. None where all that hold each other there have a place: if they may,
-  // they go there, and bring the others along.
-  constraints find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool may_move);
+  // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
+  // have gone there. The first look only finds one near by.
+  constraints find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, HXL3_look look);
 
   void forget() { failed_.clear(); }
 
  private:
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
   bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
-  constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring);
+  constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
+                           HXL3_look look);
   constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 

@@ -19,6 +19,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/iteration.h"
+#include "numeric/meet_most.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/angle_row.h"
@@ -202,72 +203,33 @@ bool HXL3_mobility::give_way_aside() {
     go_back();
     return false;
   }
-  system_.commit();
-  for (HXL3_basic_g_node* node : nodes_)
-    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+  stay_here();
   return true;
 }
 
-namespace {
-
-// Axes that lean against each other cross, however far apart they were drawn.
-std::optional<double> error_side_by_side(const HXL3_d_node& d) {
-  constexpr double leaning = 0.3;
-  const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
-  double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || !first.has_axis() || !second.has_axis() || !d.stated_value(value) ||
-      HXL3_direction_sine(first, second) > leaning)
-    return {};
-  const HXL3_vec_3d at = second.position(), foot = first.closest_point_to(at, true);
-  const double error = std::abs(length(at - foot) - std::abs(value));
-  return std::max(0.0, error - 2.0 * HXL3_direction_sine(first, second) * length(foot - first.position()));
-}
-
-}  // namespace
-
-// Turns and lengths are each compared among themselves.
-std::vector<HXL3_v_node*> HXL3_mobility::find_odd_ones() {
-  constexpr double clearly = 5.0;
-  constexpr std::size_t few = 20;
-  if (!system_.evaluate()) return {};
-  std::unordered_map<const HXL3_v_node*, double> errors;
-  const auto is_where_it_ends = [this](int column) { return column >= node_columns_; };
-  for (const HXL3_equation_system::equation& each : system_.equations()) {
-    HXL3_v_node& v = each.row->constraint();
-    const HXL3_d_node* d = v.as_d_node();
-    if (!d || d->is_purely_angular() != each.row->is_angle(each.index) ||
-        std::ranges::any_of(each.columns, is_where_it_ends))
-      continue;
-    double& error = errors[stated_.original(v)];
-    error = std::max(error, std::abs(each.residual));
-  }
-  std::vector<HXL3_v_node*> odd;
-  for (const bool are_angles : {false, true}) {
-    std::vector<std::pair<double, HXL3_v_node*>> worst;
-    for (HXL3_v_node* v : constraints_)
-      if (const auto found = errors.find(v); found != errors.end() &&
-                                             v->as_d_node()->is_purely_angular() == are_angles &&
-                                             !v->as_d_node()->variable_link)
-        worst.emplace_back(error_side_by_side(*v->as_d_node()).value_or(found->second), v);
-    const std::size_t looked_at = std::min(worst.size(), few + 1);
-    std::partial_sort(worst.begin(), worst.begin() + looked_at, worst.end(), std::greater());
-    // What is wrong needn't be equally so: they go as far as to the widest gap.
-    std::size_t count = 0;
-    double widest = clearly;
-    for (std::size_t i = 0; i < std::min(worst.size(), few); ++i) {
-      const double next = std::max(i + 1 < worst.size() ? worst[i + 1].first : 0.0, HXL3_linear_resolution());
-      if (worst[i].first <= widest * next) continue;
-      widest = worst[i].first / next;
-      count = i + 1;
-    }
-    for (std::size_t i = 0; i < count; ++i) odd.push_back(worst[i].second);
-  }
-  return odd;
+std::vector<HXL3_v_node*> HXL3_mobility::go_where_most_hold() {
+  std::vector<const HXL3_v_node*> asked_by;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    asked_by.push_back(stated_.original(each.row->constraint()));
+  const std::vector<bool> are_met = HXL3_meet_most(system_, normal(), asked_by);
+  std::unordered_set<const HXL3_v_node*> missed;
+  for (std::size_t i = 0; i < asked_by.size(); ++i)
+    if (!are_met[i]) missed.insert(asked_by[i]);
+  stay_here();
+  std::vector<HXL3_v_node*> others;
+  std::ranges::copy_if(constraints_, std::back_inserter(others),
+                       [&missed](HXL3_v_node* v) { return missed.contains(v); });
+  return others;
 }
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   std::vector<HXL3_v_node*> found;
-  if (HXL3_balance(system_, normal()) == HXL3_iteration_end::stuck) {
+  const HXL3_iteration_end end = HXL3_balance(system_, normal());
+  if (end == HXL3_iteration_end::solved) {
+    stay_here();
+    return {};
+  }
+  if (end == HXL3_iteration_end::stuck) {
     std::vector<HXL3_asked_equation> asked;
     for (const HXL3_equation_system::equation& each : system_.equations())
       asked.push_back({&each, stated_.original(each.row->constraint())});
@@ -277,6 +239,12 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   }
   go_back();
   return found;
+}
+
+void HXL3_mobility::stay_here() {
+  system_.commit();
+  for (HXL3_basic_g_node* node : nodes_)
+    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
 }
 
 // What follows the shape of others has been reshaped with them.

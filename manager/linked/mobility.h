@@ -33,9 +33,9 @@ class HXL3_mobility {
   int freedoms_taken_twice();
   bool are_points_held_twice();  // the same, sooner found where there is nothing but points
   // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
-  // holding there.
+  // holding there. If nothing pulls any more, all has gone to where it holds.
   std::vector<HXL3_v_node*> find_contradicting();
-  std::vector<HXL3_v_node*> find_odd_ones();  // a few that are much further from holding than all others
+  std::vector<HXL3_v_node*> go_where_most_hold();  // near by. Answers the others
   // What presses in a straight line only does so until something gives way to a side. True when all has gone
   // to where it holds then.
   bool give_way_aside();
@@ -90,6 +90,7 @@ class HXL3_mobility {
   columns lead_on(columns step, double length);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model
+  void stay_here();
   bool go_where_rules_hold();
 
   const std::vector<HXL3_basic_g_node*> nodes_;

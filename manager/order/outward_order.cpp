@@ -222,7 +222,6 @@ std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {
 void HXL3_outward_order::forget() {
   put_back(HXL3_current_graph());
   steps_.clear();
-  lost_ = {};
   constraints_.clear();
   numbers_.clear();
   nodes_.clear();

@@ -11,8 +11,8 @@
 #include <vector>
 
 #include "foundation/undoable_transform.h"
-#include "judge/contradictions.h"
 #include "linked/linked_bodies.h"
+#include "linked/linked_nodes.h"
 #include "nodes/node_lists.h"
 #include "nodes/solve_state.h"
 #include "order/told_numbers.h"
@@ -72,7 +72,6 @@ class HXL3_outward_order {
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   void count(HXL3_resolution_statistics& statistics) const;  // adds how its bodies are placed
-  const HXL3_lost_bodies& lost() const { return lost_; }     // the first ones; empty when there were none
 
   // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
   void take_out();
@@ -126,10 +125,6 @@ class HXL3_outward_order {
   bool place_loose(std::span<const step> part);
   bool place_all_from_start(const HXL3_linked_bodies& linked);
   bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
-  HXL3_lost_bodies find_lost(std::span<const step> group) const;  // empty when some are known
-  void note(HXL3_lost_bodies lost) {
-    if (lost_.bodies.empty()) lost_ = std::move(lost);
-  }
 
   // --- How a group finds its place (outward_placing.cpp) ---
 
@@ -157,7 +152,6 @@ class HXL3_outward_order {
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
   std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
   std::vector<held_place> held_places_;
-  HXL3_lost_bodies lost_;
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
   std::size_t ended_ = 0;           // steps without a body
   bool is_complete_ = false;

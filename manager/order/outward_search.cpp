@@ -230,10 +230,6 @@ class HXL3_outward_order::search {
   }
   // What is loose waits until more of its neighbours are known.
   void give_up(std::span<const int> group, HXL3_placed found) {
-    if (found == HXL3_placed::lost) {
-      order_.note(order_.find_lost(enter(group)));
-      take_back(order_.steps_.size() - group.size());
-    }
     for (const int number : group) {
       if (group.size() == 1 && found == HXL3_placed::loose) {
         almost_held_.push_back(number);
@@ -327,11 +323,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   const HXL3_linked_bodies linked = linked_in(part);
   if (const step* first = place_all(part)) {
     const std::span<const step> group = group_at(number_of(*first));
-    HXL3_lost_bodies lost = find_lost(group);
-    if (group.size() == part.size() || !place_all_from_start(linked)) {
-      note(std::move(lost));
-      return false;
-    }
+    if (group.size() == part.size() || !place_all_from_start(linked)) return false;
   }
   // Whether it then stands between or across what it mirrors is for the graph to choose.
   return std::ranges::none_of(linked.constraints,
@@ -377,26 +369,4 @@ bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked) 
   if (HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked)) return true;
   reached.put_back();
   return false;
-}
-
-HXL3_lost_bodies HXL3_outward_order::find_lost(std::span<const step> group) const {
-  HXL3_lost_bodies lost;
-  if (!lost_.bodies.empty()) return lost;
-  for (const step& each : group) lost.bodies.push_back(each.body);
-  std::unordered_set<const HXL3_basic_g_node*> reached(lost.bodies.begin(), lost.bodies.end());
-  HXL3_linked_nodes& around = lost.around;
-  for (int first = static_cast<int>(steps_.size()) - 1; first >= 0; --first) {
-    if (steps_[first].number_in_group != 0) continue;
-    const std::span<const step> holding = group_at(first);
-    if (std::ranges::none_of(holding, [&reached](const step& each) { return reached.contains(each.body); }))
-      continue;
-    for (const step& each : holding) around.nodes.push_back(each.body);
-    for (HXL3_d_node* d : held_by(steps_[first])) {
-      around.constraints.push_back(d);
-      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) reached.insert(body);
-    }
-    for (const step& each : holding)
-      for (HXL3_hr_node& entry : each.body->radius_entries) around.constraints.push_back(&entry.r_node);
-  }
-  return lost;
 }
