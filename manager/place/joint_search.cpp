@@ -179,10 +179,10 @@ class joint_search {
     if (descend_as_drawn()) return true;
     // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
     // its pins, soon takes all along.
-    constexpr std::size_t some = 10, most = 100, enough = 5000;
+    constexpr std::size_t some = 10, most = 40, enough = 600;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     if (looks_only_first_) return count > few && hop(some);
-    return hop(std::clamp(enough / (count * count), some, most));
+    return hop(std::clamp(enough / count, some, most));
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -235,10 +235,11 @@ class joint_search {
     double least = std::numeric_limits<double>::infinity();
     for (std::size_t i = 0; i <= most; ++i) {
       if (closest) {
-        // Other places may lie behind the start.
+        // Other places may lie behind the start, or where two are somewhere else.
         i % 8 < 4 ? closest->put_back() : go_to_start();
         HXL3_g_node& body = *any_of(pulled);
         i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
+        if (i % 8 >= 4) throw_somewhere(*any_of(pulled));
         let_members_follow();
         flat_ = i % 4 < 2 ? laid : std::unordered_set<HXL3_d_node*>();
         if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
@@ -246,8 +247,9 @@ class joint_search {
       read_sides();
       if (descend(true, HXL3_descend_hastily)) return true;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
-      // Where little tells one direction from another, it goes on for long.
-      if (std::sqrt(misfit_) < nearly * size_ && descend(true, HXL3_iterate)) return true;
+      // Where little tells one direction from another, it takes longer, and mostly fits close to the start.
+      if (std::sqrt(misfit_) < nearly * size_ && descend(true, closest ? HXL3_descend : HXL3_iterate))
+        return true;
       least = misfit_;
       closest.emplace(linked_);
       pulled = find_pulled();
