@@ -45,6 +45,10 @@ constraints roll(scene& s, double apart) {
   s.app.move_to_set(narrow, s.a.body);
   return {s.app.tangent(wide, narrow), s.app.parallel(wide, narrow), s.app.distance(wide, narrow, apart)};
 }
+constraints lie_flush(scene& s, HXL3_alignment how) {
+  return {s.app.coincident(s.a.axis, s.ground.axis),
+          s.app.coincident(s.a.right, s.ground.right)->aligned(how)};
+}
 constraints turn_to_line(scene& s, double beside) {
   geometry* slanting = s.app.line({beside, 0, 0}, y + z);
   s.app.move_to_set(slanting, s.ground.body);
@@ -184,6 +188,10 @@ const contradiction_case cases[] = {
      [](scene& s) -> constraints { return roll(s, 3); }, true},
     {"at 2, one in the other", false, [](scene& s) -> constraints { return roll(s, 2); }},
     {"at 4, side by side", false, [](scene& s) -> constraints { return roll(s, 4); }},
+    {"blocks on one axis, with faces that look alike in one plane", false,
+     [](scene& s) -> constraints { return lie_flush(s, HXL3_ALIGNMENT_ALIGN); }},
+    {"that look at each other there", true,
+     [](scene& s) -> constraints { return lie_flush(s, HXL3_ALIGNMENT_ANTI_ALIGN); }},
     {"a face that touches a cone from tip to rim, and square to its axis", true,
      [](scene& s) -> constraints {
        geometry* cone = s.app.cone({}, z, 2, 0.5);
