@@ -8,9 +8,9 @@ class HXL3_d_node;
 class HXL3_v_node;
 struct HXL3_linked_bodies;
 
-// Whether the constraints have no place at all, wherever these bodies go and on whichever side of each other
-// their ends are. That is told without a search, by shared directions and by lengths on the way round from
-// one end of a constraint to the other. False also where these don't tell.
+// Whether the constraints have no place at all, wherever these bodies go, and on whichever side of each other
+// their ends are where none is asked for. That is told without a search, by shared directions and by lengths
+// on the way round from one end of a constraint to the other. False also where these don't tell.
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked);
 // As few of the constraints as do so, rather around one that doesn't hold. Of many, only these.
 std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,

@@ -72,6 +72,14 @@ double way_asked(const HXL3_d_node& d, bool may_turn_over) {
   }
 }
 
+double side_asked(const HXL3_d_node& d, const HXL3_g_node& end) {
+  double value = 0.0;
+  if (!end.geometry->is_plane() || !d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || value < 0.0)
+    return 0.0;
+  const HXL3_half_space asked = d.dimension_data()->half_space(*end.geometry);
+  return asked == HXL3_HALF_SPACE_POSITIVE ? 1.0 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1.0 : 0.0;
+}
+
 class tie_reader {
  public:
   tie_reader(const HXL3_linked_bodies& linked, bool may_turn_over)
@@ -86,6 +94,8 @@ class tie_reader {
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
     tie found{{*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, d.is_met_as_given()};
+    found.ends[0].side = side_asked(d, g1);
+    found.ends[1].side = side_asked(d, g2);
     if (say_what_it_asks(found, d)) ties.push_back(found);
     if (holds_point(d))
       ties.push_back({{point_of(g1, *end1), point_of(g2, *end2)}, {}, 0.0, 0.0, &d, found.holds});

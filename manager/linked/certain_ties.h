@@ -14,8 +14,8 @@ double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 bool HXL3_lie_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 bool HXL3_lie_square(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
 
-// What a constraint between two bodies says that is certain wherever they are, and on whichever side of each
-// other its ends are. Round geometry counts as its axis or centre.
+// What a constraint between two bodies says that is certain wherever they are. Its ends may lie on either
+// side of each other, unless one is asked for. Round geometry counts as its axis or centre.
 struct HXL3_certain_tie {
   enum class shape { point, line, plane };
   struct end {
@@ -24,6 +24,7 @@ struct HXL3_certain_tie {
     HXL3_vec_3d at;  // from a place on the body
     HXL3_dir_3d along;
     HXL3_vec_3d from = {};  // that place
+    double side = 0.0;      // of a plane, on which the other end has to be: 1 where its normal points, or -1
   };
   end ends[2];
   std::optional<double> angle;  // between their directions, whichever way they point

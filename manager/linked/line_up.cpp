@@ -102,21 +102,25 @@ HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direc
 }
 
 void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, double rounding) {
+  const auto& [first, second] = each.ends;
   const auto at = [&along](const tie::end& end) { return dot(*along.on(end.on), end.at); };
-  const double gap = *each.gap, here = at(each.ends[0]), there = at(each.ends[1]);
+  const auto sign_of = [&along](const tie::end& end) {
+    return dot(*along.on(end.on), end.along) < 0.0 ? -1.0 : 1.0;
+  };
+  const double gap = *each.gap, here = at(first), there = at(second);
+  const double sign1 = sign_of(first), sign2 = sign_of(second);
   const bool is_exact = gap == 0.0 || each.has(shape::plane);
   places seen;
-  double known = each.way;  // of the shared directions there
-  for (const tie::end& end : each.ends)
-    if (known != 0.0 && dot(*along.on(end.on), end.along) < 0.0) known = -known;
   for (const double way : {1.0, -1.0}) {
-    if (way == -known) continue;
+    if (way == -each.way * sign1 * sign2) continue;
     const double middle = here - way * there;
-    if (is_exact && gap > 0.0)
-      for (const double ahead : {-gap, gap})
-        seen.push_back({way, middle + ahead - rounding, middle + ahead + rounding});
-    else
+    if (!is_exact || gap == 0.0) {
       seen.push_back({way, middle - gap - rounding, middle + gap + rounding});
+      continue;
+    }
+    for (const double ahead : {-gap, gap})
+      if (ahead * sign1 * first.side >= 0.0 && -ahead * way * sign2 * second.side >= 0.0)
+        seen.push_back({way, middle + ahead - rounding, middle + ahead + rounding});
   }
   join_near(seen);
   can_be_ = see(each.ends[0].on, each.ends[1].on, std::move(seen)) && can_be_;

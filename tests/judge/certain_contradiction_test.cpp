@@ -49,6 +49,10 @@ constraints lie_flush(scene& s, HXL3_alignment how) {
   return {s.app.coincident(s.a.axis, s.ground.axis),
           s.app.coincident(s.a.right, s.ground.right)->aligned(how)};
 }
+constraints hold_on_side(scene& s, HXL3_half_space side) {
+  return {s.app.coincident(s.a.axis, s.ground.axis),
+          s.app.distance(s.a.right, s.ground.left, 4)->on_side(s.ground.left, side)};
+}
 constraints turn_to_line(scene& s, double beside) {
   geometry* slanting = s.app.line({beside, 0, 0}, y + z);
   s.app.move_to_set(slanting, s.ground.body);
@@ -192,6 +196,9 @@ const contradiction_case cases[] = {
      [](scene& s) -> constraints { return lie_flush(s, HXL3_ALIGNMENT_ALIGN); }},
     {"that look at each other there", true,
      [](scene& s) -> constraints { return lie_flush(s, HXL3_ALIGNMENT_ANTI_ALIGN); }},
+    {"a face behind another one, as an axis holds it", false,
+     [](scene& s) -> constraints { return hold_on_side(s, HXL3_HALF_SPACE_NEGATIVE); }},
+    {"before it", true, [](scene& s) -> constraints { return hold_on_side(s, HXL3_HALF_SPACE_POSITIVE); }},
     {"a face that touches a cone from tip to rim, and square to its axis", true,
      [](scene& s) -> constraints {
        geometry* cone = s.app.cone({}, z, 2, 0.5);
