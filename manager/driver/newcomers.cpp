@@ -112,7 +112,9 @@ HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
 
 // That is soon told of one body, as if all others stood.
 bool may_contradict(HXL3_d_node& mate) {
-  const HXL3_linked_bodies alone = with_constraints(*HXL3_free_bodies_at(mate).back());
+  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(mate);
+  if (joined.empty()) return false;  // a number has to give way
+  const HXL3_linked_bodies alone = with_constraints(*joined.back());
   return alone.constraints.size() > HXL3_impossible_few::most || HXL3_certainly_contradict(alone);
 }
 

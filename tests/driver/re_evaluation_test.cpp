@@ -619,6 +619,7 @@ TEST(re_evaluation, frees_what_an_equation_has_tied_to_a_fixed_wheel) {
     turned.push_back(app.value_of(app.angle(level, mark, std::numbers::pi / 2)->about(pin)));
   }
   app.linear({{1, turned[0]}, {-1, turned[1]}});
+  app.coincident(app.point({}), app.point({}));  // others that hang together
   app.fixed(wheels[0]);
   app.evaluate();
   EXPECT_EQ(app.status(wheels[1]), HXL3_G_WELL_DEFINED);
