@@ -41,8 +41,6 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   if (system_.evaluate_mode() != asked || !is_known) return {};
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
-  // What contradicts itself may no longer do so after these changes.
-  if (has_changed && !contradictions_.all_stand()) return {};
 
   HXL3_set_phase(1);
   system_.was_undone = false;
@@ -55,6 +53,8 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     if (!told) return {};
     std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph);
     if (!moved || has_to_stay(*moved, staying)) return {};
+    // What contradicts itself may no longer do so after these changes.
+    if (has_changed && !contradictions_.all_stand()) return {};
     found.moved = std::move(*moved);
     // Where a new constraint between known ends meets them is told as well.
     for (HXL3_v_node* v : changes.constraints())
@@ -181,12 +181,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   };
   if (std::ranges::any_of(changes.geometry(), is_merged)) return {};
   system_.prepare_kind = HXL3_prepare_kind::incremental;
-  const auto prepare = [this](HXL3_basic_g_node& node) {
-    if (node.as_any_g_node())
-      present_step_.bring_body(*node.as_any_g_node());
-    else
-      present_step_.bring(node);
-  };
+  const auto prepare = [this](HXL3_basic_g_node& node) { present_step_.bring_body(node); };
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
   HXL3_changes all = changes;
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
@@ -309,13 +304,10 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_aroun
   for (HXL3_linked_nodes* part : {&held, &alone, &told}) parts.push_back(std::move(*part));
 
   for (const HXL3_linked_nodes& part : parts) {
-    for (HXL3_basic_g_node* node : part.nodes)
-      if (HXL3_g_node* body = node->as_any_g_node()) {
-        present_step_.bring_body(*body);
-        outward_order_.settle(*body);
-      } else {
-        present_step_.bring(*node);
-      }
+    for (HXL3_basic_g_node* node : part.nodes) {
+      present_step_.bring_body(*node);
+      if (const HXL3_g_node* body = node->as_any_g_node()) outward_order_.settle(*body);
+    }
     for (HXL3_v_node* v : part.constraints) present_step_.bring(*v);
     HXL3_judge(part, node_lists_, contradictions_);
   }

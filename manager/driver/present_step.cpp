@@ -36,10 +36,12 @@ void HXL3_present_step::bring_node(Node& node) {
     HXL3_open_step(node);
 }
 
-void HXL3_present_step::bring_body(HXL3_g_node& body) {
-  HXL3_for_each_moving({{&body}, {}}, [this](HXL3_g_node& node) {
-    bring(node);
-    for (const HXL3_h_node& half : node.h_nodes) bring(half.d_node());
+void HXL3_present_step::bring_body(HXL3_basic_g_node& node) {
+  HXL3_g_node* body = node.as_any_g_node();
+  if (!body) return bring(node);
+  HXL3_for_each_moving({{body}, {}}, [this](HXL3_g_node& each) {
+    bring(each);
+    for (const HXL3_h_node& half : each.h_nodes) bring(half.d_node());
   });
 }
 

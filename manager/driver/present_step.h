@@ -44,7 +44,7 @@ class HXL3_present_step {
 
   void bring(HXL3_basic_g_node& node);
   void bring(HXL3_v_node& constraint);
-  void bring_body(HXL3_g_node& body);  // with all that moves with it, and the constraints there
+  void bring_body(HXL3_basic_g_node& body);  // with all that moves with it, and the constraints there
   void bring_all(HXL3_node_lists& lists);
   void forget() { *this = {}; }  // all nodes are there
 

@@ -182,6 +182,7 @@ void HXL3_contradictions::find_reasons() {
   std::unordered_set<const HXL3_v_node*> told;
   std::erase_if(found_, [&told](const contradiction& each) { return !told.insert(each.out.front()).second; });
   for (contradiction& each : found_) {
+    if (each.is_told()) continue;
     each.reason = reason_of(each.core());
     each.node = find_at_fault(*each.out.front());
   }
@@ -345,7 +346,7 @@ void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
 HXL3_linked_bodies HXL3_contradictions::untold() const {
   std::vector<HXL3_v_node*> named;
   for (const contradiction& each : found_)
-    if (each.conditions.empty()) named.insert(named.end(), each.few.begin(), each.few.end());
+    if (!each.is_told()) named.insert(named.end(), each.few.begin(), each.few.end());
   return with_nodes(std::move(named)).with_numbers();
 }
 
@@ -354,20 +355,21 @@ void HXL3_contradictions::remember() {
 }
 
 bool HXL3_contradictions::contradiction::still_stands() const {
-  const HXL3_phase_scope as_drawn(0);
   if (std::ranges::all_of(few, HXL3_does_hold)) return false;
   if (std::ranges::equal(conditions, HXL3_conditions_of(few), HXL3_equal_lengths)) return true;
   const HXL3_linked_nodes now = core();
-  return !conditions.empty() && HXL3_impossible_few::can_never_hold(now.constraints, now);
+  return is_told() && HXL3_impossible_few::can_never_hold(now.constraints, now);
 }
 
 bool HXL3_contradictions::all_stand() const {
-  return std::ranges::all_of(found_, &contradiction::still_stands);
+  return std::ranges::all_of(
+      found_, [](const contradiction& each) { return !each.is_told() || each.still_stands(); });
 }
 
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);
+  const HXL3_phase_scope as_drawn(0);
   std::ranges::copy_if(known, std::back_inserter(found_), &contradiction::still_stands);
 }
 

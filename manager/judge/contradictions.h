@@ -30,7 +30,7 @@ class HXL3_contradictions {
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
   // Where it is proven without a search, it may still stand then.
   void remember();
-  bool all_stand() const;
+  bool all_stand() const;  // once the others have followed a change
   void forget_changed(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   bool is_empty() const { return found_.empty(); }
@@ -55,6 +55,7 @@ class HXL3_contradictions {
     std::vector<double> conditions = {};  // when it was told; empty before
 
     HXL3_linked_nodes core() const;
+    bool is_told() const { return !conditions.empty(); }
     bool still_stands() const;
     void leave_out(HXL3_v_node& v);
   };

@@ -183,9 +183,14 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     const int first = waiting.back();
     waiting.pop_back();
     if (!steps_[first].body) continue;
+    // The later one keeps the constraint, unless that contradicts others.
+    const auto is_kept = [&](HXL3_d_node& d, int other) {
+      return std::ranges::count(held_by(steps_[std::max(first, other)]), &d) > 0;
+    };
     const auto reach_dependent = [&](HXL3_d_node& d) {
       for (const HXL3_g_node* other : HXL3_free_bodies_at(d))
-        if (const int found = group_of(*other); found != none && (found > first || steps_[found].is_loose()))
+        if (const int found = group_of(*other);
+            found != none && (found > first || steps_[found].is_loose()) && is_kept(d, found))
           waiting.push_back(found);
     };
     const std::span<const step> group = group_at(first);

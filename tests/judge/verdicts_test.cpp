@@ -493,6 +493,7 @@ TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
   } changes[] = {
       {"nothing", false, [](held_point&) {}},
       {"a value", true, [](held_point& p) { p.to_far->value = 8; }},
+      {"the other value", true, [](held_point& p) { p.to_near->value = 8; }},
       {"a constraint has gone", true, [](held_point& p) { p.app.erase(p.to_far); }},
       {"a part is free", true, [](held_point& p) { p.app.free(p.far_body); }},
       {"a part has another shape", true, [&](held_point& p) { p.far->move(nearer); }},
