@@ -230,7 +230,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
     if (!outward_order_.is_known()) process_soft_references(listed);
     return found->is_new_graph ? HXL3_FULL : as_before;
   }
-  if (!keeps_graph_order(asked)) {
+  if (!contradictions_.is_empty() || !keeps_graph_order(asked)) {
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
     return HXL3_FULL;
   }
@@ -259,12 +259,14 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   }
   const HXL3_changes& changes = node_lists_.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
+  contradictions_.take_out();
   if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
   keep_sides();
   place_geometries();
   const bool has_room = left_without_place().empty();
   finish_outward();  // what was placed there has to hold, too
-  if (has_room && contradictions_.count_unmet(node_lists_) == 0) {
+  contradictions_.put_back(node_lists_);
+  if (has_room && contradictions_.count_unmet(node_lists_) == 0 && contradictions_.all_stand()) {
     hand_out();
     return true;
   }
@@ -472,8 +474,8 @@ void HXL3_evaluation::resolve() {
 // place in it. False when it no longer holds.
 bool HXL3_evaluation::keeps_graph_order(HXL3_evaluate_mode asked) {
   const bool is_in_graph = !outward_order_.is_known() || outward_order_.is_taken_out();
-  if (!system_.is_computed() || !contradictions_.is_empty() ||
-      system_.prepare_kind == HXL3_prepare_kind::move || system_.evaluate_mode() != asked || !is_in_graph ||
+  if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
+      system_.evaluate_mode() != asked || !is_in_graph ||
       !std::ranges::all_of(node_lists_.taken_as_rules, HXL3_is_value_of_rule))
     return false;
   if (node_lists_.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold

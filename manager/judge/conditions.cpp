@@ -9,6 +9,7 @@
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
 namespace {
@@ -53,6 +54,12 @@ class conditions {
       add(*end);
     }
   }
+  void add(const HXL3_r_node& r) {
+    double value = 0.0;
+    r.required_value(value);
+    add({value});
+    add(r.given_g_node());
+  }
   const std::vector<double>& all() const { return all_; }
 
  private:
@@ -65,7 +72,8 @@ class conditions {
         end.given_level() != HXL3_level::free || (set && set->given_level() != HXL3_level::free);
     const int body = is_fixed ? 0 : set ? set->number : end.number;
     const HXL3_geometry& g = *end.geometry;
-    add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});
+    const bool may_grow = !is_fixed && !set;
+    add({number(body), may_grow ? 0.0 : g.radius(), g.minor_radius(), g.cone_sin_alpha()});
     frame& there = bodies_[body];
     there.tell_place(g.position(), all_);
     if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))
@@ -102,10 +110,14 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
   conditions found;
   for (HXL3_v_node* v : constraints) {
     const HXL3_d_node* d = v->as_d_node();
+    const HXL3_r_node* r = v->as_r_node();
     const HXL3_dimension_data* data = d ? d->dimension_data() : nullptr;
-    if (!data || v->variable_link || data->has_parameter_nodes)
+    if (r && !v->variable_link)
+      found.add(*r);
+    else if (data && !v->variable_link && !data->has_parameter_nodes)
+      found.add(*d, *data);
+    else
       return {std::numeric_limits<double>::quiet_NaN()};
-    found.add(*d, *data);
   }
   return found.all();
 }

@@ -669,6 +669,21 @@ TEST(contradiction, is_not_looked_for_again) {
   }
 }
 
+// Nor is it when another ball grows that is placed in the graph.
+TEST(contradiction, of_radii_is_not_looked_for_again) {
+  application app;
+  auto *ball = app.sphere({}, 1), *other = app.sphere({9, 9, 5}, 1),
+       *bowl = app.fixed(app.torus({}, z, 9, 2));
+  const auto wrong = {app.radius(ball, 2), app.radius(ball, 3)};
+  auto* size = app.radius(other, 2);
+  app.tangent(other, bowl);
+  app.evaluate();
+  size->value = 2.5;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_EQ(app.status(size), HXL3_D_SOLVED);
+  for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
 // A point stays where its parameter is held, and those of a rigid spline each at its own.
 TEST(contradiction, of_a_held_parameter_is_told) {
   const auto bowl = [](double t) {
