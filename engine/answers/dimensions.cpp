@@ -5,6 +5,7 @@
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
+#include "engine/package/contradictions.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
 
@@ -47,6 +48,9 @@ HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
   return dimension != nullptr && dimension_at(dimension)->get_rigidity() == 1 ? HXL3_DIMENSION_RIGID
                                                                               : HXL3_DIMENSION_NON_RIGID;
 }
+
+int HXL3_dimension_priority(void* dimension) { return priority_of(dimension_at(dimension)); }
+void* HXL3_dimension_group(void* dimension) { return dimension_at(dimension)->defined_with(); }
 
 // --- Senses and sides: what the solver was told once holds on ---
 

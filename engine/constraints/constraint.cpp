@@ -114,7 +114,21 @@ int eng_c::get_priority() {
   eng_d* const original = get_duplique();
   return original == nullptr ? as_constraint->priority : original->get_priority();
 }
-void eng_c::set_priority(int priority) { as_constraint->priority = priority; }
+
+// The solver weighs constraints only when it finds that they contradict each other.
+static void weigh_anew(eng_c* constraint) {
+  eng_s* const package = constraint->inpaq();
+  if (constraint->as_constraint->is_active && !package->as_package->contradicting.empty()) {
+    package->as_package->solver->deactivate(*constraint);
+    package->as_package->solver->activate(*constraint);
+  }
+  if (constraint->non_de_type_fixe() == 0) return;
+  for (eng_d* stand_in : static_cast<eng_d*>(constraint)->as_dimension->stand_ins) weigh_anew(stand_in);
+}
+void eng_c::set_priority(int priority) {
+  if (std::exchange(as_constraint->priority, priority) != priority) weigh_anew(this);
+}
+
 // What has priority 0 is never released.
 void eng_c::set_ignored() { as_constraint->is_ignored = get_priority() > 0; }
 void eng_c::unset_ignored() { as_constraint->is_ignored = false; }

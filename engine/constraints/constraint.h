@@ -25,11 +25,8 @@ struct eng_c::constraint_data {
   bool has_entered = false;
   bool is_active = false;
   d_node* node = nullptr;
-  bool is_left_out = false;  // since it contradicts others
+  bool is_released = false;  // for the time of a solve, since it contradicts others
 };
-
-// After the last evaluation, whatever was found before.
-ZYR_dim_status status_in_solver(eng_d& dimension);
 
 // Who asks for something else, and when somebody last did: a later change has a greater number.
 void note_change(eng_c* constraint);

@@ -85,10 +85,9 @@ void eng_d::active_in_HXL(int mode, void*, g_node*, g_node*, int with_dimension)
   enter_or_leave(this, mode, with_dimension);
 }
 
-ZYR_dim_status eng_d::get_status() { return status_in_contradiction(this).value_or(status_in_solver(*this)); }
-ZYR_dim_status status_in_solver(eng_d& dimension) {
-  package_solver* const solver = solver_of(&dimension);
-  d_node* const node = dimension.as_constraint->node;
+ZYR_dim_status eng_d::get_status() {
+  package_solver* const solver = solver_of(this);
+  d_node* const node = as_constraint->node;
   if (solver == nullptr || node == nullptr) return ZYR_NOTHING_TO_REPORT;
   switch ((*solver)->status(node)) {
     case HXL3_D_OVER_DEFINED: return ZYR_OVER_DEFINED;

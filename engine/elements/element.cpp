@@ -403,9 +403,7 @@ static void take_copies_along(eng_n* moved, double (*matrix)[4]) {
 static void make_stale_around(eng_n* moved, eng_n* part) {
   for (eng_c* each : part->as_element->constraints) {
     eng_s* const package = each->inpaq();
-    if (package == nullptr || package->est_un_ancetre_de(moved) == 0) continue;
-    package->setuptodate(0);
-    package->as_package->is_moved_by_hand = true;
+    if (package != nullptr && package->est_un_ancetre_de(moved) != 0) package->setuptodate(0);
   }
   if (!is_package(part)) return;
   for (eng_n* each : elements_of(static_cast<eng_s*>(part))) make_stale_around(moved, each);

@@ -19,7 +19,7 @@ finding read_unsatisfied(eng_s* package) {
   finding result;
   for (eng_d* each : dimensions_of(package)) {
     if (each->is_activated_in_HXL() == 0) continue;
-    const ZYR_dim_status status = status_in_solver(*each);
+    const ZYR_dim_status status = each->get_status();
     // Between what can't move, the solver leaves constraints alone: they may hold.
     if (status == ZYR_NOT_CHANGED && !holds(each))
       result.push_back({each, ZYR_NOT_CONSISTENT});
@@ -49,7 +49,7 @@ finding analyse(eng_s* package) {
   // The built-in solver says the same in either mode.
   const bool may_relax = package->as_package->version <= 1 && package->solved_by() != 1;
   const auto is_inconsistent = [](const accused& each) {
-    return status_in_solver(*static_cast<eng_d*>(each.constraint)) == ZYR_NOT_CONSISTENT;
+    return each.constraint->get_status() == ZYR_NOT_CONSISTENT;
   };
   if (may_relax && std::ranges::any_of(found, is_inconsistent)) {
     fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
@@ -71,18 +71,8 @@ finding analyse(eng_s* package) {
   return found;
 }
 
-finding analyse_all(eng_s* package) {
-  finding result = analyse(package);
-  for (const contradiction& known : package->as_package->contradictions) {
-    if (known.state.empty()) continue;
-    for (const accused& each : known.found)
-      if (find_accused(result, each.constraint) == result.end()) result.push_back(each);
-  }
-  return result;
-}
-
 int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  const finding found = analyse_all(this);
+  const finding found = ::analyse(this);
   std::vector<ZYR_dim_status> all_statuses;
   std::vector<eng_c*> all_constraints;
   for (const accused& each : found) {

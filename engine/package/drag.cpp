@@ -215,10 +215,7 @@ void look_for_clashes_at_start(eng_s* package) {
 
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
-  for (eng_s* each = package; each != nullptr; each = each->getinv(nullptr)) {
-    each->setuptodate(0);
-    each->as_package->is_moved_by_hand = true;
-  }
+  package->setuptodate(0);
   if (!package->as_package->is_in_drag) {
     package->restore();  // all steps find the same constraints
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});

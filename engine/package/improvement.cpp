@@ -43,7 +43,8 @@ void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
 std::vector<eng_d*> unsatisfied(eng_s* package) {
   std::vector<eng_d*> result;
   for (eng_c* each : constraints_of(package)) {
-    if (each->non_de_type_fixe() == 0 || each->is_activated_in_HXL() == 0) continue;
+    const bool counts = each->is_activated_in_HXL() != 0 || each->as_constraint->is_released;
+    if (each->non_de_type_fixe() == 0 || !counts) continue;
     if (!holds(static_cast<eng_d*>(each))) result.push_back(static_cast<eng_d*>(each));
   }
   return result;
@@ -66,33 +67,44 @@ void trace_unsatisfied(const std::vector<eng_d*>& dimensions) {
 }
 
 bool may_release(eng_s* package) {
-  return MODE_SOLVE >= 2 && !has_text(SHPPO) && package->as_package->n_drag_steps == 0;
+  return MODE_SOLVE >= 2 && !has_text(SHPPO) && package->is_sequential() == 0 &&
+         package->as_package->n_drag_steps == 0;
 }
 
-// Leaves out what contradicts the rest until that holds. Answers whether it does.
-bool place_rest(eng_s* package) {
+// Evaluates until nothing more has to be released, and answers what contradicts itself then.
+finding place_what_can_hold(eng_s* package) {
   for (;;) {
     untold_motions moved(package);
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     package->evaluation(1);
-    finding found = analyse(package);
+    const finding found = analyse(package);
     const std::vector<eng_d*> failing = unsatisfied(package);
     trace_unsatisfied(failing);
-    const bool is_sequential = package->is_sequential() != 0;
-    const bool holds = failing.empty() && (!is_sequential || found.empty());
-    if (!holds && !is_sequential) {
+    if (!failing.empty()) {
       if (std::ranges::any_of(elements_of(package), is_extra)) {
         moved.take_back();
         package->restore();  // what contradicts itself is found among the constraints of the host
         hold_what_stays(package, {});
         continue;
       }
-      if (leave_out_least_important(package, found)) continue;
+      if (may_release(package) && release_least_important(package, found, true)) continue;
     }
     moved.tell();
-    return holds;
+    return found;
   }
 }
+
+// For the time of a solve, also when an error of the host ends it.
+class released_constraints {
+ public:
+  explicit released_constraints(eng_s* package) : package_(package) {}
+  ~released_constraints() { take_up_released(package_); }
+  released_constraints(const released_constraints&) = delete;
+  released_constraints& operator=(const released_constraints&) = delete;
+
+ private:
+  eng_s* const package_;
+};
 
 }  // namespace
 
@@ -135,13 +147,21 @@ void eng_s::evaluation(int mode) {
 
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
-  present_solve solve(this);
-  bool rest_holds = false;
-  do {
-    rest_holds = as_package->is_up_to_date || place_rest(this);
-  } while (solve.take_up_changed());
-  const bool has_failed = !rest_holds || (!may_release(this) && !as_package->contradictions.empty());
-  solve.end(has_failed);
+  const released_constraints released(this);
+  finding& found = as_package->contradicting = place_what_can_hold(this);
+  const std::vector<eng_d*> failing = unsatisfied(this);
+  // What contradicts the rest is released where the host wants that; else the solve has failed.
+  const auto is_released = [&](eng_d* each) {
+    return each->as_constraint->is_released ||
+           (may_release(this) && priority_of(each) > 0 && find_accused(found, each) != found.end());
+  };
+  const bool has_failed =
+      !std::ranges::all_of(failing, is_released) || (is_sequential() != 0 && !found.empty());
+  for (eng_d* each : failing) {
+    if (find_accused(found, each) == found.end()) found.push_back({each, ZYR_NOT_CONSISTENT});
+    for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
+      has_failed ? marked->unset_ignored() : marked->set_ignored();
+  }
   return has_failed;
 }
 
@@ -176,33 +196,25 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   for (int i = 0; i < n; ++i) found.push_back({constraints[i], statuses[i]});
   const auto changes = [&] {
     if (has_text(SHPPO) || is_sequential() != 0) return false;
-    const auto is_left_out = [](const accused& each) { return each.constraint->as_constraint->is_left_out; };
-    if (std::ranges::any_of(found, is_left_out)) {  // by a solve
-      take_up_all(this);
-      return true;
-    }
     if (eventually_convert_distances() != 0) return true;
-    return may_release(this) && (make_rigid(found) || leave_out_least_important(this, found));
+    return may_release(this) && (make_rigid(found) || release_least_important(this, found, false));
   };
   gives_up = !changes();
   return !gives_up;
 }
 
 int eng_s::reinjection() {
-  const auto n_left_out = [this] {
-    return std::ranges::count_if(as_package->constraints,
-                                 [](eng_c* each) { return each->as_constraint->is_left_out; });
-  };
-  const auto n_before = n_left_out();
-  take_up_all(this);
+  std::vector<eng_d*> released = dimensions_of(this);
+  std::erase_if(released, [](eng_d* each) { return !each->as_constraint->is_released; });
+  take_up_released(this);
   solve_optimize();
-  return n_left_out() < n_before;
+  return std::ranges::any_of(released, holds);
 }
 
 void eng_s::annuler() {
   for (eng_c* each : as_package->constraints)
-    if (each->as_constraint->is_left_out) each->unset_ignored();
-  take_up_all(this);
+    if (each->as_constraint->is_released) each->unset_ignored();
+  take_up_released(this);
   annule_all_rigid_dimensions();
   eventually_reset_distances();
 }

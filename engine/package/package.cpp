@@ -178,7 +178,8 @@ void eng_s::addcst(eng_c* constraint, int mode) {
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
     if (as_package->is_up_to_date && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
   } else if (is_in) {
-    forget_contradictions_of(constraint);
+    std::erase_if(as_package->contradicting,
+                  [=](const accused& each) { return each.constraint == constraint; });
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);
@@ -239,7 +240,6 @@ void eng_s::set_sequential(int steps) {
     as_package->n_steps = steps;
     return;
   }
-  take_up_all(this);
   as_package->n_steps = std::max(1, nelem());
   for (eng_c* each : as_package->constraints) activecst(each, -1, 0);
   for (int i = 0; i < nelem(); ++i) as_package->elements[i]->set_order(i + 1, 0);
@@ -272,7 +272,7 @@ std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* eleme
 
 // --- Whether it is solved ---
 
-int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->contradictions.empty(); }
+int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->contradicting.empty(); }
 void eng_s::setuptodate(int is_valid) {
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
   if (becomes_stale && as_element->owner != nullptr) as_element->owner->setuptodate(0);
@@ -399,7 +399,7 @@ void eng_s::switch_fix_in_HXL() {
 // Single elements go to the solver as they are, so nothing takes their place.
 void eng_s::intercaler_paqtmp(eng_stmp*, g_node*) {}
 void eng_s::elimine_paqtmp(eng_stmp*, int) {}
-// The contradictions of a package say what was changed to save its solve.
+// Constraints themselves say that they were released to save a solve.
 void eng_s::defcriteria(int, int, criteria**) {}
 
 // --- Its own solver ---

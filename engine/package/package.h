@@ -19,14 +19,13 @@ struct eng_s::package_data {
   bool is_at_work = false;                 // it is solved or moved, and the host may have been called
   bool is_being_solved = false;            // those below it are done
   int version = -1;                        // see set_version
-  bool is_up_to_date = true;               // all holds but what is left out
+  bool is_up_to_date = true;               // since the last solve
   int n_steps = 0;                         // of a sequential package
 
-  std::vector<contradiction> contradictions;  // that are known
-  bool is_moved_by_hand = false;              // or by the host, or below, since the last solve
-  untold_motions* untold = nullptr;           // of the present evaluation
-  int n_drag_steps = 0;                       // solves of the present drag
-  bool is_in_drag = false;                    // its solver has been told what stays
+  finding contradicting;             // each other, after the last solve, and all that doesn't hold
+  untold_motions* untold = nullptr;  // of the present evaluation
+  int n_drag_steps = 0;              // solves of the present drag
+  bool is_in_drag = false;           // its solver has been told what stays
 
   int largest_number = 0;   // of the elements below
   eng_pl* plane = nullptr;  // kept for the host

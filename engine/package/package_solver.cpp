@@ -213,7 +213,7 @@ void package_solver::enter(eng_c& constraint) {
 
 void package_solver::activate(eng_c& constraint) {
   auto& its = *constraint.as_constraint;
-  if (its.is_active || its.is_left_out) return;
+  if (its.is_active || its.is_released) return;
   const bool is_fix = !is_dimension(constraint);
   const auto ends = is_fix ? std::vector{fixed_by(constraint)} : ends_of(constraint);
   if (ends.empty()) return;

@@ -73,7 +73,7 @@ bool is_to_stay(eng_s* package, eng_n* element) {
   if (element == PAQUET_A_FIXER) return true;
   return element->is_specified_fixed() != 0 &&
          (element->rivet() == nullptr ||
-          (element->rivet()->inpaq() == package && !element->rivet()->as_constraint->is_left_out));
+          (element->rivet()->inpaq() == package && !element->rivet()->as_constraint->is_released));
 }
 
 // --- Reports: each object of the host once, with the status of its first constraint ---
@@ -98,10 +98,9 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   report released;
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
-  for (const contradiction& known : package->as_package->contradictions)
-    for (const accused& each : known.found)
-      if (each.constraint->get_duplique() == nullptr && told_as(each.constraint) == each.constraint)
-        n_against += released.add(each.constraint, ZYR_NOTHING_TO_REPORT);
+  for (const accused& each : package->as_package->contradicting)
+    if (each.constraint->get_duplique() == nullptr && told_as(each.constraint) == each.constraint)
+      n_against += released.add(each.constraint, ZYR_NOTHING_TO_REPORT);
   if (NEW_DIAG != nullptr) {
     for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
   }
@@ -110,14 +109,12 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 }
 
 bool report_failed(eng_s* package) {
-  finding found = analyse_all(package);  // which may relax the package, and move something
+  finding found = package->as_package->contradicting;
   for (accused& each : found) each.constraint = told_as(each.constraint);
   package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;
-  for (eng_d* each : failing_dimensions(package)) {
-    const bool is_to_come = each->is_activated_in_HXL() == 0 && !each->as_constraint->is_left_out;
-    if (!is_to_come) failing.push_back(told_as(each));
-  }
+  for (eng_d* each : failing_dimensions(package))
+    if (each->is_activated_in_HXL() != 0) failing.push_back(told_as(each));  // others are of steps to come
   if (failing.empty()) return false;
 
   const auto is_fix = [package](eng_c* each) {
@@ -187,9 +184,7 @@ bool solve_statically(eng_s* package) {
     stops = package->is_sequential() != 0 ? solve_in_steps(package) : solve_at_once(package);
   }
   if (has_fixer) PAQUET_A_FIXER = package;
-  // What else fails is tried again.
-  const auto is_left_out = [](eng_d* each) { return each->as_constraint->is_left_out; };
-  if (!stops && std::ranges::all_of(failing_dimensions(package), is_left_out)) package->setuptodate(1);
+  if (!stops) package->setuptodate(1);
   return stops;
 }
 

@@ -76,7 +76,6 @@ void hold_what_stays(eng_s* package, std::vector<eng_n*> held);
 // What the last evaluation has left unsatisfied. An alternative back-end may repeat it in relaxation mode,
 // and move something.
 finding analyse(eng_s* package);
-finding analyse_all(eng_s* package);  // with what solves have left out
 
 // --- Drags ---
 

@@ -229,14 +229,16 @@ void HXL3_model_building::erase_node(HXL3_node* node) {
 }
 
 void HXL3_model_building::erase_d(HXL3_d_node* d) {
-  if (!d || contradictions_.names(*d) || !system_.local_evaluation.keeps_rest()) return erase_node(d);
-  outward_order_.open_around(*d);
+  if (!d) return;
+  contradictions_.leave(*d, node_lists_.changes);
+  if (system_.local_evaluation.keeps_rest()) outward_order_.open_around(*d);
   node_lists_.changes.leave_out(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
-  if (!r || contradictions_.names(*r) || !system_.local_evaluation.keeps_rest()) return erase_node(r);
-  system_.local_evaluation.open(r->given_g_node());
+  if (!r) return;
+  contradictions_.leave(*r, node_lists_.changes);
+  if (system_.local_evaluation.keeps_rest()) system_.local_evaluation.open(r->given_g_node());
   node_lists_.changes.leave_out(*r);
   r->destroy();
 }
@@ -299,10 +301,11 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_model_building::erase_g(HXL3_g_node* g) {
   if (!g) return;
   system_.drag.end();
+  HXL3_for_each_d_node_at(*g, [this](HXL3_d_node& d) { contradictions_.leave(d, node_lists_.changes); });
+  for (HXL3_hr_node& entry : g->radius_entries) contradictions_.leave(entry.r_node, node_lists_.changes);
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
-  if (system_.local_evaluation.is_rest_known() &&
-      (is_quiet || (can_go_alone(*g) && !contradictions_.names_any_at(*g)))) {
+  if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
     if (is_told_for_set) system_.local_evaluation.judge_later({g->home_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.local_evaluation.open_for_erasing(*g);
@@ -310,10 +313,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   } else {
     system_.drag.forget();
     system_.local_evaluation.expect_any_change();
-    if (!is_quiet) {
-      contradictions_.forget(node_lists_);
-      system_.evaluation.reset();
-    }
+    if (!is_quiet) system_.evaluation.reset();
   }
   outward_order_.leave_out(*g);
   system_.local_evaluation.leave_out(*g);

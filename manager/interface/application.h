@@ -94,6 +94,10 @@ HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
+// Of dimensions that can't hold together, those with the greatest number are left out first, and with one all
+// of its group. Null: it belongs to none.
+int HXL3_dimension_priority(void* dimension);
+void* HXL3_dimension_group(void* dimension);
 
 // Where the dimension ends on one of its geometries, and for HXL3_DIM_TO_HELP_POINT the point; in the other
 // cases that isn't read. On curves and surfaces that the application evaluates it is given by parameters

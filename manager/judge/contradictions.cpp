@@ -14,6 +14,7 @@
 #include "judge/conditions.h"
 #include "linked/kept_places.h"
 #include "linked/mobility.h"
+#include "model/frustum.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 
@@ -93,6 +94,23 @@ void add_repeated(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linke
     if (!v->is_internal() && !contains(few, v) && is_said_by(few, *v)) few.push_back(v);
 }
 
+// What the application takes for one constraint.
+void* group_of(HXL3_v_node& v) {
+  return v.as_d_node() && !v.is_internal() ? HXL3_frustum::HXL3_dimension_group(v.application_pointer())
+                                           : nullptr;
+}
+void add_groups(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked) {
+  std::unordered_set<void*> groups;
+  for (HXL3_v_node* v : few) groups.insert(group_of(*v));
+  groups.erase(nullptr);
+  for (HXL3_v_node* v : linked.constraints)
+    if (!groups.empty() && groups.contains(group_of(*v)) && !contains(few, v)) few.push_back(v);
+}
+
+int priority_of(HXL3_v_node& v) {
+  return v.as_d_node() ? HXL3_frustum::HXL3_dimension_priority(v.application_pointer()) : 0;
+}
+
 int freedoms_of(HXL3_basic_g_node* node) {
   if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
   const HXL3_g_node* g = node->as_any_g_node();
@@ -129,11 +147,11 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
   return found;
 }
 
-// Of those that can't hold together, the newest that didn't hold as it was drawn.
+// Of those that matter least and can't hold together, the newest that didn't hold as it was drawn.
 HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few) {
   const HXL3_phase_scope as_drawn(0);
-  return *std::ranges::max_element(few, {},
-                                   [](HXL3_v_node* v) { return std::pair(!HXL3_does_hold(v), v->number); });
+  return *std::ranges::max_element(
+      few, {}, [](HXL3_v_node* v) { return std::tuple(priority_of(*v), !HXL3_does_hold(v), v->number); });
 }
 
 HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
@@ -168,13 +186,6 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
   return HXL3_blame::none;
 }
 
-bool HXL3_contradictions::names_any_at(const HXL3_g_node& g) const {
-  bool does_name = false;
-  HXL3_for_each_d_node_at(g, [&](const HXL3_d_node& d) { does_name |= names(d); });
-  for (const HXL3_hr_node& entry : g.radius_entries) does_name |= names(entry.r_node);
-  return does_name;
-}
-
 void HXL3_contradictions::find_reasons() {
   std::erase_if(found_,
                 [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
@@ -196,6 +207,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
   const std::size_t core_size = contradicting.size();
   add_values_beside(contradicting, linked, impossible_);
   add_repeated(contradicting, linked);
+  add_groups(contradicting, linked);
   return {std::move(contradicting), core_size};
 }
 
@@ -203,11 +215,13 @@ HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
   return with_nodes({few.begin(), few.begin() + core_size});
 }
 
-// With all that says the same.
+// With its group, and all that says the same.
 void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
   out.clear();
-  std::ranges::copy_if(few, std::back_inserter(out),
-                       [&v](HXL3_v_node* each) { return each == &v || say_the_same(*each, v); });
+  void* const group = group_of(v);
+  std::ranges::copy_if(few, std::back_inserter(out), [&v, group](HXL3_v_node* each) {
+    return each == &v || say_the_same(*each, v) || (group && group_of(*each) == group);
+  });
 }
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
@@ -304,7 +318,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting);
-      if (wrong != v && !go_where_others_hold(others, *wrong)) wrong = v;
+      if (wrong != v && !go_where_others_hold(others, *wrong) && priority_of(*wrong) == priority_of(*v))
+        wrong = v;
       has_found |= take_up(std::move(contradicting), *wrong, others);
       std::erase(others.constraints, wrong);
     }
@@ -376,5 +391,14 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
+  impossible_.forget();
+}
+
+void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
+  std::erase_if(found_, [&](const contradiction& each) {
+    if (!contains(each.few, &ending)) return false;
+    for (HXL3_v_node* v : each.few) changes.note(*v);
+    return true;
+  });
   impossible_.forget();
 }

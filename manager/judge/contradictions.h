@@ -33,6 +33,7 @@ class HXL3_contradictions {
   bool all_stand() const;  // once the others have followed a change
   void forget_changed(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
+  void leave(HXL3_v_node& ending, HXL3_changes& changes);  // what it contradicted may hold now
   bool is_empty() const { return found_.empty(); }
 
   // While the others are placed.
@@ -41,7 +42,6 @@ class HXL3_contradictions {
   const HXL3_typed_list<HXL3_d_node>& left_out() const { return constraints_out_; }
 
   bool names(const HXL3_v_node& v) const { return blame_of(v) != HXL3_blame::none; }
-  bool names_any_at(const HXL3_g_node& g) const;
   HXL3_blame blame_of(const HXL3_v_node& v) const;
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;
 

@@ -355,6 +355,8 @@ HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension) {
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
   return ask(APPLICATION(HXL3_dimension_rigid), dimension);
 }
+int HXL3_dimension_priority(void* dimension) { return ask(APPLICATION(HXL3_dimension_priority), dimension); }
+void* HXL3_dimension_group(void* dimension) { return ask(APPLICATION(HXL3_dimension_group), dimension); }
 
 HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry) {
   triple answer;

@@ -104,6 +104,8 @@ HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
+int HXL3_dimension_priority(void* dimension);
+void* HXL3_dimension_group(void* dimension);
 // Writes the point only when the dimension ends at a help point.
 HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);

@@ -193,6 +193,8 @@ HXL3_alignment HXL3_dimension_align(void* d) { return dimension_at(d).alignment;
 HXL3_half_space HXL3_dimension_half_space(void* d, void* g) { return dimension_at(d).end(g).half_space; }
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* d) { return dimension_at(d).orientation; }
 HXL3_d_rigidity HXL3_dimension_rigid(void* d) { return dimension_at(d).rigidity; }
+int HXL3_dimension_priority(void*) { return 0; }
+void* HXL3_dimension_group(void*) { return nullptr; }
 
 HXL3_help_points HXL3_dimension_point(double* point, void* d, void* g) {
   const dimension_end& end = dimension_at(d).end(g);

@@ -60,6 +60,21 @@ TEST(assembly, moves_as_one_body_in_the_one_above) {
   EXPECT_NEAR(length(hole->at - pin->at), length(before), 1e-6);
 }
 
+// The slide has gone past the wall when the assembly above is solved.
+TEST(assembly, keeps_its_side_where_a_part_of_it_has_moved) {
+  host cad;
+  object *const wall = cad.body(), *const press = cad.body(), *const frame = cad.body(press),
+                *const slide = cad.body(press);
+  cad.fix(wall);
+  cad.fix(frame);
+  object* const face = cad.plane(slide, {5, 0, 0}, {1, 0, 0});
+  constraint* const stroke = cad.distance(cad.plane(frame, {25, 0, 0}, {1, 0, 0}), face, 20);
+  cad.distance(cad.plane(wall, {}, {1, 0, 0}), face, 5);
+  stroke->dimension->value(stroke->value = 45);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(face->at.x, 5, 1e-6);
+}
+
 TEST(assembly, tells_what_fails_and_tells_it_again) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
@@ -86,6 +101,11 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   }
   EXPECT_EQ(other->dimension->get_status(), ZYR_OVER_DEFINED);
   EXPECT_EQ(other->dimension->inpaq(), cad.assembly()->package());
+  for (const int priority : {1, 3}) {
+    other->dimension->set_priority(priority);
+    cad.solve();
+    EXPECT_NEAR(cad.side->at.x, priority == 1 ? 7 : 4, 1e-6);
+  }
   other->dimension->value(other->value = 4);
   EXPECT_TRUE(cad.solve());
   EXPECT_EQ(other->dimension->get_status(), ZYR_NOTHING_TO_REPORT);
