@@ -120,8 +120,10 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   HXL3_fixed_constraint_list& list = held.list;
   if (list.solve() != HXL3_closed_form::placed) return stay({});
   if (!may_be_loose && !(list.determined >= HXL3_hardly_crossing)) return stay({});
+  // Some of them may be enough to place a line or plane, and the others aren't asked.
+  const bool are_all_asked = may_be_loose || g.has_direction();
   for (HXL3_d_node* d : constraints) {
-    if ((may_be_loose || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
+    if ((are_all_asked || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return stay({});
     d->remember_met(true);
   }
   return HXL3_placed::there;

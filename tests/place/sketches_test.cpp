@@ -58,6 +58,20 @@ TEST(sketches, tell_that_a_point_can_go_round_its_circle) {
   EXPECT_EQ(drawing.status(bead), HXL3_G_UNDER_DEFINED);
 }
 
+// Both distances alone would turn it.
+TEST(sketches, leave_out_a_distance_that_a_parallel_line_cannot_keep) {
+  sketch drawing;
+  geometry* line = drawing.draw(drawing.line({0, 30, 0}, unit({2, 1, 0})));
+  drawing.parallel(line, drawing.fixed(drawing.draw(drawing.line({}, line->along))));
+  drawing.distance(drawing.origin, line, 30 * line->along.x);
+  drawing.evaluate();
+  dimension* wrong = drawing.distance(drawing.fixed(drawing.point_at(50, 0)), line, 60);
+  drawing.evaluate();
+  EXPECT_FALSE(drawing.satisfied(wrong));
+  EXPECT_EQ(drawing.status(wrong), HXL3_D_OVER_DEFINED);
+  EXPECT_EQ(line->n_moves, 0);
+}
+
 // Only the radius of one end is given. The other one could change for whatever does.
 TEST(sketches, shift_a_slot_before_its_free_end_grows) {
   for (const bool is_moved : {false, true})
