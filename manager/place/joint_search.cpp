@@ -179,7 +179,7 @@ class joint_search {
     if (descend_as_drawn()) return true;
     // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
     // its pins, soon takes all along.
-    constexpr std::size_t some = 10, most = 40, enough = 600;
+    constexpr std::size_t some = 10, most = 40, enough = 300;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     if (looks_only_first_) return count > few && hop(some);
     return hop(std::clamp(enough / count, some, most));
