@@ -106,8 +106,12 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
 
 namespace {
 
-// None where hardly anything hangs together yet: then all are new.
-std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
+struct added_mates {
+  std::vector<HXL3_d_node*> mates;
+  bool do_others_stand;  // who hang together already
+};
+// None where the whole model is new.
+added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
   const HXL3_phase_scope as_drawn(0);
   std::vector<HXL3_d_node*> mates;
@@ -119,7 +123,7 @@ std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
       ++joined;
     if (mates.size() > std::min(HXL3_most_new_mates, most_for_each * (joined + 1))) return {};
   }
-  return joined > 0 ? mates : std::vector<HXL3_d_node*>();
+  return {std::move(mates), joined > 0};
 }
 
 }  // namespace
@@ -128,11 +132,12 @@ std::vector<HXL3_d_node*> find_new_mates(const HXL3_node_lists& lists) {
 // itself there.
 bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
-  const std::vector<HXL3_d_node*> added = find_new_mates(node_lists_);
+  const auto [added, do_others_stand] = find_added_mates(node_lists_);
   if (added.empty()) return false;
   HXL3_set_phase(1);
   initialise_graph();
-  return HXL3_let_newcomers_come(added, contradictions_);
+  const std::vector<HXL3_d_node*> coming = HXL3_find_new_mates(added, contradictions_);
+  return do_others_stand && HXL3_let_newcomers_come(coming);
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

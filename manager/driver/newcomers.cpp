@@ -219,16 +219,21 @@ bool HXL3_is_new_mate(HXL3_d_node& d) {
   return !d.between_known && d.reported.current == HXL3_D_UNKNOWN && !d.is_met_as_given();
 }
 
-bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
+std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,
+                                              HXL3_contradictions& contradictions) {
   std::vector<HXL3_d_node*> mates;
   std::ranges::copy_if(constraints, std::back_inserter(mates),
                        [](HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
-  if (mates.size() > HXL3_most_new_mates) return false;
+  if (mates.size() > HXL3_most_new_mates) return {};
   std::vector<HXL3_d_node*> doubtful;
   std::ranges::copy_if(mates, std::back_inserter(doubtful),
                        [](HXL3_d_node* d) { return may_contradict(*d); });
   contradictions.find_certain(doubtful);
   std::erase_if(mates, &HXL3_d_node::is_set_aside);
+  return mates;
+}
+
+bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates) {
   std::ranges::sort(mates, {}, &HXL3_d_node::number);
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates)

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <span>
+#include <vector>
 
 class HXL3_contradictions;
 class HXL3_d_node;
@@ -11,8 +12,12 @@ bool HXL3_is_new_mate(HXL3_d_node& d);
 // Where more are new, the whole model is, and nobody stands yet to whom others could come.
 inline constexpr std::size_t HXL3_most_new_mates = 30;
 
+// Of these, the new ones that don't hold yet. What is proven to contradict the others is taken out: nobody
+// comes for that. None where there are too many.
+std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,
+                                              HXL3_contradictions& contradictions);
+
 // Who is mated comes to the others, and what hangs together with it comes along as one body. Of two such
 // groups the smaller one comes, and none that holds to something fixed. False when nobody has to come for
-// these constraints, or not all of them hold then. In that case nobody has moved. Nobody comes for what is
-// proven to contradict the others: that is taken out before.
-bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions);
+// these mates, or not all of them hold then. In that case nobody has moved.
+bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates);
