@@ -134,6 +134,7 @@ bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   const auto [added, do_others_stand] = find_added_mates(node_lists_);
   if (added.empty()) return false;
+  reset();
   HXL3_set_phase(1);
   initialise_graph();
   const std::vector<HXL3_d_node*> coming = HXL3_find_new_mates(added, contradictions_);
