@@ -305,17 +305,12 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
   return ties;
 }
 
-std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties) {
-  std::vector<HXL3_certain_tie> points;
+void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
+  std::vector<tie> joined;
   for (const tie& axes : ties)
     for (const tie& faces : ties)
-      if (const std::optional<tie> hinge = find_hinge(axes, faces)) points.push_back(*hinge);
-  add_corners(ties, points);
-  return points;
-}
-
-void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
-  std::vector<tie> joined = HXL3_find_held_points(ties);
+      if (const std::optional<tie> hinge = find_hinge(axes, faces)) joined.push_back(*hinge);
+  add_corners(ties, joined);
   for (std::size_t i = 1; i < ties.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       if (is_place(ties[i]) && is_place(ties[k]))

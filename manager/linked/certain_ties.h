@@ -54,7 +54,6 @@ double HXL3_drawn_way(const HXL3_d_node& d);
 // Only these bodies move. Those that come in for the first time may have been drawn anyhow, and turn over.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked,
                                                      bool may_turn_over = false);
-// Hinges hold a point, and so do three faces where they meet.
-std::vector<HXL3_certain_tie> HXL3_find_held_points(const std::vector<HXL3_certain_tie>& ties);
-// These, and what lies on two places of one body: it is as far apart as they are.
+// What follows from these: hinges hold a point, and so do three faces where they meet. And what lies on two
+// places of one body is as far apart as they are.
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties);
