@@ -177,6 +177,18 @@ TEST(contradictions, between_parts_that_stay_are_told_once) {
   }
 }
 
+// A ball has its seat in it endlessly far away.
+TEST(contradictions, of_a_cone_without_an_opening_hold_nobody_up) {
+  host cad;
+  object *table = cad.body(), *lid = cad.body(), *ball = cad.body();
+  cad.fix(table);
+  object* face = cad.plane(lid, {3, 4, 5}, {0, 0, 1});
+  cad.coincide(cad.plane(table, {}, {0, 0, 1}), face);
+  cad.join(ZYR_TANGENCY, cad.cone(table, {}, {0, 0, 1}, 1e-300), cad.sphere(ball, {1, 2, 3}, 1));
+  EXPECT_FALSE(cad.solve());
+  EXPECT_NEAR(face->at.z, 0, 1e-6);
+}
+
 // A host may go the way of a solve by itself.
 TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
