@@ -152,8 +152,8 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
     if (contradictions_.find_more(node_lists_)) continue;
     // Where nothing more contradicts itself, that may have led to where all others hold.
     if (contradictions_.count_unmet(node_lists_) > 0) return false;
-    // Places on what is known by evaluation would be read anew.
-    if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated) || !start.go_on()) return true;
+    // Equal places on a curve would be read anew.
+    if (node_lists_.seen.has_dimension(HXL3_EQUAL_PARAMETER) || !start.go_on()) return true;
   }
   return false;
 }

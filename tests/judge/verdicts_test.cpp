@@ -945,6 +945,41 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
 }
 
 // A row of rectangles. Two of them are asked to be further apart than those between them say.
+// Each plate stands on the one below it by six bars. All are drawn askew, so hardly any bar has its length.
+TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
+  application app;
+  std::mt19937 random(1);
+  const auto off = [&random] { return std::uniform_real_distribution(-0.2, 0.2)(random); };
+  std::vector<std::vector<vec>> places;
+  std::vector<std::vector<geometry*>> corners;
+  std::vector<dimension*> right, wrong;
+  const auto add_bar = [&](int below, int i, int j, int k, double more) {
+    const double apart = length(places[j][k] - places[below][i]);
+    (more > 0 ? wrong : right).push_back(app.distance(corners[below][i], corners[j][k], apart + more));
+  };
+  for (int j = 0; j < 30; ++j) {
+    auto& at = places.emplace_back();
+    for (int k = 0; k < 3; ++k) {
+      const double angle = std::numbers::pi / 3 * (2 * k + j);
+      at.push_back({6 * std::cos(angle), 6 * std::sin(angle), 5.0 * j});
+    }
+    const motion askew =
+        motion::translation({off(), off(), off()}) * motion::rotation(at[0], {off(), off(), 1}, off());
+    auto& drawn = corners.emplace_back();
+    for (const vec& each : at) drawn.push_back(app.point(j == 0 ? each : askew(each)));
+    auto* plate = app.set({drawn[0], drawn[1], drawn[2]});
+    if (j == 0) app.fixed(plate);
+    for (int k = 0; k < 3 && j > 0; ++k) {
+      add_bar(j - 1, k, j, k, 0);
+      add_bar(j - 1, k, j, (k + 1 + j % 2) % 3, 0);
+    }
+    if (j > 2 && j % 3 == 0) add_bar(j - 3, 0, j, 1, 4);
+  }
+  app.evaluate();
+  for (const dimension* bar : right) EXPECT_TRUE(app.satisfied(bar));
+  for (dimension* bar : wrong) EXPECT_TRUE(is_blamed(app.status(bar)));
+}
+
 TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_between) {
   application app;
   auto *paper = app.fixed(app.plane({}, z)), *across = app.fixed(app.line({}, x)),
