@@ -118,7 +118,8 @@ int eng_c::get_priority() {
 // The solver weighs constraints only when it finds that they contradict each other.
 static void weigh_anew(eng_c* constraint) {
   eng_s* const package = constraint->inpaq();
-  if (constraint->as_constraint->is_active && !package->as_package->contradicting.empty()) {
+  if (constraint->as_constraint->is_active && !package->as_package->is_at_work &&
+      !package->as_package->contradicting.empty()) {
     package->as_package->solver->deactivate(*constraint);
     package->as_package->solver->activate(*constraint);
   }

@@ -6,7 +6,6 @@
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
-#include "engine/host/engine_values.h"
 #include "engine/package/package.h"
 
 namespace {
@@ -26,23 +25,24 @@ int priority_of(eng_c* constraint) {
   return group == nullptr ? constraint->get_priority() : group->get_priority();
 }
 
-bool release_least_important(eng_s* package, const finding& found, bool by_engine) {
+eng_c* find_least_important(const finding& found) {
   // What is fixed for the time being gives way, then what doesn't hold, and of that what was changed last.
   const auto rank = [](const accused& each) {
     eng_c* const constraint = each.constraint;
     const bool fails = !is_fix(constraint) && !holds(static_cast<eng_d*>(constraint));
     return std::tuple(priority_of(constraint), is_fix(constraint), fails, last_change(constraint));
   };
-  if (found.empty()) return false;
-  eng_c* const first = std::ranges::max_element(found, {}, rank)->constraint;
-  const bool leaves_out_itself = by_engine && package->as_package->solver->is_built_in() && !is_fix(first);
-  if (priority_of(first) <= 0 || leaves_out_itself) return false;
-  for (eng_c* each : all_of(first)) {
+  if (found.empty()) return nullptr;
+  eng_c* const least = std::ranges::max_element(found, {}, rank)->constraint;
+  return priority_of(least) > 0 ? least : nullptr;
+}
+
+void release(eng_s* package, eng_c* constraint) {
+  for (eng_c* each : all_of(constraint)) {
     each->as_constraint->is_released = true;
     each->logaction("has been released");
     package->as_package->solver->deactivate(*each);
   }
-  return true;
 }
 
 // What a fix constraint has let go is held where it is now.

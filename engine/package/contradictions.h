@@ -24,7 +24,6 @@ inline auto find_accused(const finding& found, eng_c* constraint) {
 // That of its group, which goes as a whole. What has priority 0 is never released.
 int priority_of(eng_c* constraint);
 
-// Releases what matters least of what was found, and answers whether something may go. With `by_engine` it is
-// only what the solver doesn't leave out by itself.
-bool release_least_important(eng_s* package, const finding& found, bool by_engine);
+eng_c* find_least_important(const finding& found);  // null when all have to hold
+void release(eng_s* package, eng_c* constraint);
 void take_up_released(eng_s* package);

@@ -87,7 +87,13 @@ finding place_what_can_hold(eng_s* package) {
         hold_what_stays(package, {});
         continue;
       }
-      if (may_release(package) && release_least_important(package, found, true)) continue;
+      eng_c* const least = may_release(package) ? find_least_important(found) : nullptr;
+      const bool is_left_out = package->as_package->solver->is_built_in() && least != nullptr &&
+                               least->non_de_type_fixe() != 0;  // by the solver
+      if (least != nullptr && !is_left_out) {
+        release(package, least);
+        continue;
+      }
     }
     moved.tell();
     return found;
@@ -197,7 +203,11 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
   const auto changes = [&] {
     if (has_text(SHPPO) || is_sequential() != 0) return false;
     if (eventually_convert_distances() != 0) return true;
-    return may_release(this) && (make_rigid(found) || release_least_important(this, found, false));
+    if (!may_release(this)) return false;
+    if (make_rigid(found)) return true;
+    eng_c* const least = find_least_important(found);
+    if (least != nullptr) release(this, least);
+    return least != nullptr;
   };
   gives_up = !changes();
   return !gives_up;
