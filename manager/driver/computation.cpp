@@ -101,7 +101,7 @@ void HXL3_evaluation::settle() {
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
   follow_shapes();
 
-  bool has_moved_more = HXL3_place_failed_together(node_lists_, searches_thoroughly_);
+  bool has_moved_more = HXL3_place_failed_together(node_lists_);
   if (!system_.chirality.is_place_chosen) has_moved_more |= HXL3_bring_together_near(node_lists_);
   if (has_moved_more) HXL3_note_mirror_solutions(node_lists_);
 }

@@ -76,6 +76,4 @@ class HXL3_evaluation : HXL3_driver_part {
   void settle();
   void settle_node(HXL3_basic_g_node& node);
   void follow_shapes();
-
-  bool searches_thoroughly_ = false;
 };

@@ -283,12 +283,13 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
   const std::vector<HXL3_v_node*> as_drawn = find_unmet(linked);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places drawn(all);
-  HXL3_mobility(linked).find_contradicting();
+  HXL3_mobility(linked).go_where_balanced();
   if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
+  drawn.put_back();
   const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
   HXL3_linked_nodes others = linked;
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
-  HXL3_mobility(others).find_contradicting();
+  HXL3_mobility(others).go_where_balanced();
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
   if (unmet.size() < as_drawn.size()) return unmet;
   drawn.put_back();

@@ -207,6 +207,11 @@ bool HXL3_mobility::give_way_aside() {
   return true;
 }
 
+void HXL3_mobility::go_where_balanced() {
+  HXL3_balance(system_, normal());
+  stay_here();
+}
+
 std::vector<HXL3_v_node*> HXL3_mobility::go_where_most_hold() {
   std::vector<const HXL3_v_node*> asked_by;
   for (const HXL3_equation_system::equation& each : system_.equations())

@@ -35,6 +35,7 @@ class HXL3_mobility {
   // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
   // holding there. If nothing pulls any more, all has gone to where it holds.
   std::vector<HXL3_v_node*> find_contradicting();
+  void go_where_balanced();                        // whether they hold there or not
   std::vector<HXL3_v_node*> go_where_most_hold();  // near by. Answers the others
   // What presses in a straight line only does so until something gives way to a side. True when all has gone
   // to where it holds then.

@@ -26,14 +26,13 @@ bool place_failed_numbers(const HXL3_node_lists& lists) {
 
 }  // namespace
 
-bool HXL3_place_failed_together(const HXL3_node_lists& lists, bool thoroughly) {
+bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
     // It is found out first whether they contradict each other.
-    const HXL3_look descents = thoroughly ? HXL3_look::all : HXL3_look::first;
-    HXL3_place_by_blocks(linked, [descents](const HXL3_linked_bodies& block) {
-      return HXL3_shift_across(block) || HXL3_search_joint_place(block, descents);
+    HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
+      return HXL3_shift_across(block) || HXL3_search_joint_place(block, HXL3_look::first);
     });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
