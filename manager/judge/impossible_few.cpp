@@ -140,8 +140,11 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
   for (HXL3_d_node* d : all.constraints) sides.keep(*d);
   constraints few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
+    const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), look);
     if (few.empty()) stay_near(bodies, start_of_ring);
+    // A few have a place, but all together don't go there: better one is left out than many are lost.
+    if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
   if (few.empty()) {
     HXL3_bring_along(all, bodies, start);
