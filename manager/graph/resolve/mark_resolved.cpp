@@ -2,7 +2,6 @@
 #include "closed_forms/single_resolver.h"
 #include "foundation/timer.h"
 #include "graph/resolve/classify_resolution.h"
-#include "graph/resolve/independent_constraints.h"
 #include "graph/resolve/node_tests.h"
 #include "graph/resolve/placing_constraints.h"
 #include "graph/resolve/resolving_trees.h"
@@ -54,8 +53,7 @@ class placement_estimate {
     constraints_.prefer_deferred();
     const half_edges& placing = constraints_.placing;
     if (placing.count() == count && lies_where_two_touch(node_, placing)) return HXL3_surely_placeable;
-    if (!collect() || !HXL3_constraints_independent(node_, used, constraints_.splits_direction))
-      return HXL3_unplaceable_measure;
+    if (!collect()) return HXL3_unplaceable_measure;
 
     double measure = list_.measure();
     if (HXL3_measure_is_placeable(measure) || HXL3_measure_is_unsolvable(measure)) return measure;

@@ -6,7 +6,6 @@
 #include "closed_forms/planar_angle_axis.h"
 #include "closed_forms/single_resolver.h"
 #include "foundation/tolerance.h"
-#include "graph/resolve/independent_constraints.h"
 #include "graph/resolve/split_aspects.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"

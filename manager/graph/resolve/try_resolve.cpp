@@ -1,5 +1,4 @@
 #include "graph/resolve/placing_constraints.h"
-#include "graph/resolve/rearrange_constraints.h"
 #include "graph/resolve/requeue.h"
 #include "graph/resolve/resolved_set.h"
 #include "graph/resolve/resolving_trees.h"
@@ -45,7 +44,6 @@ class taking_out {
     else
       centre_tree.take_start();
     HXL3_placing_constraints constraints(node_, how, centre_tree, parallel_tree);
-    HXL3_rearrange_constraints(node_, constraints.placing, resolution_.dimensions, resolution_.unknown);
     settle(constraints);
 
     together taken = together::none;

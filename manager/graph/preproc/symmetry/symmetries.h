@@ -25,10 +25,6 @@ void HXL3_merge_symmetries(HXL3_symmetries& symmetries);
 // anything has changed.
 bool HXL3_settle_own_images(HXL3_symmetry_star& symmetry, bool with_angles);
 
-// Finds pairs that the constraints make mirror images though nobody said so (mirrored_place.h), and appends
-// the symmetries that say it.
-void HXL3_add_implied_symmetries(HXL3_symmetries& symmetries, HXL3_node_lists& lists);
-
 // Where a symmetry already sees to the directions, another between parallel geometry needn't.
 void HXL3_drop_repeated_directions(const HXL3_symmetries& symmetries);
 

@@ -23,8 +23,6 @@ void HXL3_preproc::occ_symmetry_bonds(bool with_angles) {
     return each->arm_1->symmetry_sign() != HXL3_ALIGNMENT_NOT_SPECIFIED;
   });
 
-  HXL3_merge_symmetries(symmetries);
-  HXL3_add_implied_symmetries(symmetries, node_lists);
   // What coincides or becomes parallel may settle the next symmetry.
   for (bool has_changed = true; has_changed;) {
     HXL3_merge_symmetries(symmetries);
