@@ -1,14 +1,11 @@
 #pragma once
 
-#include <optional>
-
 #include "foundation/stack.h"
 #include "nodes/h_node.h"
 
-// Geometry that constraints make identical acts as one, and parallel geometry has one direction. These gather
-// the constraints that leave such a group: the open halves that stand on its members, appended to `out`. What
-// only repeats that members share a centre or a direction is left out, as far as the relation classes are
-// known by then.
+// Geometry that constraints make identical acts as one. These gather the constraints that leave such a group:
+// the open halves that stand on its members, appended to `out`. What only repeats that members share a centre
+// is left out, as far as the relation classes are known by then.
 
 using HXL3_half_edges = HXL3_ptr_array<HXL3_h_node>;
 
@@ -20,10 +17,6 @@ void HXL3_collect_edges_across_identity_makers(HXL3_g_node& node, HXL3_half_edge
 // Only of one dimension type. Coincidences between centres count as concentric, and the other way round.
 void HXL3_collect_edges_across_coincidences(HXL3_g_node& node, std::int32_t type, HXL3_half_edges& out,
                                             bool with_pending = false);
-void HXL3_collect_edges_across_parallels(HXL3_g_node& node, HXL3_half_edges& out,
-                                         const HXL3_d_node* skipped = nullptr,
-                                         std::optional<std::int32_t> type = {});
 
 // A member of the group that is fixed, if there is one.
-HXL3_g_node* HXL3_find_class_representative(HXL3_g_node& node);  // of the same direction
 HXL3_g_node* HXL3_find_identity_representative(HXL3_g_node& node);

@@ -33,17 +33,6 @@ HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HX
   return HXL3_find_member_matching(set, [&](HXL3_g_node& node) { return node.is_parallel(parallel_to); });
 }
 
-HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node) {
-  for (const HXL3_same_centre_class& centre : set.local_relations.same_centre.classes) {
-    const HXL3_g_node* unsolved = centre.first_unsolved_member();
-    if (!unsolved || !HXL3_g_node::same_centre(*unsolved, node)) continue;
-    for (const HXL3_same_centre_node& member : centre.members)
-      if (member.g_node().is_in_rigid_set() && !member.g_node().is_taken_out()) return &member.g_node();
-    return nullptr;
-  }
-  return nullptr;
-}
-
 HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
                                        const std::function<bool(HXL3_g_node&)>& has_wanted_direction) {
   if (const HXL3_parallel_class* parallels = find_direction(set, has_wanted_direction))

@@ -12,7 +12,6 @@ HXL3_g_node* HXL3_find_identical_in_set(HXL3_g_node& node, const HXL3_set_g_node
 
 // The same from the set's own relation classes: a member of the first class that fits.
 HXL3_g_node* HXL3_find_member_with_relation(const HXL3_set_g_node& set, const HXL3_g_node& parallel_to);
-HXL3_g_node* HXL3_find_same_centre_member(const HXL3_set_g_node& set, const HXL3_g_node& node);
 HXL3_g_node* HXL3_find_member_matching(const HXL3_set_g_node& set,
                                        const std::function<bool(HXL3_g_node&)>& has_wanted_direction);
 // What runs along a direction, in either sense; it may be geometry that the set made up for itself.

@@ -73,28 +73,10 @@ TEST(identical_circles, have_one_radius) {
   EXPECT_EQ(far_ends(pending), g_nodes{&p});
 }
 
-TEST_F(identical_lines, share_their_direction_with_parallel_ones) {
-  HXL3_collect_edges_across_parallels(d, edges);
-  EXPECT_EQ(far_ends(edges), (g_nodes{&p, &floor, &e}));
-}
-
 TEST_F(identical_lines, are_represented_by_a_known_one) {
   EXPECT_EQ(HXL3_find_identity_representative(a), nullptr);
-  EXPECT_EQ(HXL3_find_class_representative(p), nullptr);
   c.toggle_fixed();
   EXPECT_EQ(HXL3_find_identity_representative(a), &c);
-  EXPECT_EQ(HXL3_find_class_representative(d), &c);
-}
-
-// A known line that constraints make parallel goes before one that stands in the same rigid set.
-TEST(parallel_lines, are_rather_represented_by_one_outside_their_set) {
-  graph g;
-  HXL3_g_node &start = g.line(), &in_set = g.line(), &outside = g.line();
-  g.dimension(HXL3_PARALLEL, start, outside);
-  g.rigid_set({&start, &in_set});
-  in_set.toggle_fixed();
-  outside.toggle_fixed();
-  EXPECT_EQ(HXL3_find_class_representative(start), &outside);
 }
 
 // As the preprocessor fills them.
