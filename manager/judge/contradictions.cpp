@@ -313,6 +313,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     const bool are_many = unmet.size() > most_searched && linked.constraints.size() > most_tried;
     const HXL3_look look = are_many ? HXL3_look::first : HXL3_look::all;
     for (HXL3_v_node* v : unmet) {
+      if (is_out(*v)) continue;  // with its group
       others.constraints.insert(others.constraints.begin(), v);
       if (HXL3_does_hold(v)) continue;
       std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, look);
@@ -321,8 +322,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       HXL3_v_node* wrong = find_wrong(contradicting);
       if (wrong != v && !go_where_others_hold(others, *wrong) && priority_of(*wrong) == priority_of(*v))
         wrong = v;
-      has_found |= take_up(std::move(contradicting), *wrong, others);
-      std::erase(others.constraints, wrong);
+      has_found |= take_up(std::move(contradicting), *wrong, linked);
+      leave_out_known(others);
     }
   }
   return has_found;
