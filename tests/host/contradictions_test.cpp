@@ -177,6 +177,23 @@ TEST(contradictions, between_parts_that_stay_are_told_once) {
   }
 }
 
+// The ring could come close to the ball, which lies beside its axis. That would be half of what is asked.
+TEST(contradictions, of_several_constraints_at_once_move_nothing) {
+  host cad(3e-4, 3000);
+  setMODE_SOLVE(2);
+  object *base = cad.body(), *slide = cad.body();
+  cad.distance(cad.point(slide, {0, 0, 31}), cad.plane(base, {0, 0, 34}, {0, 0, 1}), 10);
+  cad.coincide(cad.plane(slide, {0, 0, 30}, {0, 0, 1}), cad.plane(base, {10, 0, 30}, {0, 1, 0}));
+  EXPECT_TRUE(cad.solve());
+  object* ring = cad.circle(slide, slide->moved({0, 0, 30}), slide->moved.turn({1, 0, 0}), 4);
+  constraint* wrong = cad.join(ZYR_COINCIDENCE, ring, cad.sphere(base, base->moved({20, 0.5, 30}), 5));
+  const int before = base->n_moves + slide->n_moves;
+  cad.solve();
+  ASSERT_FALSE(cad.ignored.empty());
+  EXPECT_EQ(cad.ignored[0], wrong);
+  EXPECT_EQ(base->n_moves + slide->n_moves, before);
+}
+
 // A ball has its seat in it endlessly far away.
 TEST(contradictions, of_a_cone_without_an_opening_hold_nobody_up) {
   host cad;
