@@ -92,6 +92,25 @@ TEST(contradictions, leave_out_no_more_than_they_have_to) {
   EXPECT_LT(first->error(), 1e-6);
 }
 
+// The lamp leaves its first place for something that matters more, and so the second one holds, too.
+TEST(contradictions, end_when_another_one_leaves_out_what_they_have_kept) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const left = cad.body(), *const right = cad.body(), *const lamp = cad.point(cad.body(), {4, 0, 0});
+  object* const wall = cad.plane(left, {}, {1, 0, 0});
+  cad.fix(left);
+  cad.fix(right);
+  constraint* const first = cad.distance(wall, lamp, 4);
+  first->dimension->set_priority(1);
+  cad.coincide(cad.point(left, {7, 5, 0}), lamp);
+  cad.solve();
+  EXPECT_NEAR(lamp->at.x, 4, 1e-6);
+  cad.distance(cad.plane(right, {20, 0, 0}, {-1, 0, 0}), lamp, 13)->dimension->set_priority(0);
+  cad.solve();
+  EXPECT_NEAR(length(lamp->at - vec{7, 5, 0}), 0, 1e-6);
+  EXPECT_EQ(cad.ignored[0], first);
+}
+
 // The cone has just been moved within its own assembly, so copies stand in for all that ends on it.
 TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
   host cad;
