@@ -337,8 +337,10 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   contradiction found = examine(std::move(contradicting), linked);
   if (HXL3_nodes_at(found.few).empty()) return false;
   found.leave_out(left_out);
-  // That may end others, so what they leave out is asked again.
-  std::erase_if(found_, [&left_out](const contradiction& each) { return contains(each.few, &left_out); });
+  // That may end one that was known before, so what that leaves out is asked again.
+  std::erase_if(found_, [&left_out](const contradiction& each) {
+    return each.is_told() && contains(each.few, &left_out);
+  });
   found_.push_back(std::move(found));
   return true;
 }
