@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <limits>
 #include <vector>
 
 #include "drag/drag_data.h"
@@ -8,7 +7,6 @@
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
-#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "graph/preproc/preproc.h"
 #include "judge/contradictions.h"

@@ -23,7 +23,7 @@ class HXL3_contradictions {
   // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
   void find_certain(std::span<HXL3_d_node* const> mates);
   // Looks for more among all that hang together, where something doesn't hold that was placed. False when
-  // there are none; then all that is left out may have led to where the others hold.
+  // there are none: then this may have led to where all hold.
   bool find_more(const HXL3_node_lists& lists);
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name

@@ -7,7 +7,6 @@
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
-#include <utility>
 #include <vector>
 
 #include "foundation/undoable_transform.h"

@@ -1,6 +1,5 @@
 #include "search/find_in_set.h"
 
-#include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "search/reached_nodes.h"
