@@ -108,7 +108,8 @@ void add_groups(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked)
 }
 
 int priority_of(HXL3_v_node& v) {
-  return v.as_d_node() ? HXL3_frustum::HXL3_dimension_priority(v.application_pointer()) : 0;
+  return v.as_d_node() && !v.is_internal() ? HXL3_frustum::HXL3_dimension_priority(v.application_pointer())
+                                           : 0;
 }
 
 int freedoms_of(HXL3_basic_g_node* node) {
@@ -147,11 +148,13 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
   return found;
 }
 
-// Of those that matter least and can't hold together, the newest that didn't hold as it was drawn.
+// Of those that matter least and can't hold together, the newest that didn't hold as it was drawn. What the
+// manager has made for itself is never wrong.
 HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few) {
   const HXL3_phase_scope as_drawn(0);
-  return *std::ranges::max_element(
-      few, {}, [](HXL3_v_node* v) { return std::tuple(priority_of(*v), !HXL3_does_hold(v), v->number); });
+  return *std::ranges::max_element(few, {}, [](HXL3_v_node* v) {
+    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), v->number);
+  });
 }
 
 HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
@@ -322,7 +325,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting);
-      if (wrong != v && !go_where_others_hold(others, *wrong) && priority_of(*wrong) == priority_of(*v))
+      if (wrong != v && !v->is_internal() && !go_where_others_hold(others, *wrong) &&
+          priority_of(*wrong) == priority_of(*v))
         wrong = v;
       has_found |= take_up(std::move(contradicting), *wrong, linked);
       leave_out_known(others);
@@ -335,7 +339,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
 bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                                   const HXL3_linked_nodes& linked) {
   contradiction found = examine(std::move(contradicting), linked);
-  if (HXL3_nodes_at(found.few).empty()) return false;
+  if (left_out.is_internal() || HXL3_nodes_at(found.few).empty()) return false;
   found.leave_out(left_out);
   // That may end one that was known before, so what that leaves out is asked again.
   std::erase_if(found_, [&left_out](const contradiction& each) {
