@@ -149,8 +149,8 @@ void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
   if (dimension == nullptr) return;
   eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
   if (element != first && element != second) return;
-  setuptodate(0);                                  // the element is about to move
-  if (!as_package->contradicting.empty()) return;  // which the solver knows by the constraints themselves
+  setuptodate(0);  // the element is about to move
+
   const std::vector<eng_n*>& elements = elements_of(this);
   const auto found = std::ranges::find_if(elements, [element](eng_n* each) {
     return each != nullptr && is_package(each) && each->de_type_extra() != 0 &&

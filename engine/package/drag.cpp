@@ -218,6 +218,8 @@ bool drag_step(eng_s* package) {
   package->setuptodate(0);
   if (!package->as_package->is_in_drag) {
     package->restore();  // all steps find the same constraints
+    for (const accused& each : finding(package->as_package->contradicting))
+      if (each.constraint->is_ignored() != 0) release(package, each.constraint);
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;
   }

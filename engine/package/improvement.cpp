@@ -82,7 +82,7 @@ finding place_what_can_hold(eng_s* package) {
     trace_unsatisfied(failing);
     if (!failing.empty()) {
       if (std::ranges::any_of(elements_of(package), is_extra)) {
-        moved.take_back();
+        moved.tell();
         package->restore();  // what contradicts itself is found among the constraints of the host
         hold_what_stays(package, {});
         continue;
@@ -233,5 +233,6 @@ void eng_s::remise_a_jour(int end_of_drag) {
   if (end_of_drag == 0) return annuler();
   as_package->n_drag_steps = 0;
   as_package->is_in_drag = false;
+  if (as_package->solver != nullptr) take_up_released(this);
   if (as_package->solver != nullptr) as_package->solver->let_go();
 }

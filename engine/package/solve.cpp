@@ -134,7 +134,15 @@ bool report_failed(eng_s* package) {
 
 bool solve_at_once(eng_s* package) {
   hold_what_stays(package, {});
-  if (package->solve_optimize() != 0) return report_failed(package);
+  int has_failed = package->solve_optimize();
+  // What the hand has left somewhere only stays there if it can.
+  if (PAQUET_A_FIXER != nullptr && PAQUET_A_FIXER->getinv(nullptr) == package &&
+      (has_failed != 0 || !failing_dimensions(package).empty())) {
+    const scoped_value no_fixer(PAQUET_A_FIXER, static_cast<eng_s*>(nullptr));
+    hold_what_stays(package, {});
+    has_failed = package->solve_optimize();
+  }
+  if (has_failed != 0) return report_failed(package);
   package->restore();  // the host knows nothing of what stands in
   int n;
   eng_d** stale;
