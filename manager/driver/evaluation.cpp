@@ -106,22 +106,22 @@ namespace {
 
 struct added_mates {
   std::vector<HXL3_d_node*> mates;
-  bool do_others_stand;  // who hang together already
+  bool do_others_stand;  // where something holds them already
 };
 // None where the whole model is new.
 added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
   const HXL3_phase_scope as_drawn(0);
   std::vector<HXL3_d_node*> mates;
-  std::size_t joined = 0;
+  std::size_t held = 0;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (HXL3_is_new_mate(d))
       mates.push_back(&d);
-    else if (!d.is_purely_angular() && HXL3_free_bodies_at(d).size() > 1)
-      ++joined;
-    if (mates.size() > std::min(HXL3_most_new_mates, most_for_each * (joined + 1))) return {};
+    else if (!d.is_purely_angular() && !HXL3_free_bodies_at(d).empty())
+      ++held;
   }
-  return {std::move(mates), joined > 0};
+  if (mates.size() > std::min(HXL3_most_new_mates, most_for_each * (held + 1))) return {};
+  return {std::move(mates), held > 0};
 }
 
 }  // namespace
@@ -183,6 +183,13 @@ void HXL3_evaluation::loosen_bodies() {
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
+  {
+    initialise_graph();
+    std::vector<HXL3_set_g_node*> sets;
+    for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
+      if (set.level() == HXL3_level::free) sets.push_back(&set);
+    for (HXL3_set_g_node* set : sets) set->split_fixed_members(node_lists_.unknown_g_nodes);
+  }
   // Which way directions look may have been inferred from it, too.
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();

@@ -48,56 +48,64 @@ bool has_place(HXL3_basic_g_node& node) {
   return !set || is_held(with_constraints(*set));
 }
 
-// Where others stand by now. Nobody has come for it yet.
-bool may_hold_by_chance(HXL3_d_node& d) {
-  return d.reported.current == HXL3_D_UNKNOWN &&
-         std::ranges::any_of(HXL3_free_bodies_at(d),
-                             [](const HXL3_g_node* body) { return body->status.current != HXL3_G_UNKNOWN; });
+// A direction may only be right by chance until somebody has been placed for it.
+bool joins_bodies(HXL3_d_node& d) {
+  return d.is_met_as_given() && (d.reported.current != HXL3_D_UNKNOWN || !d.is_purely_angular());
 }
 
-// Who has to come for a mate: the smaller one of the groups that it joins, or that of the younger bodies,
-// with all that ties it to the other group. Where they hang together already, they are told apart by the
-// newest constraints between them.
-HXL3_linked_bodies find_coming(const HXL3_d_node& mate, const HXL3_linked_bodies& all) {
-  HXL3_eq_elt standing;  // what is fixed or has its place
-  std::unordered_map<const HXL3_g_node*, HXL3_eq_elt> bodies;
-  for (HXL3_g_node* body : all.bodies)
-    if (HXL3_eq_elt& own = bodies[body]; HXL3_has_fixed_member(*body)) HXL3_eq_elt::join(standing, own);
-  const auto group_of = [&](HXL3_g_node* end) {
-    const auto found = bodies.find(HXL3_free_body_of(*end));
-    return found == bodies.end() ? standing.find() : found->second.find();
-  };
-  const auto is_between = [&](HXL3_d_node* d) {
-    const auto leads_to = [&](HXL3_g_node* other) {
-      return std::ranges::any_of(HXL3_ends_of(*d), [&, group = group_of(other)](HXL3_g_node* end) {
-        return end && group_of(end) == group;
-      });
+// Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
+// still to bring together, the newest constraints don't count: these tell them apart.
+class groups_apart {
+ public:
+  groups_apart(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> unmet) : unmet_(unmet) {
+    for (HXL3_g_node* body : all.bodies)
+      if (HXL3_eq_elt& own = bodies_[body]; HXL3_has_fixed_member(*body)) HXL3_eq_elt::join(standing_, own);
+    for (HXL3_d_node* d : all.constraints)
+      if (joins_bodies(*d))
+        for (HXL3_g_node* end : HXL3_ends_of(*d))
+          if (end) join(*group_of(*d->given_g_node_1()), *group_of(*end));
+
+    std::unordered_map<const HXL3_eq_elt*, std::vector<HXL3_g_node*>> found;
+    for (HXL3_g_node* body : all.bodies)
+      if (const HXL3_eq_elt* group = bodies_.at(body).find(); group != standing_.find())
+        found[group].push_back(body);
+    for (auto& [group, bodies] : found) in_order_.push_back(std::move(bodies));
+    std::ranges::sort(in_order_, {}, [](const std::vector<HXL3_g_node*>& group) {
+      return std::pair(-static_cast<std::ptrdiff_t>(group.size()), group.front()->number);
+    });
+    for (std::size_t i = 0; i < in_order_.size(); ++i) ranks_[group_of(*in_order_[i].front())] = i + 1;
+  }
+
+  // Who moves least readily comes first: the larger groups, and of these the older ones. What is fixed or has
+  // its place is in none.
+  const std::vector<std::vector<HXL3_g_node*>>& in_order() const { return in_order_; }
+  std::size_t rank_of(HXL3_g_node& end) {  // 0 for what is in none
+    const auto found = ranks_.find(group_of(end));
+    return found == ranks_.end() ? 0 : found->second;
+  }
+
+ private:
+  HXL3_eq_elt* group_of(HXL3_g_node& end) {
+    const auto found = bodies_.find(HXL3_free_body_of(end));
+    return found == bodies_.end() ? standing_.find() : found->second.find();
+  }
+  void join(HXL3_eq_elt& a, HXL3_eq_elt& b) {
+    const auto is_between = [&](HXL3_d_node* mate) {
+      const auto leads_to = [&](const HXL3_eq_elt& group) {
+        return std::ranges::any_of(HXL3_ends_of(*mate),
+                                   [&](HXL3_g_node* end) { return end && group_of(*end) == &group; });
+      };
+      return leads_to(a) && leads_to(b);
     };
-    return leads_to(mate.given_g_node_1()) && leads_to(mate.given_g_node_2());
-  };
-  for (HXL3_d_node* d : all.constraints) {
-    if (!d->is_met_as_given() || (d->number > mate.number && may_hold_by_chance(*d))) continue;
-    for (HXL3_g_node* end : HXL3_ends_of(*d))
-      if (end && !is_between(d)) HXL3_eq_elt::join(*group_of(d->given_g_node_1()), *group_of(end));
+    if (&a != &b && std::ranges::none_of(unmet_, is_between)) HXL3_eq_elt::join(a, b);
   }
 
-  const HXL3_eq_elt *const group1 = group_of(mate.given_g_node_1()), *const group2 =
-                                                                         group_of(mate.given_g_node_2());
-  if (group1 == group2) return {};
-  HXL3_linked_bodies first, second;
-  for (HXL3_g_node* body : all.bodies) {
-    if (group_of(body) == group1) first.bodies.push_back(body);
-    if (group_of(body) == group2) second.bodies.push_back(body);
-  }
-  const auto rank = [](const HXL3_linked_bodies& group) {
-    return std::pair(group.bodies.size(), -group.bodies.front()->number);
-  };
-  const bool does_first_come =
-      group1 != standing.find() && (group2 == standing.find() || rank(first) < rank(second));
-  HXL3_linked_bodies& coming = does_first_come ? first : second;
-  std::ranges::copy_if(all.constraints, std::back_inserter(coming.constraints), is_between);
-  return std::move(coming);
-}
+  std::span<HXL3_d_node* const> unmet_;
+  HXL3_eq_elt standing_;  // what is fixed or has its place
+  std::unordered_map<const HXL3_g_node*, HXL3_eq_elt> bodies_;
+  std::vector<std::vector<HXL3_g_node*>> in_order_;
+  std::unordered_map<const HXL3_eq_elt*, std::size_t> ranks_;
+};
 
 // The youngest one that is mated, if what holds leaves it no freedom. It may only have come to the wrong
 // side.
@@ -144,9 +152,12 @@ class newcomers {
     if (!all_.can_be_placed() || !all_.numbers.empty() ||
         std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence))
       return false;
-    for (HXL3_d_node* mate : mates) {
-      if (mate->is_met_as_given()) continue;
-      if (!bring(find_held(*mate, all_)) && !bring(find_coming(*mate, all_))) return false;
+    mates_.assign(mates.begin(), mates.end());
+    for (std::size_t i = 0; i < mates.size(); ++i) {
+      std::vector<HXL3_d_node*> unmet;
+      std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
+      if (unmet.empty()) break;
+      if (!bring_next(unmet)) return false;
     }
     if (were_joined_) let_others_give_way(mates);
     return true;
@@ -158,11 +169,41 @@ class newcomers {
   bool have_come() const { return !drawn_.empty(); }
 
  private:
+  // One group after the other comes to all that stand by then. Only who can't keep what ties it to all of
+  // them comes to one, and the others follow.
+  bool bring_next(std::span<HXL3_d_node* const> unmet) {
+    for (HXL3_d_node* mate : unmet)
+      if (bring(find_held(*mate, all_))) return true;
+    groups_apart groups(all_, unmet);
+    for (std::size_t coming = 1; coming <= groups.in_order().size(); ++coming) {
+      if (bring(tied_to(groups, coming, 0, coming))) return true;
+      for (std::size_t other = 0; other < coming; ++other)
+        if (bring(tied_to(groups, coming, other, other + 1))) return true;
+    }
+    return false;
+  }
+  // The group with what ties it to some others, if that doesn't hold yet.
+  HXL3_linked_bodies tied_to(groups_apart& groups, std::size_t coming, std::size_t first, std::size_t end) {
+    HXL3_linked_bodies found{groups.in_order()[coming - 1], {}};
+    std::ranges::copy_if(all_.constraints, std::back_inserter(found.constraints), [&](HXL3_d_node* d) {
+      bool is_own = false, leads_there = false;
+      for (HXL3_g_node* node : HXL3_ends_of(*d)) {
+        if (!node) continue;
+        const std::size_t rank = groups.rank_of(*node);
+        if (rank != coming && (rank < first || rank >= end)) return false;
+        (rank == coming ? is_own : leads_there) = true;
+      }
+      return is_own && leads_there;
+    });
+    const bool is_there = std::ranges::all_of(found.constraints, &HXL3_d_node::is_met_as_given);
+    return is_there ? HXL3_linked_bodies() : found;
+  }
+
   bool bring(const HXL3_linked_bodies& group) {
     const auto is_fixed = [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); };
     if (group.bodies.empty() || std::ranges::any_of(group.bodies, is_fixed)) return false;
     const kept_state drawn(group);
-    if (!place(group, drawn.sides)) {
+    if (!place(group)) {
       drawn.put_back();
       return false;
     }
@@ -172,17 +213,20 @@ class newcomers {
     return true;
   }
 
-  static bool place(const HXL3_linked_bodies& group, const HXL3_kept_sides& sides) {
+  bool place(const HXL3_linked_bodies& group) const {
     const bool is_one = group.bodies.size() == 1;
     const auto place_by = [&](std::span<HXL3_d_node* const> constraints) {
       return is_one ? HXL3_place_body(*group.bodies.front(), constraints, true) == HXL3_placed::there
                     : HXL3_place_as_one(group.bodies, constraints);
     };
     if (place_by(group.constraints)) return true;
-    // For the older constraints it may have come to the wrong side.
+    // It may have been led to the wrong side. What holds as it was drawn stays on its own.
     std::vector<HXL3_d_node*> mates;
-    std::ranges::copy_if(group.constraints, std::back_inserter(mates),
-                         [](HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
+    HXL3_kept_sides sides;
+    for (HXL3_d_node* d : group.constraints) {
+      if (HXL3_is_new_mate(*d)) mates.push_back(d);
+      if (d->reported.current != HXL3_D_UNKNOWN || std::ranges::count(mates_, d) > 0) sides.keep(*d);
+    }
     return place_by(mates) && sides.update() && place_by(group.constraints);
   }
 
@@ -209,6 +253,7 @@ class newcomers {
   }
 
   HXL3_linked_bodies all_;
+  std::vector<HXL3_d_node*> mates_;  // that didn't hold as all were drawn
   std::vector<kept_state> drawn_;
   bool were_joined_ = false;  // those who have come, to others
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -33,7 +34,10 @@ class shifts_across {
   shifts_across(const HXL3_linked_bodies& linked, double farthest)
       : linked_(linked), size_(linked.size()), farthest_(farthest), start_(linked) {
     for (HXL3_g_node* body : linked.bodies) number_of_.emplace(body, number_of_.size());
-    for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
+    for (HXL3_d_node* d : linked.constraints) {
+      sides_.keep(*d);
+      if (!d->is_met_as_given()) apart_.push_back(joined_by(*d));
+    }
   }
 
   bool run() {
@@ -61,6 +65,13 @@ class shifts_across {
     numbers upright = {};  // to the slopes before it; none where it follows from these
   };
 
+  using pair = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // of bodies; null for what is fixed
+  static pair joined_by(const HXL3_d_node& d) {
+    const HXL3_g_node *a = HXL3_free_body_of(*d.given_g_node_1()),
+                      *b = HXL3_free_body_of(*d.given_g_node_2());
+    return std::less<>()(a, b) ? pair(a, b) : pair(b, a);
+  }
+
   // False when shifts can't meet it. What is no height is only looked at in the end.
   bool read(HXL3_d_node& d) {
     if (d.is_purely_angular()) return d.is_met_as_given();
@@ -76,7 +87,8 @@ class shifts_across {
       return body->status.previous == HXL3_G_WELL_DEFINED;
     };
     const bool has_held =
-        d.reported.previous == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place);
+        std::ranges::count(apart_, joined_by(d)) == 0 ||
+        (d.reported.previous == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place));
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
     const double drawn = d.side_ahead_of(*plane);
     for (const double way : {1.0, -1.0})
@@ -180,6 +192,7 @@ class shifts_across {
   const HXL3_kept_places start_;
   HXL3_kept_sides sides_;
   std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
+  std::vector<pair> apart_;  // between which something doesn't hold yet: all others stay on their sides
   std::vector<height> heights_;
   bool has_others_ = false;
   std::vector<numbers> found_;

@@ -9,9 +9,9 @@ class HXL3_g_node;
 struct HXL3_linked_bodies;
 
 // On which side of a plane something was drawn may mean nothing: parts are inserted at the origin, all on
-// each other, and mated then. Only what has had a single place stays on its sides. So what would have to turn
-// on the sides as drawn, or has no place there, is shifted across while it is being mated: where only values
-// have changed, it stays on its sides.
+// each other, and mated then. Only what has had a single place stays on its sides, and two bodies between
+// which all holds as it is. So what would have to turn on the sides as drawn, or has no place there, is
+// shifted across while it is being mated: where only values have changed, it stays on its sides.
 
 // To where all constraints hold, as near as is soon found. False when no shifts lead there, or only such that
 // are much longer than the way by which they have `gone` to another place; then the bodies haven't gone
