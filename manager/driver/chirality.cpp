@@ -112,19 +112,17 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   const HXL3_phase_scope with_changes(1);
   HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
   std::vector<const HXL3_h_node*> halves;
-  int taken = 0;
   for (const HXL3_h_node& half : g.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     if (std::ranges::find(holding, &d) == holding.end()) continue;
     if (d.is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
     if (!constraints.collect(g, half)) return {};
-    taken += d.dof();
     halves.push_back(&half);
   }
-  if (taken != g.geometry->n_dof()) return {};
   const HXL3_freedom_status present = constraints.freedom_status();
   if (present.code < 0 || present.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
-  if (HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < taken) return {};
+  if (HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
+    return {};
 
   const HXL3_geometry_change start = g.geometry->current_change();
   std::vector<HXL3_copy_geometry> found{HXL3_copy_geometry(*g.geometry)};

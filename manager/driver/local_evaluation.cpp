@@ -185,6 +185,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   HXL3_changes all = changes;
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
+  for (HXL3_v_node* v : changes.constraints())  // the application may ask for the other side
+    if (HXL3_d_node* d = v->as_d_node();
+        d && (d->half_space_of(*d->given_g_node_1()) || d->half_space_of(*d->given_g_node_2())))
+      HXL3_read_sides(*d);
 
   std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
   const auto is_missed = [](const HXL3_d_node* d) {

@@ -9,6 +9,7 @@
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 #include "order/outward_order.h"
 
 namespace {
@@ -38,7 +39,7 @@ const HXL3_way_back::way* HXL3_way_back::find(const step& in, const HXL3_g_node&
 }
 
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
-  constexpr std::size_t most_steps = 8;
+  constexpr std::size_t most_steps = 64;
   step gone;
   for (HXL3_g_node* body : bodies) {
     const HXL3_geometry_change& change = body->geometry->last_change();
@@ -51,6 +52,13 @@ void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
 }
 
 std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
+  // Merged since, they have no place of their own.
+  for (const step& each : steps_)
+    if (std::ranges::any_of(each, [](const way& gone) {
+          const auto* set = dynamic_cast<const HXL3_set_g_node*>(gone.body);
+          return set && set->merged_place;
+        }))
+      return {};
   // These would have to return first.
   std::vector<HXL3_g_node*> ends = free_ends_of(changes.constraints());
   std::erase_if(ends, [this](const HXL3_g_node* end) {

@@ -72,8 +72,7 @@ class conditions {
         end.given_level() != HXL3_level::free || (set && set->given_level() != HXL3_level::free);
     const int body = is_fixed ? 0 : set ? set->number : end.number;
     const HXL3_geometry& g = *end.geometry;
-    const bool may_grow = !is_fixed && !set;
-    add({number(body), may_grow ? 0.0 : g.radius(), g.minor_radius(), g.cone_sin_alpha()});
+    add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});
     frame& there = bodies_[body];
     there.tell_place(g.position(), all_);
     if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))

@@ -103,6 +103,7 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
   if (first->type > second->type) std::swap(first, second);
   const bool are_circles = first->type == kind::circle && second->type == kind::circle;
   if (are_circles && !first->is_parallel(*second)) return false;
+  if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane()) return false;
 
   for (const bool is_point : {false, true}) {
     if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;

@@ -57,13 +57,14 @@ class held_descent {
         step_(pull_),
         gone_(pull_) {}
 
-  void run(double first_step) {
+  void run(double longest_step) {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return;
     stay_here();
     const HXL3_group_places start = here_.places;
     const double at_start = distance_;
-    radius_ = std::min(distance_, first_step);
+    longest_step_ = longest_step;
+    radius_ = std::min(distance_, longest_step_);
     for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
       if (!advance()) break;
     if ((at_start - distance_) * (at_start + distance_) <= 2.0 * hardly_more_than_rounding())
@@ -120,7 +121,7 @@ class held_descent {
     const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
     const double rounding = 0.1 * tiny_ * distance_;
     if (has_returned && gained > 0.1 * expected - rounding) {
-      if (gained > 0.5 * expected) radius_ = std::max(radius_, 3.0 * way);
+      if (gained > 0.5 * expected) radius_ = std::min(std::max(radius_, 3.0 * way), longest_step_);
       stay_here();
     } else {
       radius_ = 0.25 * way;
@@ -291,14 +292,15 @@ class held_descent {
   double distance_ = 0.0;
   double flat_ = 0.0;         // a curvature that can't be told from none
   double slight_pull_ = 0.0;  // too weak to move anything but what stands on a summit
-  double radius_ = 0.0;       // of the next step
-  int n_idle_ = 0;            // steps that gain hardly anything
-  columns forces_;            // of the equations
-  columns pull_;              // of springs and forces
-  columns rest_;              // of the pull, after the step so far
-  columns allowed_;           // the part of it that the equations don't feel
-  columns direction_;         // in which the step goes on
-  columns change_;            // of the pull along that
+  double longest_step_ = 0.0;
+  double radius_ = 0.0;  // of the next step
+  int n_idle_ = 0;       // steps that gain hardly anything
+  columns forces_;       // of the equations
+  columns pull_;         // of springs and forces
+  columns rest_;         // of the pull, after the step so far
+  columns allowed_;      // the part of it that the equations don't feel
+  columns direction_;    // in which the step goes on
+  columns change_;       // of the pull along that
   columns step_;
   columns gone_;  // by the last step, and back to the equations
   HXL3_random random_;
@@ -410,18 +412,18 @@ double HXL3_distance_left(HXL3_equation_system& system) {
 
 std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
 
-void HXL3_minimise(HXL3_equation_system& system, double first_step, std::span<const char> kept) {
+void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept) {
   if (system.minimised().empty()) return;
   HXL3_group_places turned;
   system.save(turned);
   held_descent descent(system, kept);
-  descent.run(first_step);
+  descent.run(longest_step);
   if (turned.turn_corners()) {
     HXL3_group_places end;
     system.save(end);
     const double left = HXL3_distance_left(system);
     system.restore(turned);
-    descent.run(first_step);
+    descent.run(longest_step);
     if (!(HXL3_distance_left(system) < left)) system.restore(end);
   }
 }

@@ -19,8 +19,10 @@ bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& nor
                         std::span<const char> kept = {});
 
 // Makes the distances that a system minimises as small as its equations allow, sliding on from where it is;
-// some columns may be kept. There the equations must hold, and they do so again in the end.
-void HXL3_minimise(HXL3_equation_system& system, double first_step = std::numeric_limits<double>::infinity(),
+// some columns may be kept. There the equations must hold, and they do so again in the end. A long step could
+// pass over to another valley.
+void HXL3_minimise(HXL3_equation_system& system,
+                   double longest_step = std::numeric_limits<double>::infinity(),
                    std::span<const char> kept = {});
 // How strongly the equations hold each column against the pull of these distances.
 std::vector<double> HXL3_strains(HXL3_equation_system& system);

@@ -73,14 +73,23 @@ HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool
 bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
+  bool do_others_stay = false;  // then it may as well
   for (const HXL3_d_node* d : held)
     for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
       const HXL3_g_node* holder = HXL3_free_body_of(*end);
-      if (!holder || holder == last || holder->type == HXL3_g_node_type::point) continue;
-      const int at = step_of(*holder);
-      if (at == none || steps_[at].last_pass != pass_) continue;
+      if (holder && holder == last) continue;
+      const int at = holder ? step_of(*holder) : none;
+      const bool is_in_group =
+          at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
+      if (!holder || holder->type == HXL3_g_node_type::point || at == none || steps_[at].last_pass != pass_) {
+        do_others_stay |= !is_in_group;
+        continue;
+      }
       const HXL3_transform_3d own = last_motion_of(*holder);
-      if (own.is_identity(HXL3_strict)) continue;
+      if (own.is_identity(HXL3_strict)) {
+        do_others_stay |= !is_in_group;
+        continue;
+      }
       const bool is_own = &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
       if (is_own || (motion && !(own * motion->inverse()).is_identity())) return false;
       motion = own;
@@ -105,7 +114,8 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   carry(group, *motion);
   const std::ptrdiff_t most = (std::ssize(held) - 1) / 2, unmet = count_unmet(most);
   move_all_to(group, before);
-  if (unmet > most || count_unmet(unmet) <= unmet) return false;
+  const bool hangs_there = group.front().is_loose() && !do_others_stay && unmet == 0;
+  if (unmet > most || (!hangs_there && count_unmet(unmet) <= unmet)) return false;
   carry(group, *motion);
   return true;
 }
@@ -353,10 +363,12 @@ class HXL3_outward_order::follower {
     std::vector<const step*> unmet;
     while (is_next_in(ring) && unmet.size() <= most_unmet) {
       const std::span<const step> group = take_next();
-      if (is_held(group)) continue;
+      const bool was_held = is_held(group);
+      if (was_held && !(group.size() == 1 && group.front().is_loose())) continue;
       begin_with(group);
       const bool has_moved = order_.go_along(group, order_.held_by(group.front()));
       if (has_moved) look_beyond(group);
+      if (was_held && !has_moved) continue;
       if (!has_moved || !is_held(group)) unmet.push_back(&group.front());
     }
     if (unmet.empty()) return true;
@@ -380,6 +392,8 @@ class HXL3_outward_order::follower {
       unmet += !is_held(group);
     }
     if (unmet > 1) {
+      if (prepare_)  // also for who goes back
+        for (const step& each : ring) prepare_(*each.body);
       const HXL3_linked_bodies linked = order_.linked_in(ring);
       const std::vector<HXL3_geometry_change> before = places_of(ring);
       const bool do_hold = order_.go_along(ring, linked.constraints) && linked.hold();
@@ -397,7 +411,12 @@ class HXL3_outward_order::follower {
   }
   const step* place_next() {
     const std::span<const step> group = take_next();
-    if (is_held(group)) return nullptr;
+    if (is_held(group)) {
+      if (group.size() != 1 || !group.front().is_loose()) return nullptr;
+      begin_with(group);
+      if (order_.go_along(group, order_.held_by(group.front()))) look_beyond(group);
+      return nullptr;
+    }
     begin_with(group);
     const HXL3_placed found =
         group.front().is_loose() ? order_.place(group, true) : order_.place_after_change(group);

@@ -181,7 +181,7 @@ class joint_search {
     // its pins, soon takes all along.
     constexpr std::size_t some = 10, most = 40, enough = 300;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
-    if (looks_only_first_) return count > few && hop(some);
+    if (looks_only_first_) return hop(some);
     return hop(std::clamp(enough / count, some, most));
   }
   void come_back() {

@@ -19,9 +19,16 @@ namespace {
 using kind = HXL3_column_kind;
 using equation = HXL3_equation_system::equation;
 
+// One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
+bool is_direction(const equation& each, const HXL3_equation_system& system) {
+  return each.row->is_angle(each.index) && std::ranges::none_of(each.columns, [&system](int column) {
+           return system.column_kinds()[column] == kind::place;
+         });
+}
+
 void leave_out_places(const HXL3_equation_system& system) {
   for (const HXL3_equation_system::equation& each : system.equations())
-    if (!each.row->is_angle(each.index)) std::ranges::fill(each.derivatives, 0.0);
+    if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
 }
 
 // At first everything is held but what the constraints pull at that don't hold. Where others pull against
@@ -411,7 +418,7 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
 double HXL3_error_of_directions(const HXL3_equation_system& system) {
   double most = 0.0;
   for (const equation& each : system.equations())
-    if (each.row->is_angle(each.index)) most = std::max(most, std::abs(each.residual));
+    if (is_direction(each, system)) most = std::max(most, std::abs(each.residual));
   return most / system.length_per_radian();
 }
 

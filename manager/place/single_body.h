@@ -14,7 +14,7 @@
 // it has a quick way of its own.
 class HXL3_single_body {
  public:
-  static constexpr int most_columns = 7;  // of a body, or a circle with its radius
+  static constexpr int most_columns = 12;  // of a body, or a circle with its radius
 
   // The radii that are asked of it count as well. The size is that of the model. The ends of some constraints
   // may have to stay parallel besides.

@@ -62,8 +62,14 @@ bool HXL3_d_node::sides_ok() const {
       return asked;
     return HXL3_is_positive(drawn) ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE;
   };
-  const HXL3_half_space side1 = side_of(end1, dimension_data()->half_space_pair.end1);
-  const HXL3_half_space side2 = side_of(end2, dimension_data()->half_space_pair.end2);
+  // Who cuts into round geometry ends on the far side of its own: there only what is asked counts.
+  const auto is_cut = [this](const HXL3_g_node& end) {
+    return end.geometry->has_radius() && half_space_of(end) == HXL3_HALF_SPACE_NEGATIVE;
+  };
+  const HXL3_half_space side1 =
+      side_of(end1, is_cut(end2) ? HXL3_side::none : dimension_data()->half_space_pair.end1);
+  const HXL3_half_space side2 =
+      side_of(end2, is_cut(end1) ? HXL3_side::none : dimension_data()->half_space_pair.end2);
   if (!side1 && !side2) return true;
 
   const auto is_beyond = [](HXL3_half_space asked, double ahead) {
