@@ -74,7 +74,7 @@ bool hold_again(HXL3_equation_system& system) {
   if (!system.evaluate()) return false;
   if (HXL3_greatest_error(system) > 1.0) {
     HXL3_normal_equations normal(system);
-    if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved) return false;
+    if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
   }
   accept_rounding(system);
   return true;

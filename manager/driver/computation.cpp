@@ -23,11 +23,6 @@ void HXL3_evaluation::compute() {
 
 void HXL3_evaluation::hand_out() {
   finish_outward();
-  // Where the application has chosen the places, they may be far.
-  const bool may_come_back =
-      !system_.chirality.is_place_chosen && node_lists_.soft_reference_nodes.is_empty();
-  if (may_come_back && !outward_order_.is_complete() && HXL3_bring_back(node_lists_))
-    HXL3_note_mirror_solutions(node_lists_);
   judge();
   std::vector<HXL3_g_node*> bodies;
   HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
@@ -101,9 +96,7 @@ void HXL3_evaluation::settle() {
     for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.rebase_free_members();
   follow_shapes();
 
-  bool has_moved_more = HXL3_place_failed_together(node_lists_);
-  if (!system_.chirality.is_place_chosen) has_moved_more |= HXL3_bring_together_near(node_lists_);
-  if (has_moved_more) HXL3_note_mirror_solutions(node_lists_);
+  if (HXL3_place_failed_together(node_lists_)) HXL3_note_mirror_solutions(node_lists_);
 }
 
 // What a shape follows may have been placed after it.

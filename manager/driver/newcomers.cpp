@@ -11,9 +11,8 @@
 #include "foundation/eq_elt.h"
 #include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
-#include "linked/kept_places.h"
-#include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
@@ -126,20 +125,6 @@ bool may_contradict(HXL3_d_node& mate) {
   return alone.constraints.size() > HXL3_impossible_few::most || HXL3_certainly_contradict(alone);
 }
 
-// Where bodies are, and on which sides.
-struct kept_state {
-  explicit kept_state(const HXL3_linked_bodies& linked) : places(linked) {
-    for (HXL3_d_node* d : linked.constraints) sides.keep(*d);
-  }
-  void put_back() const {
-    places.put_back();
-    sides.restore();
-  }
-
-  HXL3_kept_places places;
-  HXL3_kept_sides sides;
-};
-
 // Among bodies that hang together, or are to.
 class newcomers {
  public:
@@ -163,7 +148,7 @@ class newcomers {
     return true;
   }
   void go_back() const {
-    for (const kept_state& each : drawn_ | std::views::reverse) each.put_back();
+    for (const HXL3_kept_state& each : drawn_ | std::views::reverse) each.put_back();
   }
   bool joins(const HXL3_d_node* mate) const { return std::ranges::count(all_.constraints, mate) > 0; }
   bool have_come() const { return !drawn_.empty(); }
@@ -202,12 +187,9 @@ class newcomers {
   bool bring(const HXL3_linked_bodies& group) {
     const auto is_fixed = [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); };
     if (group.bodies.empty() || std::ranges::any_of(group.bodies, is_fixed)) return false;
-    const kept_state drawn(group);
-    if (!place(group)) {
-      drawn.put_back();
-      return false;
-    }
-    drawn_.push_back(drawn);
+    HXL3_trial coming(group);
+    if (!coming.keep(place(group))) return false;
+    drawn_.push_back(coming.before);
     were_joined_ |= std::ranges::any_of(
         group.constraints, [](const HXL3_d_node* d) { return d->reported.current != HXL3_D_UNKNOWN; });
     return true;
@@ -233,28 +215,25 @@ class newcomers {
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    constexpr double far = 0.1, clearly_nearer = 0.5;
-    const double size = all_.size(), gone = all_.greatest_motion(size);
-    if (gone < far * size) return;
-    const kept_state reached(all_);
+    constexpr double far = 0.1;
+    const double size = all_.size();
+    if (all_.greatest_motion(size) < far * size) return;
+    HXL3_trial together(all_);
     go_back();
-    const kept_state drawn(all_);
+    const HXL3_kept_state drawn(all_);
     std::vector<HXL3_d_node*> unmet;
     std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
     const auto may_move = [this](HXL3_g_node& body) {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    if (HXL3_correct_nearby(unmet, may_move, counts, size) &&
-        all_.greatest_motion(size) < clearly_nearer * gone)
+    if (together.keep_nearer(HXL3_correct_nearby(unmet, may_move, counts, size).has_value()))
       drawn_ = {drawn};
-    else
-      reached.put_back();
   }
 
   HXL3_linked_bodies all_;
   std::vector<HXL3_d_node*> mates_;  // that didn't hold as all were drawn
-  std::vector<kept_state> drawn_;
+  std::vector<HXL3_kept_state> drawn_;
   bool were_joined_ = false;  // those who have come, to others
 };
 

@@ -9,10 +9,9 @@
 
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
-#include "linked/kept_places.h"
-#include "linked/kept_sides.h"
 #include "linked/linked_blocks.h"
 #include "linked/mobility.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 
 namespace {
@@ -96,13 +95,8 @@ bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
   }
   const HXL3_linked_bodies few = joined_by(some, linked);
-  const HXL3_kept_places here(few);
-  HXL3_kept_sides sides;
-  for (HXL3_d_node* d : few.constraints) sides.keep(*d);
-  const bool is_found = find_place(some, linked, descents);
-  here.put_back();
-  sides.restore();
-  return is_found;
+  const HXL3_trial only_a_look(few);
+  return find_place(some, linked, descents);
 }
 
 bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
@@ -117,17 +111,6 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   return false;
 }
 
-namespace {
-
-// All hold where the smaller sets have led. A search from the start mostly finds a nearer place.
-void stay_near(const HXL3_linked_bodies& all, const HXL3_kept_places& start) {
-  const HXL3_kept_places found(all);
-  start.put_back();
-  if (!HXL3_find_joint_place(all, HXL3_look::all)) found.put_back();
-}
-
-}  // namespace
-
 constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, HXL3_look look) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
@@ -135,22 +118,18 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
   const HXL3_linked_bodies bodies = ring.with_numbers();
   if (const auto known = HXL3_find_certain_contradiction(bodies, unmet); !known.empty())
     return {known.begin(), known.end()};
-  const HXL3_kept_places start(all), start_of_ring(bodies);
-  HXL3_kept_sides sides;
-  for (HXL3_d_node* d : all.constraints) sides.keep(*d);
+  const HXL3_kept_state start(all);
   constraints few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), look);
-    if (few.empty()) stay_near(bodies, start_of_ring);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
     if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
   if (few.empty()) {
-    HXL3_bring_along(all, bodies, start);
+    HXL3_bring_along(all, bodies, start.places);
   } else {
     start.put_back();
-    sides.restore();
   }
   return few;
 }

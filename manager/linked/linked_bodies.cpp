@@ -139,42 +139,20 @@ HXL3_whole_bodies::~HXL3_whole_bodies() {
   for (const auto& [entry, copy] : asked_of_copies_) entry->move_to(copy->radius_entries);
 }
 
-namespace {
-
-HXL3_linked_bodies::change change_by(const HXL3_transform_3d& motion, HXL3_g_node& body) {
+double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
   const HXL3_set_g_node* set = body.as_set_g_node();
   const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
-  HXL3_linked_bodies::change made{0.0, length(place - motion.inverse().apply_to_point(place))};
+  double turned = 0.0;
   if (set || body.geometry->has_direction())
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-      made.turned = std::max(made.turned, length(motion.apply_to_vector(axis) - axis));
-  return made;
-}
-
-double motion_of(HXL3_g_node& body, double size) {
-  return HXL3_way_by(body.geometry->step_motion(), body, size);
-}
-
-}  // namespace
-
-double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
-  const auto [turned, shifted] = change_by(motion, body);
-  return std::max(shifted, 0.5 * size * turned);
-}
-
-HXL3_linked_bodies::change HXL3_linked_bodies::change_since_start() const {
-  change sum{};
-  for (HXL3_g_node* body : bodies) {
-    const auto [turned, shifted] = change_by(body->geometry->step_motion(), *body);
-    sum.turned += turned;
-    sum.shifted += shifted;
-  }
-  return sum;
+      turned = std::max(turned, length(motion.apply_to_vector(axis) - axis));
+  return std::max(length(place - motion.inverse().apply_to_point(place)), 0.5 * size * turned);
 }
 
 double HXL3_linked_bodies::greatest_motion(double size) const {
   double greatest = 0.0;
-  for (HXL3_g_node* body : bodies) greatest = std::max(greatest, motion_of(*body, size));
+  for (HXL3_g_node* body : bodies)
+    greatest = std::max(greatest, HXL3_way_by(body->geometry->step_motion(), *body, size));
   return greatest;
 }
 
@@ -278,21 +256,4 @@ std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& l
   const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
   if (failed.empty()) return {};
   return find_groups(asked_constraints(lists, is_any), failed);
-}
-
-std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists) {
-  const double size = HXL3_size_of(lists.bounding_box);
-  std::unordered_map<const HXL3_g_node*, bool> known;  // a body may have many members and constraints
-  // What a merged body is joined by goes with it.
-  const auto joins_bodies = [](const HXL3_d_node& d) { return !d.common_rigid_set(); };
-  const auto has_moved = [&](HXL3_d_node& d) {
-    return joins_bodies(d) && std::ranges::any_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
-             const auto [found, is_new] = known.try_emplace(body);
-             if (is_new) found->second = motion_of(*body, size) > HXL3_noticeable * size;
-             return found->second;
-           });
-  };
-  const std::vector<HXL3_d_node*> moved = asked_constraints(lists, has_moved);
-  if (moved.empty()) return {};
-  return find_groups(asked_constraints(lists, joins_bodies), moved);
 }

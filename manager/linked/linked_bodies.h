@@ -57,10 +57,6 @@ struct HXL3_linked_bodies {
   // To where each stood when the step began, turned as it is now. What nothing holds, such as a part along
   // its pin, may have gone anywhere: from there it finds a place close by.
   void slide_back() const;
-  struct change {
-    double turned, shifted;  // the sums over all bodies
-  };
-  change change_since_start() const;
   void add(const HXL3_linked_bodies& more);
   bool asks_for(const HXL3_r_node& radius) const;
   bool hold() const;
@@ -86,6 +82,3 @@ class HXL3_whole_bodies {
 
 // The groups in which a constraint has failed: mostly few or none, however large the model is.
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);
-
-// The groups in which a body has gone clearly away from where it was.
-std::vector<HXL3_linked_bodies> HXL3_find_moved_bodies(const HXL3_node_lists& lists);

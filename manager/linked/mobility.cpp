@@ -198,7 +198,7 @@ bool HXL3_mobility::give_way_aside() {
   const columns step = random_step(beside * system_.size());
   if (step.empty()) return false;
   system_.take_step(step.data());
-  HXL3_descend_briefly(system_, normal());
+  HXL3_descend(system_, normal(), HXL3_briefly);
   if (HXL3_greatest_error(system_) > almost) {
     go_back();
     return false;
@@ -208,7 +208,7 @@ bool HXL3_mobility::give_way_aside() {
 }
 
 void HXL3_mobility::go_where_balanced() {
-  HXL3_balance(system_, normal());
+  HXL3_descend(system_, normal());
   stay_here();
 }
 
@@ -229,7 +229,7 @@ std::vector<HXL3_v_node*> HXL3_mobility::go_where_most_hold() {
 
 std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   std::vector<HXL3_v_node*> found;
-  const HXL3_iteration_end end = HXL3_balance(system_, normal());
+  const HXL3_iteration_end end = HXL3_descend(system_, normal());
   if (end == HXL3_iteration_end::solved) {
     stay_here();
     return {};
@@ -583,7 +583,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     add_scaled(step, part, tried.step);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    if (HXL3_iterate(system_, normal()) == HXL3_iteration_end::solved) {
+    if (HXL3_descend(system_, normal()) == HXL3_iteration_end::solved) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});

@@ -5,32 +5,25 @@
 enum class HXL3_iteration_end {
   solved,     // every equation holds within the resolutions
   stuck,      // at a place from which no step leads closer to a solution
-  slow,       // on its way, where it was given up; only a brief descent ends so
   undefined,  // the equations can't be evaluated at the start
 };
 
-// Takes a system from where it is to a solution near by, and leaves it at the best place that it has found.
-HXL3_iteration_end HXL3_iterate(HXL3_equation_system& system, HXL3_normal_equations& normal);
-// The same for what has one place near by, from where it was evaluated: with longer steps, and only to within
-// so many resolutions.
-HXL3_iteration_end HXL3_iterate_held(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                     double greatest_error);
+// How a descent goes on, and when it gives up.
+struct HXL3_descent {
+  // The share of what is left that a step has to promise. Near a solution that is most of it.
+  double least_gain = 0.0;
+  int patience = 30;            // in steps: what takes longer to halve its squares leads nowhere
+  double greatest_error = 0.0;  // at which it ends, in resolutions; anyway at rounding
+  bool keeps_held = false;      // the columns that are held before
+};
+// For what mostly has no solution.
+inline constexpr HXL3_descent HXL3_briefly{.least_gain = 0.03, .patience = 6};
+inline constexpr HXL3_descent HXL3_held_briefly{.least_gain = 0.03, .patience = 6, .keeps_held = true};
 
-// Only from there, as far as steps clearly lead closer.
-HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal);
-// The same for what mostly has no solution: it gives up where steps lead on slowly. Along a curve it also
-// starts on the next pieces.
-HXL3_iteration_end HXL3_descend_briefly(HXL3_equation_system& system, HXL3_normal_equations& normal);
-// For one of many starts: it gives up where the next step doesn't promise most of what is left, as it does
-// near a solution.
-HXL3_iteration_end HXL3_descend_hastily(HXL3_equation_system& system, HXL3_normal_equations& normal);
-
-// The same as the first of them, but what is held stays.
-HXL3_iteration_end HXL3_descend_with_held(HXL3_equation_system& system, HXL3_normal_equations& normal);
-
-// Takes it to the nearest place where the equations are balanced, whether they hold there or pull against
-// each other.
-HXL3_iteration_end HXL3_balance(HXL3_equation_system& system, HXL3_normal_equations& normal);
+// Takes a system from where it is to a solution near by. Where there is none, it ends where the equations are
+// balanced, and pull against each other.
+HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                const HXL3_descent& how = {});
 
 // The greatest error of an equation, in resolutions: up to 1 it holds.
 double HXL3_greatest_error(const HXL3_equation_system& system);

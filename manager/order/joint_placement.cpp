@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <vector>
 
-#include "foundation/thresholds.h"
 #include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
@@ -37,33 +36,4 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   return (has_numbers && place_failed_numbers(lists)) || !failed.empty();
-}
-
-namespace {
-
-// Points have nothing that could turn away from the others.
-bool has_directions(const HXL3_linked_bodies& linked) {
-  return std::ranges::any_of(linked.bodies, [](HXL3_g_node* body) {
-    return body->as_set_g_node() || body->geometry->has_direction();
-  });
-}
-
-}  // namespace
-
-bool HXL3_bring_together_near(const HXL3_node_lists& lists) {
-  bool has_moved = false;
-  for (const HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists))
-    if (linked.bodies.size() <= HXL3_many && has_directions(linked) && linked.can_be_placed() &&
-        linked.hold() && HXL3_search_nearer_place(linked))
-      has_moved = true;
-  return has_moved;
-}
-
-bool HXL3_bring_back(const HXL3_node_lists& lists) {
-  bool has_moved = false;
-  for (HXL3_linked_bodies& linked : HXL3_find_moved_bodies(lists)) {
-    std::erase_if(linked.constraints, [](HXL3_d_node* d) { return !d->is_met_as_given(); });
-    has_moved |= linked.can_be_placed() && HXL3_come_back(linked);
-  }
-  return has_moved;
 }

@@ -7,11 +7,3 @@ struct HXL3_node_lists;
 // doesn't hold, are placed all at once from where they started. When that fails as well, they stay as they
 // are. False when there were none.
 bool HXL3_place_failed_together(const HXL3_node_lists& lists);
-
-// Nor do they know that a small difference between two of them sends the next one far off. Bodies of which
-// one has gone much further than their constraints were off are placed all at once, if that leaves them
-// closer to where they started. False when there were none.
-bool HXL3_bring_together_near(const HXL3_node_lists& lists);
-
-// Whatever road has led there: what has flown off comes back.
-bool HXL3_bring_back(const HXL3_node_lists& lists);

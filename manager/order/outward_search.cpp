@@ -4,14 +4,13 @@
 #include "foundation/thresholds.h"
 #include "linked/common_motion.h"
 #include "linked/joined_bodies.h"
-#include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "order/closed_groups.h"
 #include "order/loose_order.h"
 #include "order/outward_order.h"
-#include "place/joint_search.h"
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
@@ -89,7 +88,6 @@ class HXL3_outward_order::search {
         take_back(before);
         continue;
       }
-      HXL3_come_back(order_.linked_in(placed));
       for (const step& each : placed) order_.settle(each, false);
     }
   }
@@ -364,9 +362,8 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const 
 // needn't go there. Mostly what doesn't just lie on planes is left to the graph, which finds how the least
 // moves.
 bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked) {
-  const HXL3_kept_places reached(linked);
-  reached.undo_step();
-  if (HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_across(linked)) return true;
-  reached.put_back();
-  return false;
+  HXL3_trial together(linked);
+  together.before.places.undo_step();
+  return together.keep(HXL3_shift_onto_planes(linked.bodies, linked.constraints) ||
+                       HXL3_shift_across(linked));
 }

@@ -12,12 +12,12 @@
 #include <vector>
 
 #include "foundation/random.h"
-#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
+#include "linked/trial.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
@@ -63,15 +63,6 @@ bool has_turned_over(const HXL3_d_node& d) {
 
 bool is_new(const HXL3_g_node* body) { return body->status.previous == HXL3_G_UNKNOWN; }
 
-double greatest_residual(const HXL3_equation_system& system) {
-  double greatest = 0.0;
-  for (const HXL3_equation_system::equation& equation : system.equations())
-    greatest = std::max(greatest, std::abs(equation.residual));
-  return greatest;
-}
-
-constexpr std::size_t few = 30;  // constraints
-
 class joint_search {
  public:
   enum class from { start, here };
@@ -89,83 +80,24 @@ class joint_search {
   }
 
   bool run() {
-    const bool is_found = find_place();
-    if (is_found)
+    if (find_place()) {
       come_back();
-    else
-      put_back();
-    return is_found;
-  }
-  bool settle_here() { return descend(true, HXL3_move_least); }
-  // How far from holding all is here.
-  double greatest_error() {
-    double error = 0.0;
-    descend(true, [&error](HXL3_equation_system& system, HXL3_normal_equations&) {
-      if (!system.evaluate()) return HXL3_iteration_end::undefined;
-      error = greatest_residual(system);
-      return HXL3_iteration_end::stuck;
-    });
-    return error;
-  }
-  // To where clearly less has turned, or else moved, since the start.
-  bool move_least() {
-    constexpr double clearly = 0.5;
-    const auto [turned, shifted] = linked_.change_since_start();
-    const double straight = static_cast<double>(linked_.bodies.size()) * HXL3_angular_resolution();
-    if (turned > straight && shift_there()) return true;
-    go_to_start();
-    stay_flat();
-    // The least motion would lay an element onto its image.
-    const auto waits_for_mirror = [](const HXL3_d_node* d) {
-      return d->is_dimension(HXL3_SYMMETRIC) && !d->is_met_as_given();
-    };
-    if (std::ranges::none_of(linked_.constraints, waits_for_mirror) && descend(true, HXL3_move_least)) {
-      const HXL3_linked_bodies::change now = linked_.change_since_start();
-      if (now.turned < clearly * turned - straight ||
-          (now.turned <= turned + straight && now.shifted < clearly * shifted))
-        return true;
+      return true;
     }
-    put_back();
-    return false;
-  }
-  // On the sides as drawn, or else on those that were found.
-  bool shift_there() {
-    const auto shift = [](HXL3_equation_system& system, HXL3_normal_equations& normal) {
-      std::ranges::transform(system.column_kinds(), normal.held().begin(), [](HXL3_column_kind kind) {
-        return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
-      });
-      return HXL3_descend_with_held(system, normal);
-    };
-    go_to_start();
-    if (descend(true, shift)) return true;
-    put_back();
-    read_sides();
-    go_back();
-    return descend(true, shift);
-  }
-  bool find_nearer() {
-    constexpr double nearer = 0.3;
-    const double gone = linked_.greatest_motion(size_);
-    const auto approach = [gone](HXL3_equation_system& system, HXL3_normal_equations& normal) {
-      if (!system.evaluate()) return HXL3_iteration_end::undefined;
-      return gone > HXL3_astray * greatest_residual(system) ? HXL3_balance(system, normal)
-                                                            : HXL3_iteration_end::stuck;
-    };
-    go_to_start();
-    stay_flat();
-    if (descend(true, approach) && linked_.greatest_motion(size_) < nearer * gone) return true;
-    put_back();
-    return false;
-  }
-
-  // To where everything was found.
-  void put_back() {
     go_to_start();
     places_.put_back();
+    return false;
   }
 
  private:
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+
+  static HXL3_iteration_end briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+    return HXL3_descend(system, normal, HXL3_briefly);
+  }
+  static HXL3_iteration_end thoroughly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+    return HXL3_descend(system, normal);
+  }
 
   bool find_place() {
     go_to_start();
@@ -186,21 +118,10 @@ class joint_search {
   }
   void come_back() {
     constexpr double far = 2.0;
-    const double gone = linked_.greatest_motion(size_);
-    if (gone <= far * size_) return;
-    const HXL3_kept_places found(linked_);
+    if (linked_.greatest_motion(size_) <= far * size_) return;
+    HXL3_trial nearer(linked_, size_);
     linked_.slide_back();
-    if (settle_here() && linked_.greatest_motion(size_) < gone) return;
-    found.put_back();
-    let_members_follow();
-  }
-  // Axes that are nearly parallel cross far off, and on another side after the least turn.
-  void stay_flat() {
-    constexpr double nearly_parallel = 0.01;
-    for (HXL3_d_node* d : linked_.constraints)
-      if (may_lie_flat(*d) && HXL3_direction_sine(*d->given_g_node_1()->geometry,
-                                                  *d->given_g_node_2()->geometry) < nearly_parallel)
-        flat_.insert(d);
+    nearer.keep_nearer(descend(true, HXL3_move_least));
   }
   bool descend_in_line() {
     let_members_follow();
@@ -245,11 +166,10 @@ class joint_search {
         if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       }
       read_sides();
-      if (descend(true, HXL3_descend_hastily)) return true;
+      if (descend(true, briefly)) return true;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
       // Where little tells one direction from another, it takes longer, and mostly fits close to the start.
-      if (std::sqrt(misfit_) < nearly * size_ && descend(true, closest ? HXL3_descend : HXL3_iterate))
-        return true;
+      if (std::sqrt(misfit_) < nearly * size_ && descend(true, thoroughly)) return true;
       least = misfit_;
       closest.emplace(linked_);
       pulled = find_pulled();
@@ -262,7 +182,7 @@ class joint_search {
   void descend_without(const HXL3_d_node* left_out) {
     read_sides();
     left_out_ = left_out;
-    descend(true, HXL3_descend_hastily);
+    descend(true, briefly);
     left_out_ = nullptr;
   }
   // Where the last descent got stuck. The more constraints pull at one, the more often it is there.
@@ -356,7 +276,7 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
   }
 
-  bool descend(bool with_sides, const iteration& iterate = HXL3_descend_briefly) {
+  bool descend(bool with_sides, const iteration& iterate = briefly) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : linked_.constraints) {
       if (d->is_dimension(HXL3_EQUAL_RADIUS) && !linked_.radii) continue;  // the radii say that
@@ -432,29 +352,4 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descent
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
   return joint_search(linked, joint_search::from::here, descents).run();
-}
-
-bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::start).move_least() ||
-         joint_search(linked, joint_search::from::start).find_nearer();
-}
-
-bool HXL3_come_back(const HXL3_linked_bodies& linked) {
-  constexpr double far = 2.0, nearer = 0.5;  // in sizes, and of the way
-  const auto way = [&linked] { return linked.greatest_motion(0.0); };
-  const double gone = way(), size = linked.size();
-  if (gone <= HXL3_linear_resolution() || size > (2.0 + 1.0 / far) * gone) return false;
-  const HXL3_kept_places found(linked);
-  linked.slide_back();
-  if (std::min(gone, size) > far * linked.size() &&
-      gone > far * joint_search(linked, joint_search::from::start).greatest_error()) {
-    if (joint_search(linked, joint_search::from::start).settle_here() && way() < nearer * gone) return true;
-    found.put_back();
-    linked.slide_back();
-    if (linked.constraints.size() <= few && joint_search(linked, joint_search::from::here).run() &&
-        way() < nearer * gone)
-      return true;
-  }
-  found.put_back();
-  return false;
 }

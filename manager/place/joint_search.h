@@ -10,11 +10,3 @@ enum class HXL3_look { first, all };
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
-
-// Placed one after the other, a body may have to go far for a small difference between two others, where all
-// would fit close to their places. Then they are placed like that, and it answers true.
-bool HXL3_search_nearer_place(const HXL3_linked_bodies& linked);
-
-// What nothing holds, such as a part along its pin, may have flown off. True when it has now found a place
-// nearer to where it was.
-bool HXL3_come_back(const HXL3_linked_bodies& linked);

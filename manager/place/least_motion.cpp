@@ -212,7 +212,7 @@ class least_motion {
   // However the way there bends, that is better than to turn.
   bool shift_far() {
     system_.restore(start_);
-    return HXL3_descend_with_held(system_, normal_) == HXL3_iteration_end::solved;
+    return HXL3_descend(system_, normal_, HXL3_held_briefly) == HXL3_iteration_end::solved;
   }
 
   void give_weights() {

@@ -69,7 +69,9 @@ class group_placement {
     bool are_held = false;
     std::vector<double> step(kinds_.size());
     for (const double greatest_error : {almost, exact}) {
-      if (HXL3_iterate_held(system_, normal, greatest_error) != HXL3_iteration_end::solved || !is_near())
+      if (HXL3_descend(system_, normal, {.patience = 8, .greatest_error = greatest_error}) !=
+              HXL3_iteration_end::solved ||
+          !is_near())
         return HXL3_placed::lost;
       if (are_held && HXL3_greatest_error(system_) <= nothing) return HXL3_placed::there;
       std::ranges::fill(normal.held(), false);
@@ -109,11 +111,11 @@ class group_placement {
     const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
     if (can_turn && bodies_.size() > HXL3_many) return false;
     if (!can_turn && bodies_.size() > some) {
-      const HXL3_iteration_end end = HXL3_descend_briefly(system_, normal);
+      const HXL3_iteration_end end = HXL3_descend(system_, normal, HXL3_briefly);
       if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
         return end == HXL3_iteration_end::solved;
     }
-    return HXL3_balance(system_, normal) == HXL3_iteration_end::solved;
+    return HXL3_descend(system_, normal) == HXL3_iteration_end::solved;
   }
 
   // False when turns are needed; then it hasn't gone anywhere.

@@ -181,7 +181,7 @@ class shifts_across {
     HXL3_normal_equations normal(system);
     std::ranges::transform(system.column_kinds(), normal.held().begin(),
                            [](HXL3_column_kind kind) { return kind != HXL3_column_kind::shift; });
-    if (HXL3_descend_with_held(system, normal) != HXL3_iteration_end::solved) return false;
+    if (HXL3_descend(system, normal, HXL3_held_briefly) != HXL3_iteration_end::solved) return false;
     system.commit();
     HXL3_let_members_follow(linked_.bodies);
     return true;

@@ -46,7 +46,7 @@ class drawn : public graph {
     HXL3_add_rows(system, constraints);
     system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to);
     HXL3_normal_equations normal(system);
-    ASSERT_EQ(HXL3_iterate(system, normal), HXL3_iteration_end::solved);
+    ASSERT_EQ(HXL3_descend(system, normal), HXL3_iteration_end::solved);
     HXL3_minimise(system);
     system.commit();
     for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met());

@@ -113,7 +113,7 @@ bool HXL3_subdiagram::attempt() {
   HXL3_equation_system system(size());
   add_equations(system);
   HXL3_normal_equations normal(system);
-  if (HXL3_iterate(system, normal) != HXL3_iteration_end::solved || !HXL3_keep_radii(system, normal))
+  if (HXL3_descend(system, normal) != HXL3_iteration_end::solved || !HXL3_keep_radii(system, normal))
     return false;
   freedoms_ = system.column_count() - HXL3_rank_of(system, normal) - idle_motions();
 
@@ -136,7 +136,7 @@ namespace {
 
 bool iterate(HXL3_equation_system& system) {
   HXL3_normal_equations normal(system);
-  return HXL3_iterate(system, normal) == HXL3_iteration_end::solved && HXL3_keep_radii(system, normal);
+  return HXL3_descend(system, normal) == HXL3_iteration_end::solved && HXL3_keep_radii(system, normal);
 }
 
 // In resolutions; infinite where the equations aren't defined.
