@@ -2,6 +2,7 @@
 
 #include "engine/answers/answer.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
@@ -11,8 +12,6 @@
 
 namespace {
 
-constexpr auto no_type = HXL3_d_type(-1);
-
 void trace(const char* text, void* dimension, void* geometry, double* u, double* v) {
   if (TRACE_ON != nullptr) passage(text, geometry, dimension, u, v);
 }
@@ -20,16 +19,9 @@ void trace(const char* text, void* dimension, void* geometry, double* u, double*
 }  // namespace
 
 HXL3_d_type HXL3_dimension_type(void* dimension) {
-  if (dimension == nullptr) return no_type;
-  switch (dimension_at(dimension)->type_viewforhxl()) {
-    case ZYR_DISTANCE: return HXL3_DISTANCE;
-    case ZYR_COINCIDENCE: return HXL3_COINCIDENT;
-    case ZYR_PERPENDICULARITY: return HXL3_PERPENDICULAR;
-    case ZYR_ANGLE: return HXL3_ANGLE;
-    case ZYR_PARALLELISM: return HXL3_PARALLEL;
-    case ZYR_TANGENCY: return HXL3_TANGENT;
-    default: return no_type;
-  }
+  const ZYR_type_cst type =
+      dimension == nullptr ? ZYR_NO_CONSTRAINT : dimension_at(dimension)->type_viewforhxl();
+  return constraint_type::of(type).in_solver;
 }
 
 double HXL3_dimension_value(void* dimension) {

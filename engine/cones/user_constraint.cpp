@@ -5,6 +5,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/host_functions.h"
 
@@ -48,6 +49,7 @@ int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* oth
   if (composite == nullptr || other == nullptr || flags == nullptr || pairs == nullptr) return 0;
   constexpr int distance = ZYR_CODE_DISTANCE, coincidence = ZYR_CODE_COINCIDENCE, angle = ZYR_CODE_ANGLE,
                 parallelism = ZYR_CODE_PARALLELISM;
+  const int code = constraint_type::of(type).code;
   pair_list list(flags, pairs);
   const ZYR_type_elem kind = composite->identify(), other_kind = other->identify();
   eng_cd* const other_composite = other->is_a_eng_cd() != 0 ? static_cast<eng_cd*>(other) : nullptr;
@@ -71,7 +73,7 @@ int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* oth
   switch (other_kind) {
     case ZYR_POINT:
       if (type != ZYR_DISTANCE && type != ZYR_COINCIDENCE) return 0;
-      return list.add(code_of(type), other, tangent).add(coincidence, other, meridian).size();
+      return list.add(code, other, tangent).add(coincidence, other, meridian).size();
     case ZYR_LINE:
       if (type == ZYR_DISTANCE)
         return list.add(distance, other, tangent).add(coincidence, other, meridian).size();
@@ -79,8 +81,7 @@ int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* oth
       if (type == ZYR_COINCIDENCE) return list.add(coincidence, other, generator).size();
       if (type == ZYR_PARALLELISM) return list.add(parallelism, other, generator).size();
       return 0;
-    case ZYR_PLANE:
-      return list.add(type == ZYR_TANGENCY ? coincidence : code_of(type), other, tangent).size();
+    case ZYR_PLANE: return list.add(type == ZYR_TANGENCY ? coincidence : code, other, tangent).size();
     case ZYR_CIRCLE:
       if (type != ZYR_COINCIDENCE) return 0;
       return list.add(coincidence, other_part(1), part(1)).add(distance, other_part(0), part(0)).size();
@@ -114,7 +115,7 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
 
   // Without a composite to take apart, the pair is what it was; cylinders and spheres go by their axes and
   // centres.
-  flags[0] = code_of(type);
+  flags[0] = constraint_type::of(type).code;
   pairs[0] = is_round(k1) ? static_cast<eng_cd*>(e1)->get_elem(0) : e1;
   pairs[1] = is_round(k2) ? static_cast<eng_cd*>(e2)->get_elem(0) : e2;
 

@@ -7,6 +7,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/constraints/measure.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -35,16 +36,21 @@ double height(const measurement& m) {
   return equal(result, 0) ? 0 : result;
 }
 
-// Up to full turns; and only about a hinge, angles have a sense.
-bool is_angle(eng_d& dimension, double asked, double measured) {
-  constexpr double full_turn = 2 * std::numbers::pi;
-  const double difference = dimension.get_hinge() != nullptr
-                                ? std::remainder(asked - measured, full_turn)
-                                : std::abs(std::remainder(asked, full_turn)) - measured;
-  return std::abs(difference) <= tolerances().angular();
+}  // namespace
+
+dimension_check check(eng_d& dimension) {
+  dimension_check result;
+  if (dimension.specified_value() != 0) result.asked = dimension.value();
+  if (dimension.as_dimension->first == nullptr || dimension.as_dimension->second == nullptr) return result;
+  const measurement m = measure(dimension);
+  const auto check_type = constraint_type::of(m.kind).check;
+  result.fault = !m.is_possible          ? WRONG_GEOMETRY
+                 : check_type == nullptr ? DIMENSION_HOLDS
+                                         : check_type(dimension, m, result);
+  return result;
 }
 
-void check_length(eng_d& dimension, const measurement& m, dimension_check& result) {
+dimension_fault check_length(eng_d& dimension, const measurement& m, dimension_check& result) {
   const bool is_simple = !m.is_special;
   const dimension_fault wrong = is_simple                                  ? WRONG_VALUE
                                 : dimension.get_UserType() == ZYR_DISTANCE ? WRONG_DISTANCE_TO_ROUND
@@ -54,21 +60,40 @@ void check_length(eng_d& dimension, const measurement& m, dimension_check& resul
   result.asked = known.value_or(std::max(m.asked, 0.0));
   if (is_simple) result.measured = m.measured;
   result.is_converted = !is_simple;
-  if (!equal(known ? *known : dimension.value_for_check(result.asked), m.measured)) result.fault = wrong;
-  if (!is_plane(m.first) && !is_plane(m.second)) return;
-
+  bool holds = equal(known ? *known : dimension.value_for_check(result.asked), m.measured);
   if (is_plane(m.first) && is_plane(m.second)) {
     result.direction = sense_of(m);
-    if (!looks_as_asked(dimension, result.direction)) result.fault = wrong;
+    holds = holds && looks_as_asked(dimension, result.direction);
   }
-  eng_n* const plane = is_plane(m.first) ? dimension.as_dimension->first : dimension.as_dimension->second;
-  const double side = height(m);
-  if (side != 0) result.side = side < 0 ? -1 : 1;
-  if (int{REFENGINE->get_space_hxl(&dimension, plane)} * side < 0) result.fault = wrong;
+  if (is_plane(m.first) || is_plane(m.second)) {
+    eng_n* const plane = is_plane(m.first) ? dimension.as_dimension->first : dimension.as_dimension->second;
+    const double side = height(m);
+    if (side != 0) result.side = side < 0 ? -1 : 1;
+    holds = holds && int{REFENGINE->get_space_hxl(&dimension, plane)} * side >= 0;
+  }
+  return holds ? DIMENSION_HOLDS : wrong;
+}
+
+// Up to full turns; and only about a hinge, angles have a sense.
+dimension_fault check_angle(eng_d& dimension, const measurement& m, dimension_check& result) {
+  constexpr double full_turn = 2 * std::numbers::pi;
+  const double asked = result.asked = value_of_host(dimension).value_or(m.asked);
+  result.measured = m.measured;
+  const double difference = dimension.get_hinge() != nullptr
+                                ? std::remainder(asked - m.measured, full_turn)
+                                : std::abs(std::remainder(asked, full_turn)) - m.measured;
+  return std::abs(difference) <= tolerances().angular() ? DIMENSION_HOLDS : WRONG_VALUE;
+}
+
+dimension_fault check_sense(eng_d& dimension, const measurement& m, dimension_check& result) {
+  if (m.first.kind != m.second.kind || m.first.kind == ZYR_POINT) return DIMENSION_HOLDS;
+  result.direction = sense_of(m);
+  return looks_as_asked(dimension, result.direction) ? DIMENSION_HOLDS : WRONG_DIRECTION;
 }
 
 // Round surfaces may touch in two ways: they lie on the same side of where they touch, or on opposite ones.
-void check_tangency(eng_d& dimension, const measurement& m, dimension_check& result) {
+dimension_fault check_tangency(eng_d& dimension, const measurement& m, dimension_check& result) {
+  if (!m.first.stands_for_round && !m.second.stands_for_round) return check_length(dimension, m, result);
   const auto touches = [&](int way) { return equal(dimension.valuehxl(0, way, 1), m.measured); };
   bool is_aligned = touches(1), is_opposite = touches(-1);
   const eng_d::dimension_data& ends = *dimension.as_dimension;
@@ -80,48 +105,11 @@ void check_tangency(eng_d& dimension, const measurement& m, dimension_check& res
   }
   if (is_aligned != is_opposite) result.direction = is_aligned ? 1 : -1;
   const ZYR_orientation_cst asked = dimension.get_orientation();
-  if (!is_aligned && !is_opposite)
-    result.fault = WRONG_GEOMETRY;
-  else if ((asked == ZYR_ORIENTATION_ALIGNED && !is_aligned) ||
-           (asked == ZYR_ORIENTATION_ANTI_ALIGNED && !is_opposite))
-    result.fault = WRONG_DIRECTION;
-}
-
-}  // namespace
-
-dimension_check check(eng_d& dimension) {
-  dimension_check result;
-  if (dimension.specified_value() != 0) result.asked = dimension.value();
-  if (dimension.as_dimension->first == nullptr || dimension.as_dimension->second == nullptr) return result;
-  const measurement m = measure(dimension);
-  if (!m.is_possible) {
-    result.fault = WRONG_GEOMETRY;
-    return result;
-  }
-
-  const bool touches_round = m.first.stands_for_round || m.second.stands_for_round;
-  switch (m.kind) {
-    case ZYR_COINCIDENCE:
-    case ZYR_PARALLELISM:
-      if (m.first.kind != m.second.kind || m.first.kind == ZYR_POINT) break;
-      result.direction = sense_of(m);
-      if (!looks_as_asked(dimension, result.direction)) result.fault = WRONG_DIRECTION;
-      break;
-    case ZYR_ANGLE:
-      result.asked = value_of_host(dimension).value_or(m.asked);
-      result.measured = m.measured;
-      if (!is_angle(dimension, result.asked, m.measured)) result.fault = WRONG_VALUE;
-      break;
-    case ZYR_DISTANCE: check_length(dimension, m, result); break;
-    case ZYR_TANGENCY:
-      if (touches_round)
-        check_tangency(dimension, m, result);
-      else
-        check_length(dimension, m, result);
-      break;
-    default: break;
-  }
-  return result;
+  if (!is_aligned && !is_opposite) return WRONG_GEOMETRY;
+  return (asked == ZYR_ORIENTATION_ALIGNED && !is_aligned) ||
+                 (asked == ZYR_ORIENTATION_ANTI_ALIGNED && !is_opposite)
+             ? WRONG_DIRECTION
+             : DIMENSION_HOLDS;
 }
 
 int eng_d::isnotchecked(double& value, double& measured, int& direction, int& side, int& converted) {
@@ -137,7 +125,7 @@ int eng_d::isnotchecked(double& value, double& measured, int& direction, int& si
 void eng_d::read(int& code, double& value, double& measured, int& ok, vector_3D& p1, vector_3D& d1,
                  vector_3D& p2, vector_3D& d2, ZYR_type_elem& k1, ZYR_type_elem& k2, int& special) {
   const measurement m = measure(*this);
-  code = m.kind == ZYR_NO_CONSTRAINT ? -1 : int{code_of(m.kind)};
+  code = m.kind == ZYR_NO_CONSTRAINT ? -1 : int{constraint_type::of(m.kind).code};
   value = m.asked;
   measured = m.measured;
   ok = m.is_possible;

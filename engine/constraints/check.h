@@ -4,6 +4,8 @@
 
 #include "engine/host.h"
 
+struct measurement;
+
 // Why it doesn't hold; see eng_d::isnotchecked.
 enum dimension_fault : int {
   DIMENSION_HOLDS = 0,
@@ -23,4 +25,11 @@ struct dimension_check {
   bool is_converted = false;
 };
 dimension_check check(eng_d& dimension);
+
+// What types are judged by, for the table of them (constraint_type.h).
+dimension_fault check_length(eng_d& dimension, const measurement& m, dimension_check& result);
+dimension_fault check_angle(eng_d& dimension, const measurement& m, dimension_check& result);
+dimension_fault check_sense(eng_d& dimension, const measurement& m, dimension_check& result);
+dimension_fault check_tangency(eng_d& dimension, const measurement& m, dimension_check& result);
+
 inline bool holds(eng_d* dimension) { return check(*dimension).fault == DIMENSION_HOLDS; }

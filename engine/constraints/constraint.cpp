@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
@@ -64,7 +65,8 @@ eng_c* told_as(eng_c* constraint) {
 // The host may refuse it.
 static eng_c::constraint_data* new_data(void* app, int host_code) {
   host::reserve_constraint(app);
-  return new eng_c::constraint_data{.type = type_of(host_code), .id = NNF == nullptr ? 0 : ++NUMERO_COURANT};
+  return new eng_c::constraint_data{.type = constraint_type::with_code(host_code).type,
+                                    .id = NNF == nullptr ? 0 : ++NUMERO_COURANT};
 }
 
 void note_change(eng_c* constraint) {

@@ -63,31 +63,6 @@ struct eng_d::dimension_data {
   std::vector<eng_d*> stand_ins;  // made by the engine; they end with it
 };
 
-// What the host asks for by this code; all others mean a distance.
-inline ZYR_type_cst type_of(int host_code) {
-  switch (host_code) {
-    case ZYR_CODE_COINCIDENCE: return ZYR_COINCIDENCE;
-    case ZYR_CODE_ANGLE: return ZYR_ANGLE;
-    case ZYR_CODE_PARALLELISM: return ZYR_PARALLELISM;
-    case ZYR_CODE_PERPENDICULARITY: return ZYR_PERPENDICULARITY;
-    case ZYR_CODE_TANGENCY: return ZYR_TANGENCY;
-    case ZYR_CODE_FIX: return ZYR_FIX;
-    default: return ZYR_DISTANCE;
-  }
-}
-// The code by which the host asks for this type.
-inline ZYR_code_cst code_of(ZYR_type_cst type) {
-  switch (type) {
-    case ZYR_COINCIDENCE: return ZYR_CODE_COINCIDENCE;
-    case ZYR_PERPENDICULARITY: return ZYR_CODE_PERPENDICULARITY;
-    case ZYR_ANGLE: return ZYR_CODE_ANGLE;
-    case ZYR_PARALLELISM: return ZYR_CODE_PARALLELISM;
-    case ZYR_TANGENCY: return ZYR_CODE_TANGENCY;
-    case ZYR_FIX: return ZYR_CODE_FIX;
-    default: return ZYR_CODE_DISTANCE;
-  }
-}
-
 // What the user sees it end on: the cylinder or sphere behind an axis or centre, unless that is meant itself.
 // A fix constraint has one end.
 struct constraint_ends {

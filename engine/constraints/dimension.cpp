@@ -4,10 +4,9 @@
 #include <utility>
 
 #include "engine/cones/cone.h"
-#include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/constraints/group.h"
-#include "engine/constraints/measure.h"
 #include "engine/elements/curve.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -86,7 +85,7 @@ void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
 
 // What the host's functions throw here ends the dimension that there is by then.
 eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
-    : eng_d(type_of(host_code), first, second, 0) {
+    : eng_d(constraint_type::with_code(host_code).type, first, second, 0) {
   host::reserve_constraint(app);
   setAPP(app);
   if (first == nullptr || second == nullptr) return;
@@ -96,14 +95,14 @@ eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
     if (host::functions.init_param != nullptr) find_parameters(*as_dimension);
     trace_parameters(*as_dimension);
   }
-  const bool has_value = type() == ZYR_DISTANCE || type() == ZYR_ANGLE;
-  if (has_value && first->de_type_extern() == 0 && second->de_type_extern() == 0)
+  if (!constraint_type::of(type()).has_value) return;
+  if (first->de_type_extern() == 0 && second->de_type_extern() == 0)
     take_present_value(*this);
-  else if (has_value)
+  else
     as_dimension->value = not_measured;
 }
 eng_d::eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value)
-    : eng_c(nullptr, code_of(type)), as_dimension(new dimension_data()) {
+    : eng_c(nullptr, constraint_type::of(type).code), as_dimension(new dimension_data()) {
   set_ends(*this, first, second);
   as_dimension->value = value;
 }
@@ -130,17 +129,15 @@ void eng_d::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
 void take_present_value(eng_d& dimension) {
   eng_d::dimension_data& data = *dimension.as_dimension;
   eng_n *const first = data.first, *const second = data.second;
-  if (is_evaluated(first) || is_evaluated(second) || data.hinge != nullptr) {
-    data.value = measure(dimension).measured;
-    return;
-  }
-  if (REFENGINE == nullptr) return;
-  data.value = REFENGINE->calcul_dim_value(dimension.type(), first, second);
-  if (dimension.type() == ZYR_DISTANCE &&
-      (is_round(first->user(3, &dimension)) || is_round(second->user(3, &dimension))))
-    data.value = distance_of_surfaces(dimension, data.value);
-  else if (dimension.type() == ZYR_ANGLE && is_cone(whole(first)) && is_cone(whole(second)))
+  data.value = measure(dimension).measured;
+  if (is_evaluated(first) || is_evaluated(second) || data.hinge != nullptr || REFENGINE == nullptr) return;
+  if (dimension.type() == ZYR_DISTANCE) {
+    data.value = REFENGINE->calcul_dim_value(ZYR_DISTANCE, first, second);
+    if (is_round(first->user(3, &dimension)) || is_round(second->user(3, &dimension)))
+      data.value = distance_of_surfaces(dimension, data.value);
+  } else if (dimension.type() == ZYR_ANGLE && is_cone(whole(first)) && is_cone(whole(second))) {
     dimension.value(static_cast<eng_cn*>(whole(first)), static_cast<eng_cn*>(whole(second)));
+  }
 }
 
 std::optional<double> value_of_host(eng_d& dimension) { return host::value(told_as(&dimension)->getAPP()); }
@@ -171,13 +168,9 @@ double eng_d::setvalue(double value) {
   return type() == ZYR_ANGLE ? value - std::floor(value / (2 * pi)) * 2 * pi : value;
 }
 int eng_d::specified_value() {
-  const bool has_value = type() == ZYR_DISTANCE || type() == ZYR_ANGLE;
-  return as_dimension->is_specified || (has_value && is_measured(value()));
+  return as_dimension->is_specified || (constraint_type::of(type()).has_value && is_measured(value()));
 }
-int eng_d::has_a_value() {
-  const ZYR_type_cst asked = UTexceptCone();
-  return asked == ZYR_DISTANCE || asked == ZYR_ANGLE;
-}
+int eng_d::has_a_value() { return constraint_type::of(UTexceptCone()).has_value; }
 
 int eng_d::get_rigidity() { return as_dimension->is_rigid; }
 void eng_d::set_rigidity(int is_rigid) { as_dimension->is_rigid = is_rigid != 0; }

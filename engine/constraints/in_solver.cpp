@@ -4,6 +4,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
@@ -179,9 +180,8 @@ void eng_d::type_for_trace(char* text, ZYR_type_cst& type_shown) {
     type_shown = ZYR_NO_CONSTRAINT;
     return;
   }
-  const char* const names[] = {"DI", "CO", "PE", "AN", "PA", "", "", "", "TA"};
-  if (type_shown < ZYR_DISTANCE || type_shown > ZYR_TANGENCY || *names[type_shown] == '\0') return;
-  std::copy_n(names[type_shown], 2, text);
+  const std::string_view name = constraint_type::of(type_shown).name;
+  std::ranges::copy(name, text);
   if (type_shown != ZYR_TANGENCY) return;
   eng_d* third = nullptr;
   eng_d* const sister = get_sister(third);

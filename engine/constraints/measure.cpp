@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/mathematics/distances.h"
@@ -48,10 +49,13 @@ double distance_between(const dimension_end& a, const dimension_end& b) {
   return distance(on_a, on_b);
 }
 
-// The sine by which one fails to run along the other; nothing that has no direction does.
-double divergence(const dimension_end& a, const dimension_end& b) {
-  if (a.kind == ZYR_POINT || b.kind == ZYR_POINT) return 0;
-  return a.kind == b.kind ? length(cross(a.direction, b.direction)) : std::abs(dot(a.direction, b.direction));
+// Whether one lies along the other; what has no direction always does.
+bool runs_along(const measurement& m) {
+  const dimension_end &a = m.first, &b = m.second;
+  if (a.kind == ZYR_POINT || b.kind == ZYR_POINT) return true;
+  const double divergence =
+      a.kind == b.kind ? length(cross(a.direction, b.direction)) : std::abs(dot(a.direction, b.direction));
+  return divergence <= tolerances().angular();
 }
 
 // What can't be told from a special value is that.
@@ -67,7 +71,6 @@ measurement measure(eng_d& dimension) {
   measurement result;
   eng_n *const first = dimension.as_dimension->first, *const second = dimension.as_dimension->second;
   if (first == nullptr || second == nullptr) return result;
-  const engine_tolerances tolerance = tolerances();
   ZYR_type_cst type = dimension.UTexceptCone();
   // The cylinder or sphere behind an axis or centre, unless that stands for itself here.
   eng_n *const a = first->user(3, &dimension), *const b = second->user(3, &dimension);
@@ -92,43 +95,46 @@ measurement measure(eng_d& dimension) {
   };
   result.first = read(first, a, b);
   result.second = read(second, b, a);
-  const bool are_round = result.first.stands_for_round && result.second.stands_for_round;
   result.is_special = result.is_special || result.first.stands_for_round || result.second.stands_for_round;
   result.kind = type;
-  if (type == ZYR_DISTANCE || type == ZYR_ANGLE || (type == ZYR_TANGENCY && !result.is_special))
-    result.asked = dimension.value();
+  const constraint_type& its = constraint_type::of(type);
+  if (its.has_value || (type == ZYR_TANGENCY && !result.is_special)) result.asked = dimension.value();
+  result.is_possible = its.measure == nullptr || its.measure(dimension, result);
+  return result;
+}
 
-  const HXL3_vec_3d &d1 = result.first.direction, &d2 = result.second.direction;
-  switch (type) {
-    case ZYR_DISTANCE:
-    case ZYR_COINCIDENCE:
-    case ZYR_TANGENCY: {
-      const bool is_coincidence = type == ZYR_COINCIDENCE;
-      const bool may_cross =
-          !is_coincidence && result.first.kind == ZYR_LINE && result.second.kind == ZYR_LINE;
-      const bool runs_along = may_cross || divergence(result.first, result.second) <= tolerance.angular();
-      // What lies on a cylinder or sphere keeps its radius to the axis or centre.
-      const double gap =
-          is_coincidence && dimension.de_type_extra1() == 0 ? std::abs(a->radius() - b->radius()) : 0;
-      result.measured = snapped(distance_between(result.first, result.second), gap, tolerance.linear);
-      result.is_possible = runs_along && (!is_coincidence || result.measured == gap) &&
-                           !(are_round && is_coincidence && gap > tolerance.linear);
-      return result;
-    }
-    default: {
-      const double least = tolerance.angular();
-      double angle = angle_between(d1, d2);
-      if (eng_ln* const hinge = dimension.get_hinge())
-        angle = angle_about(read_vector(hinge->direction()), d1, d2);
-      if (angle > 2 * pi - least) angle = 0;
-      for (const double special : {0.0, pi / 2, pi}) angle = snapped(angle, special, least);
-      result.measured = angle;
-      result.is_possible = type == ZYR_PARALLELISM        ? angle == 0 || angle == pi
-                           : type == ZYR_PERPENDICULARITY ? angle == pi / 2
-                                                          : true;
-      return result;
-    }
-  }
+bool measure_length(eng_d&, measurement& m) {
+  m.measured = snapped(distance_between(m.first, m.second), 0, tolerances().linear);
+  const bool may_cross = m.first.kind == ZYR_LINE && m.second.kind == ZYR_LINE;
+  return may_cross || runs_along(m);
+}
+
+// What lies on a cylinder or sphere keeps its radius to the axis or centre.
+bool measure_coincidence(eng_d& dimension, measurement& m) {
+  const auto [first, second] = ends_seen(&dimension);
+  const double gap = dimension.de_type_extra1() == 0 ? std::abs(first->radius() - second->radius()) : 0;
+  m.measured = snapped(distance_between(m.first, m.second), gap, tolerances().linear);
+  const bool are_as_large =
+      !m.first.stands_for_round || !m.second.stands_for_round || gap <= tolerances().linear;
+  return runs_along(m) && m.measured == gap && are_as_large;
+}
+
+bool measure_angle(eng_d& dimension, measurement& m) {
+  const double least = tolerances().angular();
+  eng_ln* const hinge = dimension.get_hinge();
+  double angle = hinge == nullptr
+                     ? angle_between(m.first.direction, m.second.direction)
+                     : angle_about(read_vector(hinge->direction()), m.first.direction, m.second.direction);
+  if (angle > 2 * pi - least) angle = 0;
+  for (const double special : {0.0, pi / 2, pi}) angle = snapped(angle, special, least);
+  m.measured = angle;
+  return true;
+}
+bool measure_right_angle(eng_d& dimension, measurement& m) {
+  return measure_angle(dimension, m) && m.measured == pi / 2;
+}
+bool measure_parallelism(eng_d& dimension, measurement& m) {
+  return measure_angle(dimension, m) && (m.measured == 0 || m.measured == pi);
 }
 
 // --- Elements ---

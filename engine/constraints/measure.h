@@ -23,3 +23,10 @@ struct measurement {
   bool is_special = false;  // a cylinder, sphere, curve or surface takes part
 };
 measurement measure(eng_d& dimension);
+
+// What types measure, for the table of them (constraint_type.h).
+bool measure_length(eng_d& dimension, measurement& m);
+bool measure_coincidence(eng_d& dimension, measurement& m);
+bool measure_angle(eng_d& dimension, measurement& m);
+bool measure_right_angle(eng_d& dimension, measurement& m);
+bool measure_parallelism(eng_d& dimension, measurement& m);

@@ -8,6 +8,7 @@
 
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
@@ -177,8 +178,8 @@ int eng_s::solve_optimize() {
 static bool make_rigid(const finding& found) {
   bool result = false;
   for (const accused& each : found) {
-    const ZYR_type_cst type = each.constraint->type_viewforhxl();
-    if (each.status != ZYR_OVER_DEFINED || (type != ZYR_DISTANCE && type != ZYR_ANGLE)) continue;
+    const bool has_value = constraint_type::of(each.constraint->type_viewforhxl()).has_value;
+    if (each.status != ZYR_OVER_DEFINED || !has_value) continue;
     eng_d& dimension = *static_cast<eng_d*>(each.constraint);
     if (dimension.get_rigidity() != 0) continue;
     dimension.set_rigidity(1);

@@ -6,6 +6,7 @@
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/constraints/group.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -211,7 +212,7 @@ void write_constraint(std::ostream& out, eng_d* dimension, std::string line) {
   out << line << text << " " << a.text << a.element->getnumero() << "/" << b.text << b.element->getnumero()
       << " " << markers(dimension, type, text[2], a, b);
 
-  const bool has_value = type == ZYR_DISTANCE || type == ZYR_ANGLE;
+  const bool has_value = constraint_type::of(type).has_value;
   if (has_value) {
     eng_ln* const hinge = type == ZYR_ANGLE ? dimension->get_hinge() : nullptr;
     if (hinge != nullptr && hinge->getnumero() != 0) out << " hi= ln" << hinge->getnumero();
