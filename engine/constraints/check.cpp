@@ -159,10 +159,13 @@ double eng_d::value_for_check(double value) {
   // Hosts may only know the sides of planes.
   if (side == 0 && REFENGINE != nullptr && other->identify() == ZYR_PLANE)
     side = -orientation * REFENGINE->get_space(this, other);
+  const int way = side == ZYR_BEHIND ? -1 : 1;
+  // A face stays outside, unless somebody has said how it looks.
+  const bool is_open_face = orientation == ZYR_ORIENTATION_NOT_SPECIFIED && user->identify() == ZYR_PLANE;
+  const int sense = is_open_face ? -way : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1;
   // What touches has no distance, whatever stands for the contact.
   const bool touches = get_UserType() == ZYR_TANGENCY || get_UserType() == ZYR_COINCIDENCE;
-  return valuehxl(touches ? 0 : value, orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1,
-                  side == ZYR_BEHIND ? -1 : 1);
+  return valuehxl(touches ? 0 : value, sense, way);
 }
 
 namespace {

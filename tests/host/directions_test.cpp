@@ -42,6 +42,22 @@ TEST(directions, of_a_ball_are_those_of_its_plane) {
   }
 }
 
+// Nobody says on which side of a shaft a face is to lie.
+TEST(directions, leave_a_face_outside_its_shaft) {
+  for (const bool is_shaft_first : {true, false}) {
+    host cad;
+    object* const shaft = cad.cylinder(cad.body(), {}, {0, 0, 1}, 10);
+    object* const face = cad.plane(cad.body(), {12, 0, 0}, {1, 0, 0});
+    cad.fix(shaft->owner);
+    const auto [a, b] = is_shaft_first ? std::pair(shaft, face) : std::pair(face, shaft);
+    constraint* const gap = cad.constrain(ZYR_CODE_DISTANCE, a, b);
+    EXPECT_NEAR(gap->dimension->value(), 2, 1e-9);
+    gap->dimension->value(gap->value = 3);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(face->at.x, 13, 1e-6);
+  }
+}
+
 TEST(directions, turn_about_a_hinge) {
   host cad;
   object *frame = cad.body(), *door = cad.body();
