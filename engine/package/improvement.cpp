@@ -72,6 +72,21 @@ bool may_release(eng_s* package) {
          package->as_package->n_drag_steps == 0;
 }
 
+// An alternative back-end may not keep a distance, and yet find the plane that is so far away.
+bool can_hold_as_coincidences(eng_s* package) {
+  if (package->as_package->solver->is_built_in() || has_text(SHPPO) || package->is_sequential() != 0)
+    return false;
+  try {
+    if (package->eventually_convert_distances() == 0) return false;
+    package->evaluation(1);
+  } catch (...) {
+    package->eventually_reset_distances();
+    throw;
+  }
+  package->eventually_reset_distances();
+  return unsatisfied(package).empty();
+}
+
 // Evaluates until nothing more has to be released, and answers what contradicts itself then.
 finding place_what_can_hold(eng_s* package) {
   for (;;) {
@@ -87,6 +102,10 @@ finding place_what_can_hold(eng_s* package) {
         package->restore();  // what contradicts itself is found among the constraints of the host
         hold_what_stays(package, {});
         continue;
+      }
+      if (can_hold_as_coincidences(package)) {
+        moved.tell();
+        return {};
       }
       eng_c* const least = may_release(package) ? find_least_important(found) : nullptr;
       const bool is_left_out = package->as_package->solver->is_built_in() && least != nullptr &&

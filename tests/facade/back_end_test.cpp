@@ -37,6 +37,17 @@ TEST(back_end, takes_the_place_of_the_manager) {
   EXPECT_EQ(n_calls("Delete"), 1);
 }
 
+// This one lays all on each other: that does for a distance, where the plane is shifted by it.
+TEST(back_end, gets_a_distance_as_a_coincidence_where_it_has_failed) {
+  host cad;
+  object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const lamp = cad.point(cad.body(), {3, 0, 1});
+  cad.fix(floor->owner);
+  cad.distance(floor, lamp, 5)->side = ZYR_IN_FRONT;
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(lamp->at.z, 5, 1e-9);
+  EXPECT_EQ(floor->owner->package()->nelem(), 1);
+}
+
 TEST(back_end, is_left_out_where_the_settings_say_so) {
   char off[] = "1", built_in[] = "0";
   for (char** const setting : {&PQV_MIGRATION_OFF, &SOLVER_FORCED}) {
