@@ -169,8 +169,12 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HX
     getRAY_POUR_DRAGGING(point, direction);
     solver.dynamic_evaluate(nodes[0], point, direction, &result, mode, HXL3_DRAG_POSSIBLE);
   }
+  // What takes part in a contradiction goes with the hand as far as the rest allows, but the solver calls
+  // each of its steps a failure.
+  const bool is_known = solver.solver_kind() == 1 && !package->as_package->contradicting.empty();
   const bool may_stand_still = mode == HXL3_DRAG_MAXIMUM_MOVE;  // nobody tries again
-  if (result == HXL3_DRAG_SUCCEEDED && (may_stand_still || !moved_elements(package).empty())) return true;
+  if ((result == HXL3_DRAG_SUCCEEDED || is_known) && (may_stand_still || !moved_elements(package).empty()))
+    return true;
   undo(package);
   forget_motions(package);  // the solver has told of going back where nothing had moved
   return false;
@@ -218,8 +222,6 @@ bool drag_step(eng_s* package) {
   package->setuptodate(0);
   if (!package->as_package->is_in_drag) {
     package->restore();  // all steps find the same constraints
-    for (const accused& each : finding(package->as_package->contradicting))
-      if (each.constraint->is_ignored() != 0) release(package, each.constraint);
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;
   }

@@ -63,6 +63,21 @@ TEST(drag, goes_with_the_hand_where_the_constraints_allow_it) {
   EXPECT_NEAR(cad.distance_from({3.5, 4, 2}), 0, 1e-5);
 }
 
+// That it can't be as high as is asked says nothing against sliding.
+TEST(drag, moves_what_takes_part_in_a_contradiction) {
+  for (const int mode : {0, 2}) {
+    sliding_box cad;
+    setMODE_SOLVE(mode);
+    cad.distance(cad.top, cad.corner, 7);
+    EXPECT_FALSE(cad.solve());
+    for (int i = 0; i < 5; ++i) cad.drag({cad.box}, motion::translation({0.1, 0, 0.05}));
+    EXPECT_NEAR(cad.distance_from({3.5, 4, 2}), 0, 1e-5) << mode;
+    cad.end_drag();
+    cad.solve();
+    EXPECT_NEAR(cad.distance_from({3.5, 4, 2}), 0, 1e-5) << mode;
+  }
+}
+
 TEST(drag, adds_up_what_is_too_little_to_see) {
   sliding_box cad;
   for (int i = 0; i < 1000; ++i) cad.drag({cad.box}, motion::translation({1e-7, 0, 0}));
