@@ -185,6 +185,7 @@ int eng_s::solve_optimize() {
       !std::ranges::all_of(failing, is_released) || (is_sequential() != 0 && !found.empty());
   for (eng_d* each : failing) {
     if (find_accused(found, each) == found.end()) found.push_back({each, ZYR_NOT_CONSISTENT});
+    if (!has_failed && !each->as_constraint->is_released) each->logaction("has been released");
     for (eng_c* marked = each; marked != nullptr; marked = marked->get_duplique())
       has_failed ? marked->unset_ignored() : marked->set_ignored();
   }
@@ -226,8 +227,12 @@ int eng_s::modification(int& gives_up, int& n, ZYR_dim_status*& statuses, eng_c*
     if (!may_release(this)) return false;
     if (make_rigid(found)) return true;
     eng_c* const least = find_least_important(found);
-    if (least != nullptr) release(this, least);
-    return least != nullptr;
+    if (least == nullptr) return false;
+    annule_all_rigid_dimensions();  // which hasn't helped
+    release(this, least);
+    for (eng_c* each : as_package->constraints)
+      if (each->as_constraint->is_released) each->set_ignored();
+    return true;
   };
   gives_up = !changes();
   return !gives_up;

@@ -281,7 +281,7 @@ void eng_s::setuptodate(int is_valid) {
 
 std::vector<eng_d*> failing_dimensions(eng_s* package) {
   std::vector<eng_d*> failing = dimensions_of(package);
-  std::erase_if(failing, holds);
+  std::erase_if(failing, [](eng_d* each) { return each->as_constraint->is_released || holds(each); });
   return failing;
 }
 

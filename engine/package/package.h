@@ -35,7 +35,7 @@ struct eng_s::package_data {
 inline const std::vector<eng_n*>& elements_of(eng_s* package) { return package->as_package->elements; }
 inline const std::vector<eng_c*>& constraints_of(eng_s* package) { return package->as_package->constraints; }
 std::vector<eng_d*> dimensions_of(eng_s* package);
-std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that don't hold
+std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that are asked and don't hold
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves);  // all that isn't a package itself
 
 // For what would change it: that isn't for functions of the host which are called meanwhile.

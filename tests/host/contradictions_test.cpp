@@ -225,10 +225,10 @@ TEST(contradictions, of_a_cone_without_an_opening_hold_nobody_up) {
   EXPECT_NEAR(face->at.z, 0, 1e-6);
 }
 
-// A host may go the way of a solve by itself.
+// A host may go the way of a solve by itself, and hears the same.
 TEST(contradictions, are_left_out_step_by_step) {
   wrong_gap cad(2);
-  cad.solve();
+  for (object* each : {cad.left, cad.right}) each->element->set_uptodate_in_HXL();
   eng_s& assembly = *cad.assembly()->package();
   int n = 0, gives_up = 0, n_rules = 0;
   do {
@@ -244,8 +244,13 @@ TEST(contradictions, are_left_out_step_by_step) {
   EXPECT_EQ(n, 0);
   EXPECT_EQ(n_rules, 1);
   EXPECT_LT(cad.to_left->error(), 1e-6);
+  EXPECT_EQ(cad.to_left->dimension->get_rigidity(), 0);  // that hasn't helped
+  EXPECT_EQ(cad.to_right->dimension->is_ignored(), 1);
+  eng_d** stale;
+  EXPECT_EQ(assembly.isuptodate(n, stale), 1);
+  delete[] stale;
   assembly.annuler();
-  EXPECT_EQ(cad.to_left->dimension->get_rigidity(), 0);
+  EXPECT_EQ(cad.to_right->dimension->is_ignored(), 0);
   EXPECT_EQ(assembly.reinjection(), 0);
 }
 

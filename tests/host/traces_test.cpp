@@ -109,6 +109,18 @@ TEST_F(traces, follow_a_solve) {
   EXPECT_NE(movements.find(" CPU HXL : "), std::string::npos);
 }
 
+TEST_F(traces, name_what_a_solve_leaves_out) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const table = cad.body(), *const lamp = cad.body();
+  object *const top = cad.plane(table, {}, {0, 0, 1}), *const foot = cad.plane(lamp, {0, 0, 5}, {0, 0, 1});
+  cad.fix(table);
+  cad.distance(top, foot, 5);
+  cad.distance(top, foot, 7)->dimension->setid(72);
+  cad.solve();
+  EXPECT_EQ(read("arbo_unk[0-9]+_mov"), "constraint Nid=72 has been released\n");
+}
+
 TEST_F(traces, tell_what_becomes_of_each_step_of_a_drag) {
   static bool is_in_the_way;
   is_in_the_way = false;
