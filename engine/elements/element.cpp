@@ -225,10 +225,9 @@ void eng_n::resetlocation() {
   for (eng_c* each : as_element->constraints) {
     if (each->non_de_type_fixe() == 0) continue;
     eng_d* const dimension = static_cast<eng_d*>(each);
-    const auto& [first, second] = std::pair(dimension->as_dimension->first, dimension->as_dimension->second);
-    if (is_measured(dimension->value()) || REFENGINE == nullptr || first == nullptr || second == nullptr)
-      continue;
-    dimension->value(REFENGINE->calcul_dim_value(dimension->type(), first, second));
+    const eng_d::dimension_data& its = *dimension->as_dimension;
+    if (!is_measured(its.value) && its.first != nullptr && its.second != nullptr)
+      take_present_value(*dimension);
   }
 }
 
