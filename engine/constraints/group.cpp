@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/lists.h"
 
@@ -59,13 +60,10 @@ void eng_md::unset_ignored() {
 }
 
 int eng_md::isnotchecked(double& value, double& measured, int& direction, int& side, int& converted) {
-  const bool holds = std::ranges::all_of(members_, [&](eng_d* member) {
-    return member->isnotchecked(value, measured, direction, side, converted) == 0;
-  });
   value = measured = -1;
   direction = side = 9;
   converted = 0;
-  return !holds;
+  return !std::ranges::all_of(members_, holds);
 }
 
 int eng_md::replace_member(eng_d* old, eng_d* next) {

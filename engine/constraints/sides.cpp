@@ -15,6 +15,11 @@ bool has_sides(eng_n* element) {
   return element != nullptr &&
          (element->identify() == ZYR_PLANE || is_round(element) || element->identify() == ZYR_CONE);
 }
+bool is_plane(eng_n* element) { return element->identify() == ZYR_PLANE; }
+bool is_simple(eng_n* element) {
+  const ZYR_type_elem kind = whole(element)->identify();
+  return kind == ZYR_POINT || kind == ZYR_LINE;
+}
 bool is_definite(const std::optional<int>& answer) { return answer == 1 || answer == -1; }
 
 // Two cones that touch are a group: an angle between the axes knows which way they look.
@@ -149,10 +154,6 @@ ZYR_orientation_cst eng_d::get_orientation() {
     return original == nullptr ? ZYR_ORIENTATION_NOT_SPECIFIED : original->get_orientation();
   }
   if (de_type_extra() != 0 && get_duplique() != nullptr) return get_duplique()->get_orientation();
-  const auto is_simple = [](eng_n* element) {
-    const ZYR_type_elem kind = whole(element)->identify();
-    return kind == ZYR_POINT || kind == ZYR_LINE;
-  };
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return ZYR_ORIENTATION_NOT_SPECIFIED;
   if (type() != ZYR_ANGLE && (is_simple(first) || is_simple(second))) return ZYR_ORIENTATION_ANTI_ALIGNED;
@@ -173,18 +174,12 @@ int eng_d::get_cb_info() {
 
 int eng_d::has_a_halfspace() {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
-  const auto is_surface = [](eng_n* element) {
-    const ZYR_type_elem kind = whole(element)->identify();
-    return kind != ZYR_POINT && kind != ZYR_LINE;
-  };
-  return UTexceptCone() == ZYR_DISTANCE && first != nullptr && second != nullptr &&
-         (is_surface(first) || is_surface(second));
+  return UTexceptCone() == ZYR_DISTANCE && !(is_simple(first) && is_simple(second));
 }
 
 int eng_d::has_an_alignment() {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 0;
-  const auto is_plane = [](eng_n* element) { return element->identify() == ZYR_PLANE; };
   const auto is_line = [](eng_n* element) {
     return element->identify() == ZYR_LINE || element->identify() == ZYR_CYLINDER;
   };
@@ -201,6 +196,5 @@ int eng_d::has_an_orientation() {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr || (asked != ZYR_DISTANCE && asked != ZYR_TANGENCY)) return 0;
   eng_n *const a = solved_as(first), *const b = solved_as(second);
-  const auto is_plane = [](eng_n* element) { return element->identify() == ZYR_PLANE; };
   return (is_round(a) && (is_round(b) || is_plane(b))) || (is_round(b) && is_plane(a));
 }

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/cones/cone.h"
+#include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
 #include "engine/constraints/group.h"
@@ -181,13 +182,8 @@ std::string markers(eng_d* dimension, ZYR_type_cst type, char variant, const tra
 // --- Constraints ---
 
 bool is_satisfied(eng_d* dimension) {
-  double value, measured;
-  int direction, side, converted;
-  const auto holds = [&](eng_d* d) {
-    return d->isnotchecked(value, measured, direction, side, converted) == 0;
-  };
   eng_md* const group = dimension->defined_with();
-  return holds(dimension) && (shows_parts() || group == nullptr || holds(group));
+  return holds(dimension) && (shows_parts() || group == nullptr || std::ranges::all_of(group->list(), holds));
 }
 
 traced_end read_end(eng_n* element) {
