@@ -171,7 +171,8 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HX
   }
   // What takes part in a contradiction goes with the hand as far as the rest allows, but the solver calls
   // each of its steps a failure.
-  const bool is_known = solver.solver_kind() == 1 && !package->as_package->contradicting.empty();
+  const eng_s::package_data& its = *package->as_package;
+  const bool is_known = its.solver->is_built_in() && !its.contradicting.empty();
   const bool may_stand_still = mode == HXL3_DRAG_MAXIMUM_MOVE;  // nobody tries again
   if ((result == HXL3_DRAG_SUCCEEDED || is_known) && (may_stand_still || !moved_elements(package).empty()))
     return true;
