@@ -50,7 +50,6 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
     if (place_from_here(group, may_be_loose) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
-  if (may_be_loose) take_along(group);
   const HXL3_placed found = place_from_here(group, may_be_loose);
   if (found != HXL3_placed::there) move_all_to(group, before);
   return found;
@@ -96,10 +95,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
       last = holder;
     }
   if (!motion) return false;
-  constexpr double far = 0.05;  // of the model
   HXL3_g_node& first = *group.front().body;
-  // What is held finds its one place from near by as well.
-  if (!group.front().is_loose() && HXL3_way_by(*motion, first, size_) < far * size_) return false;
   if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
     const HXL3_set_g_node* set = first.as_set_g_node();
     const HXL3_vec_3d middle = set ? set->centroid() : first.geometry->position();
@@ -132,68 +128,6 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
     each.body->geometry->apply_current(motion);
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
   }
-}
-
-// Those that hold it may all have gone the same long way, such as the end of a strip that turns a little.
-// From where it was drawn, it would be led to the other side of them.
-void HXL3_outward_order::take_along(std::span<const step> group) const {
-  constexpr double far = 0.5;    // of how far they are apart
-  constexpr double alike = 0.3;  // of the way
-  const auto is_held_by = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
-    return std::ranges::any_of(
-        held_by(a), [&b](HXL3_d_node* d) { return std::ranges::count(HXL3_free_bodies_at(*d), &b) > 0; });
-  };
-  const auto is_own = [&](const HXL3_g_node* body) {
-    const int at = body ? step_of(*body) : none;
-    return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
-  };
-  HXL3_vec_3d way;
-  int count = 0;
-  const HXL3_g_node* last = nullptr;
-  bool are_joined = false;  // two that are loose to each other, as in a net, give way
-  for (const HXL3_d_node* d : held_by(group.front())) {
-    HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
-    if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
-    const HXL3_g_node* by = HXL3_free_body_of(*other);
-    if (!by || is_own(by)) continue;
-    const HXL3_vec_3d now = other->geometry->position();
-    const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now), gone = now - before;
-    if (length(gone) <= far * length(end->geometry->position() - before)) return;
-    if (count++ == 0) way = gone;
-    are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
-    last = by;
-    if (length(gone - way) > alike * length(way)) return;
-  }
-  if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
-}
-
-// One after the other, each has to make up for what those before it have done. Where some turn or hold each
-// other, that may lead far, and together they needn't go there.
-bool HXL3_outward_order::bring_nearer(std::span<const step> ring,
-                                      const std::vector<HXL3_geometry_change>& start,
-                                      const preparation& prepare) const {
-  constexpr double nearer = 0.5;
-  const auto farthest = [&] {
-    double way = 0.0;
-    for (std::size_t i = 0; i < ring.size(); ++i) {
-      const HXL3_transform_3d& now = ring[i].body->geometry->current_transform();
-      way = std::max(way, HXL3_way_by(now * start[i].motion.inverse(), *ring[i].body, size_));
-    }
-    return way;
-  };
-  const double gone = farthest();
-  const bool has_turned = turn_between(start, places_of(ring)) > HXL3_noticeable;
-  const bool has_group = std::ranges::any_of(ring, [](const step& each) { return each.number_in_group > 0; });
-  if (!(has_turned || has_group) || gone <= HXL3_noticeable * size_) return false;
-  for (const step& each : ring) prepare(*each.body);
-  const HXL3_linked_bodies linked = linked_in(ring);
-  const HXL3_kept_places reached(linked);
-  move_all_to(ring, start);
-  if ((has_turned && HXL3_shift_across(linked, gone)) ||
-      (HXL3_place_group(linked, size_, true) == HXL3_placed::there && farthest() < nearer * gone))
-    return true;
-  reached.put_back();
-  return false;
 }
 
 // What is almost as it should be changes in a few places only.
@@ -294,16 +228,11 @@ class HXL3_outward_order::follower {
 
   // Answers the first one that finds no place.
   const step* place_all() {
-    const auto take_up = [this](HXL3_basic_g_node& node) { begin_with(node); };
     while (!waiting_.empty()) {
       const std::span<const step> ring = order_.ring_at(waiting_.top());
-      const bool are_several = ring.front().is_loose() && ring.size() > 1;
-      if (are_several && correct(ring)) continue;
-      const bool may_be_nearer = are_several && ring.size() <= HXL3_many;
-      const auto start = may_be_nearer ? places_of(ring) : std::vector<HXL3_geometry_change>();
+      if (ring.front().is_loose() && ring.size() > 1 && correct(ring)) continue;
       while (is_next_in(ring))
         if (const step* lost = place_next()) return lost;
-      if (may_be_nearer && order_.bring_nearer(ring, start, take_up)) look_beyond(ring);
     }
     return nullptr;
   }

@@ -77,15 +77,6 @@ class least_motion {
     return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
   }
 
-  bool go_straight() {
-    system_.save(start_);
-    steps_left_ = HXL3_most_steps;
-    if (go_to(0.0) == way::there) return true;
-    system_.restore(start_);
-    system_.evaluate();
-    return false;
-  }
-
   bool go_bit_by_bit() {
     system_.save(start_);
     read_asked();
@@ -127,45 +118,25 @@ class least_motion {
       is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
     }
     if (is_turned) return;
-    constexpr double clearly_nearer = 0.5;
-    const std::vector<double> leaning = rest_;
     const double leans = HXL3_error_of_directions(system_);
-    HXL3_group_places turned = start_;
-    double nearest = std::numeric_limits<double>::infinity();
-    for (const bool of_others : {false, true}) {
-      hold_all();
-      rest_ = leaning;
-      let_go(kind::turn, of_others);
-      HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
-      const double gone = way_gone();
-      if (HXL3_error_of_directions(system_) < leans && gone < clearly_nearer * nearest) {
-        nearest = gone;
-        system_.save(turned);
-      }
+    hold_all();
+    let_go(kind::turn);
+    HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+    if (HXL3_error_of_directions(system_) >= leans) {
       system_.restore(start_);
       system_.evaluate();
     }
-    system_.restore(turned);
-    system_.evaluate();
     read_asked();
     system_.save(start_);
   }
 
-  choice choose(kind last_kind, bool of_others) {
-    hold_all();
-    rest_ = asked_;
-    let_go(last_kind, of_others);
-    return {normal_.held(), rest_};
-  }
-
   // With as few bodies as possible. False when no way is short; then the nearest one is known.
   bool move_by(kind last_kind) {
-    std::array<choice, 2> choices{choose(last_kind, false), choose(last_kind, true)};
-    const std::size_t count = choices[0].held == choices[1].held ? 1 : 2;
-    for (const bool may_grow : {false, true})
-      for (choice& each : std::span(choices).first(count))
-        if (try_with(last_kind, each, may_grow)) return true;
-    return false;
+    hold_all();
+    rest_ = asked_;
+    let_go(last_kind);
+    choice chosen{normal_.held(), rest_};
+    return try_with(last_kind, chosen, false) || try_with(last_kind, chosen, true);
   }
 
   // Along a flat wedge it may be far, though all would be close by if others moved and turned a little. First
@@ -188,7 +159,7 @@ class least_motion {
     normal_.held() = free.held;
     rest_ = free.rest;
     // What is blocked when it goes straight may still be shifted there by a way that bends.
-    const bool is_untried = !free.has_failed || let_go(last_kind, false);
+    const bool is_untried = !free.has_failed || let_go(last_kind);
     if ((is_untried && descend(last_kind, may_grow)) ||
         (may_grow && last_kind == kind::shift && can_turn_ && (is_untried || !may_turn()) && shift_far())) {
       const double gone = way_gone();
@@ -241,7 +212,7 @@ class least_motion {
       if (part *= 0.25; found == way::astray && part >= least_part) {
         system_.restore(now_);
       } else {
-        if (!may_grow || !let_go(last_kind, false)) return false;
+        if (!may_grow || !let_go(last_kind)) return false;
         system_.restore(start_);
         done = 0.0, part = 1.0;
       }
@@ -295,12 +266,12 @@ class least_motion {
   }
 
   // Of each equation that isn't met, one body. False when all of them are free.
-  bool let_go(kind last_kind, bool of_others) {
+  bool let_go(kind last_kind) {
     constexpr double clearly = 0.3, hardly = 1e-3;
     double greatest = 0.0, greatest_held = 0.0;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const double rest = std::abs(rest_[i]);
-      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind, of_others);
+      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind);
       greatest = std::max(greatest, rest);
       if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
     }
@@ -311,15 +282,15 @@ class least_motion {
     return true;
   }
 
-  // That with the fewest ties, or the other one. What alone can meet the equation is free in any case.
-  int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
+  // That with the fewest ties. What alone can meet the equation is free in any case.
+  int body_to_let_go(const equation& pulling, kind last_kind) const {
     const kind first_kind = first_kind_of(pulling);
     int chosen = none;
     for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
       const int body = body_of_[pulling.columns[i]];
       if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
         continue;
-      if (chosen == none || moves_before(body, chosen) != of_others) chosen = body;
+      if (chosen == none || moves_before(body, chosen)) chosen = body;
     }
     return chosen;
   }
@@ -387,10 +358,6 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 }
 
 }  // namespace
-
-bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return least_motion(system, normal).go_straight();
-}
 
 bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return least_motion(system, normal).go_bit_by_bit();

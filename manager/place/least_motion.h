@@ -12,12 +12,8 @@ inline constexpr double HXL3_close_by = 2.0;
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
-// Only along what isn't held, and all of that at once. False when that doesn't lead to a solution near by;
-// then everything is as it was.
-bool HXL3_go_straight(HXL3_equation_system& system, HXL3_normal_equations& normal);
-
-// The same where something that held has changed: what is asked for changes from that bit by bit, as far as
-// steps lead astray.
+// Where something that held has changed: what is asked for changes from that bit by bit, as far as steps lead
+// astray. When that is in vain, everything is as it was.
 bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // In radians, by how much one is off at most.

@@ -93,12 +93,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size) {
-  constexpr std::size_t few = 4, most = 12;
-  const neighbourhood closest(unmet, may_move, counts, few);
-  if (closest.is_crowded()) return {};
-  const bool are_all = closest.bodies.size() < few;
-  auto moved = correct(closest, size, are_all ? HXL3_move_least : HXL3_shift_least);
-  if (moved || are_all) return moved;
+  constexpr std::size_t most = 12;
   const neighbourhood around(unmet, may_move, counts, most);
   if (around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.

@@ -1,10 +1,8 @@
 #include "place/place_group.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
-#include "foundation/dense_kernels.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
@@ -18,8 +16,6 @@
 
 namespace {
 
-// What has directions to agree about is turned first, and shifted then: else it would go far along what these
-// hold hardly or not at all.
 class group_placement {
  public:
   group_placement(const HXL3_linked_bodies& linked, double size)
@@ -50,107 +46,40 @@ class group_placement {
     const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
     if (has_places || !system_.evaluate()) return HXL3_placed::lost;  // places on curves are solved for, too
     if (may_be_loose && HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
-    for (const HXL3_equation_system::equation& each : system_.equations())
-      error_ = std::max(error_, std::abs(each.residual));
     HXL3_normal_equations normal(system_);
-    // What others hold is found at once, unless it leans much.
-    HXL3_turn_first(system_, normal, may_be_loose ? 1e-3 * HXL3_angular_resolution() : 0.1);
     const HXL3_placed found = may_be_loose ? place_loose(normal) : place_held(normal);
     if (found == HXL3_placed::there) system_.commit();
     return found;
   }
 
  private:
-  // What others hold has one place near by, whatever moves first. The step that tells whether they do mostly
-  // is the last one.
+  // What others hold has one place near by, whatever moves first. Almost there they tell whether they do.
   HXL3_placed place_held(HXL3_normal_equations& normal) {
-    constexpr double almost = 3e3, exact = 0.1, nothing = 1e-3;                           // in resolutions
-    const double is_short = 3e-2 * std::sqrt(HXL3_linear_resolution() * system_.size());  // leaves nothing
-    bool are_held = false;
-    std::vector<double> step(kinds_.size());
-    for (const double greatest_error : {almost, exact}) {
-      if (HXL3_descend(system_, normal, {.patience = 8, .greatest_error = greatest_error}) !=
-              HXL3_iteration_end::solved ||
-          !is_near())
-        return HXL3_placed::lost;
-      if (are_held && HXL3_greatest_error(system_) <= nothing) return HXL3_placed::there;
-      std::ranges::fill(normal.held(), false);
-      if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
-      are_held = true;
-      normal.solve_again(normal.gradient(), step);
-      if (greatest_error == exact) break;
-      system_.take_step(step.data());
-      if (length_of(step) <= is_short || (system_.evaluate() && HXL3_greatest_error(system_) <= nothing))
-        return HXL3_placed::there;
-    }
-    sharpen(step);
-    return HXL3_placed::there;
+    constexpr int patience = 8;
+    constexpr double almost = 3e3;  // in resolutions
+    if (HXL3_descend(system_, normal, {.patience = patience, .greatest_error = almost}) !=
+        HXL3_iteration_end::solved)
+      return HXL3_placed::lost;
+    std::ranges::fill(normal.held(), false);
+    if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
+    return HXL3_descend(system_, normal, {.patience = patience}) == HXL3_iteration_end::solved
+               ? HXL3_placed::there
+               : HXL3_placed::lost;
   }
 
   HXL3_placed place_loose(HXL3_normal_equations& normal) {
-    const bool has_numbers = !numbers_.empty();
-    if (has_numbers && bodies_.size() <= some &&
-        HXL3_move_least(system_, normal) == HXL3_iteration_end::solved)
-      return HXL3_placed::there;
-    if (!shift(normal)) {
-      std::ranges::transform(kinds_, normal.weights().begin(),
-                             [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
-      if (!balance(normal) || !is_near()) return HXL3_placed::lost;
-    }
-    std::ranges::fill(normal.held(), false);
-    std::vector<double> step(kinds_.size());
-    normal.read(system_);
-    normal.solve(HXL3_damping, step);
-    sharpen(step);
-    return HXL3_placed::there;
-  }
-
-  // False when the equations then pull against each other.
-  bool balance(HXL3_normal_equations& normal) {
-    constexpr double almost = 1e3;  // in resolutions; what contradicts itself ends further off
     const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
-    if (can_turn && bodies_.size() > HXL3_many) return false;
-    if (!can_turn && bodies_.size() > some) {
-      const HXL3_iteration_end end = HXL3_descend(system_, normal, HXL3_briefly);
-      if (end == HXL3_iteration_end::solved || HXL3_greatest_error(system_) > almost)
-        return end == HXL3_iteration_end::solved;
-    }
-    return HXL3_descend(system_, normal) == HXL3_iteration_end::solved;
+    if (can_turn && bodies_.size() > HXL3_many) return HXL3_placed::lost;  // each step is dear
+    std::ranges::transform(kinds_, normal.weights().begin(),
+                           [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
+    return HXL3_descend(system_, normal) == HXL3_iteration_end::solved ? HXL3_placed::there
+                                                                       : HXL3_placed::lost;
   }
-
-  // False when turns are needed; then it hasn't gone anywhere.
-  bool shift(HXL3_normal_equations& normal) {
-    hold_all_but(normal, [](HXL3_column_kind kind) { return kind == HXL3_column_kind::shift; });
-    return HXL3_go_straight(system_, normal);
-  }
-
-  // What lies together then does so but for rounding, and nobody takes the rest for a distance.
-  void sharpen(std::span<const double> step) {
-    if (length_of(step) <= 100.0 * HXL3_linear_resolution()) system_.take_step(step.data());
-  }
-  static double length_of(std::span<const double> step) {
-    return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
-  }
-
-  void hold_all_but(HXL3_normal_equations& normal, auto moves) {
-    std::ranges::transform(kinds_, normal.held().begin(),
-                           [&](HXL3_column_kind kind) { return !moves(kind); });
-  }
-
-  // For what was to be corrected.
-  bool is_near() {
-    return std::ranges::all_of(bodies_, [this](HXL3_g_node* body) {
-      return system_.entry(*body).body.place().way(system_.length_per_radian()) <= HXL3_astray * error_;
-    });
-  }
-
-  static constexpr std::size_t some = 60;  // of more bodies, each step is dear
 
   const std::span<HXL3_g_node* const> bodies_;
   const std::span<HXL3_variable_g_node* const> numbers_;
   HXL3_equation_system system_;
   std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
-  double error_ = 0.0;                   // at the start
 };
 
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
