@@ -55,7 +55,7 @@ struct comparison {
 
   explicit comparison(auto measure) {
     {
-      const HXL3_phase_scope as_drawn(0);
+      const HXL3_as_drawn view;
       measure(present);
     }
     const HXL3_phase_scope second_copy(2);

@@ -133,7 +133,7 @@ void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
 void HXL3_enquiries::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
   if (!g || !d || !point) return;
   refresh_ends(*d, system_.state);
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   const HXL3_dimension_data* data = d->dimension_data();
   const bool is_kept = data && data->has_help_point_for(*g->geometry);
   const HXL3_vec_3d at = is_kept ? data->help_point_position(*g->geometry) : d->help_point_position(*g);
@@ -145,7 +145,7 @@ void HXL3_enquiries::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* 
 double HXL3_enquiries::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
   double parameter = 0.0;
   if (!g || !d || !d->dimension_data()) return parameter;
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   d->dimension_data()->help_parameters_for(*g->geometry, parameter);
   return parameter;
 }
@@ -153,7 +153,7 @@ double HXL3_enquiries::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
 void HXL3_enquiries::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first, double* second) {
   if (!g || !d || !d->dimension_data()) return;
   refresh_ends(*d, system_.state);
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   double u = 0.0, v = 0.0;
   d->dimension_data()->help_uv_parameters_for(*g->geometry, u, v);
   if (first) *first = u;

@@ -59,7 +59,7 @@ namespace {
 // What is drawn in a plane that it shall be away from comes from the side on which it was before. That is
 // only remembered, and mustn't forbid what would hold without.
 std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> kept;
   for (HXL3_d_node& d : lists.d_nodes) {
     HXL3_dimension_data* data = d.dimension_data();
@@ -111,7 +111,7 @@ struct added_mates {
 // None where the whole model is new.
 added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> mates;
   std::size_t held = 0;
   for (HXL3_d_node& d : lists.d_nodes) {
@@ -198,7 +198,7 @@ namespace {
 // The next evaluation tells what has changed since the application last heard of it.
 void forget_untold_statuses(HXL3_node_lists& lists) {
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = g->under_status.previous;
+    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.take_back();
   });
 }
 

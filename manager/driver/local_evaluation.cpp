@@ -75,7 +75,7 @@ bool HXL3_local_evaluation::is_graph_known() const {
     return !node_lists_.resolved_g_nodes.is_empty() || !node_lists_.unresolved_g_nodes.is_empty();
   // Where a look for contradictions has led to their places, all are still there.
   for (const HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-    if (node.status.current == HXL3_G_UNKNOWN) return false;
+    if (node.status.is_new()) return false;
   return true;
 }
 

@@ -200,7 +200,7 @@ class shifts_across {
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
-bool is_new(const HXL3_d_node* d) { return d->reported.current == HXL3_D_UNKNOWN; }
+bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
 
 }  // namespace
 
