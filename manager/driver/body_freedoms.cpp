@@ -7,7 +7,6 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/singular_values.h"
-#include "foundation/undoable.h"
 #include "interface/hxl3.h"
 #include "linked/mobility.h"
 #include "model/locus.h"
@@ -289,7 +288,6 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   const std::vector<HXL3_g_node*> members = given_members(*set);
   if (is_contradicted(set) || std::ranges::any_of(members, is_contradicted)) return HXL3_DOF_UNKNOWN;
 
-  const HXL3_phase_scope with_changes(1);
   HXL3_set_g_node& body = set->outer_set ? *set->outer_set : *set;
   std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
   HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists_);

@@ -5,7 +5,6 @@
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "linked/joined_bodies.h"
@@ -22,10 +21,12 @@
 // all, the others needn't be evaluated for it: those that the change may concern are open, and find their
 // places anew beside them.
 
-bool HXL3_local_evaluation::is_rest_known() const {
+bool HXL3_local_evaluation::is_rest_known() const { return is_rest_known(system_.state); }
+
+bool HXL3_local_evaluation::is_rest_known(HXL3_driver_state reached) const {
   if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
-  return system_.state == HXL3_driver_state::changed ||
-         (system_.state == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
+  return reached == HXL3_driver_state::changed ||
+         (reached == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
           outward_order_.is_known() && outward_order_.is_complete() && !system_.p3_set &&
           !system_.drag.goes_on() && node_lists_.soft_reference_nodes.is_empty() &&
           node_lists_.unresolved_g_nodes.is_empty());

@@ -55,7 +55,7 @@ struct comparison {
 
   explicit comparison(auto measure) {
     {
-      const HXL3_phase_scope as_given(0);
+      const HXL3_as_drawn view;
       measure(present);
     }
     const HXL3_phase_scope second_copy(2);
@@ -100,7 +100,6 @@ HXL3_check_result compare_placements(const HXL3_d_node& proposed, const HXL3_nod
   HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   HXL3_transform_3d motions[2];
   {
-    const HXL3_phase_scope first_copy(1);
     HXL3_mobility mobility(linked_with(proposed, lists));
     mobility.go_elsewhere();
     motions[0] = mobility.motion_of(end1);

@@ -5,7 +5,6 @@
 #include "closed_forms/fixed_constraint_list.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "foundation/undoable.h"
 #include "linked/mobility.h"
 #include "model/copy_geometry.h"
 #include "model/measure.h"
@@ -49,7 +48,6 @@ void state_relation(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_lists& lists) {
 // Whether constraints hold the ends of each pair where they are towards each other: then it takes nothing
 // from the model to say so.
 bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_lists& lists) {
-  const HXL3_phase_scope with_changes(1);
   HXL3_node_lists relations;
   for (const auto& [a, b] : pairs) state_relation(*a, *b, relations);
   bool are_held = true;
@@ -109,7 +107,6 @@ bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
 // choices may lead to one place.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  const HXL3_phase_scope with_changes(1);
   HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {

@@ -3,7 +3,6 @@
 #include "driver/chirality.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "nodes/dimensions/d_node.h"
@@ -31,12 +30,10 @@ void HXL3_evaluation::hand_out() {
   system_.way_back.remember(bodies);
   output_results();
   system_.chirality.is_place_chosen = false;  // it is there
-  system_.state = HXL3_driver_state::computed;
 }
 
 void HXL3_evaluation::place_geometries() {
   const HXL3_timer timer("HXL3_idimension_system::place_geometries");
-  HXL3_set_phase(1);
   for (HXL3_basic_g_node& node : node_lists_.unresolved_g_nodes)
     node.solve_state = HXL3_solve_state::unsolved;
   if (system_.prepare_kind != HXL3_prepare_kind::incremental) start_pass();
@@ -187,10 +184,10 @@ void HXL3_evaluation::judge() {
 
 void HXL3_evaluation::output_results() {
   for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
-  HXL3_set_phase(1);
   output_statuses(system_.was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
   node_lists_.changes.watch();
   if (!outward_order_.is_complete()) ask_all_again();  // the graph leads to other questions
+  system_.state = HXL3_driver_state::computed;
 }
 
 // First where dimensions end, then where geometry is, then what became of each.
@@ -202,6 +199,5 @@ void HXL3_evaluation::output_statuses(HXL3_undo_mode since) {
   HXL3_for_each_v_node(node_lists_, [since](HXL3_v_node& v) {
     if (!v.between_known) v.report_status(since);
   });
-  HXL3_set_phase(0);
   system_.output_statistics();
 }

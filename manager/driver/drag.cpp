@@ -8,7 +8,6 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
-#include "foundation/undoable.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -132,9 +131,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
 
 // Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
 HXL3_solve_type HXL3_drag::refuse_drag() {
-  const bool is_undone =
-      system_.state == HXL3_driver_state::undone || system_.state == HXL3_driver_state::drag_undone;
-  if (!is_undone) present_step_.open();
+  if (!system_.is_undone()) present_step_.open();
   return HXL3_FULL;
 }
 
@@ -154,7 +151,6 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
     system_.evaluation.judge();
     found.concerns_all = true;
   }
-  HXL3_set_phase(1);
   system_.was_undone = false;
   drag_data_ = std::move(asked);
   drag_data_->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
@@ -182,7 +178,6 @@ void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
 }
 
 void HXL3_drag::continue_drag() {
-  HXL3_set_phase(1);
   drag_data_->take_what_has_changed();
   const HXL3_linked_bodies& moving = drag_data_->moving();
   read_again(moving);
@@ -204,7 +199,6 @@ void HXL3_drag::output_drag() {
   }
   system_.local_evaluation.output_moved(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
-  HXL3_set_phase(0);
 }
 
 // Statuses stay as they are while a hand alone moves anything.
@@ -212,7 +206,6 @@ bool HXL3_drag::undo_step() {
   if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !drag_data_->is_by_hand_alone ||
       node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     return false;
-  HXL3_set_phase(1);
   const HXL3_linked_bodies& moving = drag_data_->moving();
   HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.undo_to_previous(); });
   for (HXL3_d_node* d : moving.constraints) d->undo_to_previous();
@@ -233,13 +226,10 @@ void HXL3_drag::end() {
   for (HXL3_v_node* changed : node_lists_.changes.constraints())
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||
-      !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }))
+      !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }) ||
+      !system_.local_evaluation.is_rest_known(HXL3_driver_state::computed))
     return;
   system_.state = HXL3_driver_state::computed;
-  if (!system_.local_evaluation.is_rest_known()) {
-    system_.state = HXL3_driver_state::dragged;
-    return;
-  }
   present_step_.begin_history();
   system_.local_evaluation.judge_later(ended->moving().bodies);
 }

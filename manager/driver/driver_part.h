@@ -14,17 +14,16 @@ class HXL3_present_step;
 // Geometry as the application lists it; entries may be null.
 using HXL3_g_node_span = std::span<HXL3_g_node* const>;
 
-// How far the system has been taken since it was made or changed.
+// How far the system has been taken since it was made or changed. Each is at least as far as those before it.
 enum class HXL3_driver_state : std::int32_t {
-  changed = -1,  // since it was computed, and what was found out about the rest of the graph still holds
-  made = 0,
-  reset = 1,
-  prepared = 2,
-  resolved = 3,
-  computed = 4,  // evaluated, and the results are handed out
-  dragged = 5,
-  undone = 6,  // back where it was before the evaluation
-  drag_undone = 7,
+  changed,  // since it was computed, and what was found out about the rest of the graph still holds
+  made,
+  reset,
+  prepared,  // an evaluation has begun (initialise_graph)
+  computed,  // evaluated, and the results are handed out
+  dragged,
+  undone,  // back where it was before the evaluation
+  drag_undone,
 };
 
 // How the evaluation that runs treats the model; what the application asks for in three enumerations of its

@@ -43,7 +43,6 @@ int HXL3_enquiries::underdefined_status_g(const HXL3_g_node* g) const {
 // --- What has moved ---
 
 int HXL3_enquiries::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
-  const HXL3_phase_scope with_changes(1, 0);  // between evaluations the phase is 0
   if (!g) return 0;
   for (HXL3_g_node* pending : node_lists_.pending_g_nodes)
     if (pending->as_basic_g_node() == g) {
@@ -109,7 +108,6 @@ HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* const
   int all = 0;
   for (const HXL3_g_node_list* list : lists.g_node_lists()) all += HXL3_freedoms_of(*list);
   tell(freedoms, all);
-  const HXL3_phase_scope with_changes(1);
   tell(rigid_freedoms, HXL3_freedoms_as_one_body(lists));
   const std::optional<int> taken = freedoms_taken(lists);
   if (!taken) return HXL3_CONSBAL_INCOMPLETE;
@@ -135,7 +133,7 @@ void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
 void HXL3_enquiries::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* point) {
   if (!g || !d || !point) return;
   refresh_ends(*d, system_.state);
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   const HXL3_dimension_data* data = d->dimension_data();
   const bool is_kept = data && data->has_help_point_for(*g->geometry);
   const HXL3_vec_3d at = is_kept ? data->help_point_position(*g->geometry) : d->help_point_position(*g);
@@ -147,7 +145,7 @@ void HXL3_enquiries::enquire_help_point(HXL3_g_node* g, HXL3_d_node* d, double* 
 double HXL3_enquiries::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
   double parameter = 0.0;
   if (!g || !d || !d->dimension_data()) return parameter;
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   d->dimension_data()->help_parameters_for(*g->geometry, parameter);
   return parameter;
 }
@@ -155,7 +153,7 @@ double HXL3_enquiries::enquire_help_parameter(HXL3_g_node* g, HXL3_d_node* d) {
 void HXL3_enquiries::enquire_help_parameters(HXL3_g_node* g, HXL3_d_node* d, double* first, double* second) {
   if (!g || !d || !d->dimension_data()) return;
   refresh_ends(*d, system_.state);
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   double u = 0.0, v = 0.0;
   d->dimension_data()->help_uv_parameters_for(*g->geometry, u, v);
   if (first) *first = u;

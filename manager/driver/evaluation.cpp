@@ -59,7 +59,7 @@ namespace {
 // What is drawn in a plane that it shall be away from comes from the side on which it was before. That is
 // only remembered, and mustn't forbid what would hold without.
 std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> kept;
   for (HXL3_d_node& d : lists.d_nodes) {
     HXL3_dimension_data* data = d.dimension_data();
@@ -111,7 +111,7 @@ struct added_mates {
 // None where the whole model is new.
 added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> mates;
   std::size_t held = 0;
   for (HXL3_d_node& d : lists.d_nodes) {
@@ -133,7 +133,6 @@ bool HXL3_evaluation::let_newcomers_come() {
   const auto [added, do_others_stand] = find_added_mates(node_lists_);
   if (added.empty()) return false;
   reset();
-  HXL3_set_phase(1);
   initialise_graph();
   const std::vector<HXL3_d_node*> coming = HXL3_find_new_mates(added, contradictions_);
   return do_others_stand && HXL3_let_newcomers_come(coming);
@@ -179,17 +178,10 @@ void HXL3_evaluation::loosen_bodies() {
   for (HXL3_set_g_node* set : node_lists_.determined_sets) determined.push_back(set);
   reset();
   for (HXL3_set_g_node* set : determined) node_lists_.determined_sets.append(set);
-  hold_determined_sets();
+  start_in_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  {
-    initialise_graph();
-    std::vector<HXL3_set_g_node*> sets;
-    for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
-      if (set.level() == HXL3_level::free) sets.push_back(&set);
-    for (HXL3_set_g_node* set : sets) set->split_fixed_members(node_lists_.unknown_g_nodes);
-  }
   // Which way directions look may have been inferred from it, too.
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     HXL3_g_node* g = node.as_any_g_node();
@@ -206,7 +198,7 @@ namespace {
 // The next evaluation tells what has changed since the application last heard of it.
 void forget_untold_statuses(HXL3_node_lists& lists) {
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = g->under_status.previous;
+    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.take_back();
   });
 }
 
@@ -262,7 +254,6 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_.is_known();
   if (is_placed_outward && (outward_order_.is_complete() || !system_.local_evaluation.is_graph_known()))
     return false;
-  HXL3_set_phase(1);
   present_step_.bring_all(node_lists_);
   if (is_placed_outward) {
     outward_order_.settle();
@@ -333,7 +324,7 @@ void HXL3_evaluation::reset(bool force) {
   node_lists_.determined_sets.clear();
   if (system_.state == HXL3_driver_state::reset && !force) return;
 
-  if (!outward_order_.is_complete()) ask_all_again();
+  if (system_.state != HXL3_driver_state::prepared && !outward_order_.is_complete()) ask_all_again();
   system_.chirality.is_place_chosen = false;
   system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
@@ -387,22 +378,25 @@ void HXL3_evaluation::reset_constraints() {
 bool HXL3_evaluation::prepare() {
   const HXL3_timer timer("HXL3_idimension_system::prepare");
   clear_marks();
-  HXL3_set_phase(1);
   system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
-  reset();
-  initialise_graph();
+  start_in_graph();
   if (node_lists_.unknown_g_nodes.is_empty()) return false;
+  HXL3_preproc(node_lists_).preprocess();
+  return true;
+}
+
+// There, constraints hold a free set to its fixed members.
+void HXL3_evaluation::start_in_graph() {
+  initialise_graph();
   for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
     if (!set.level_not_0()) set.split_fixed_members(node_lists_.unknown_g_nodes);
-  HXL3_preproc(node_lists_).preprocess();
-  system_.state = HXL3_driver_state::prepared;
-  return true;
 }
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
 void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
+  system_.state = HXL3_driver_state::prepared;
   system_.statistics.reset();
   present_step_.forget();
   if (system_.p3_set) system_.p3_set->move_to_back();
@@ -476,9 +470,7 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 
 void HXL3_evaluation::resolve() {
   const HXL3_timer timer("HXL3_idimension_system::resolve");
-  if (!prepare()) return;
-  system_.resolution_loop.resolve_geometries();
-  system_.state = HXL3_driver_state::resolved;
+  if (prepare()) system_.resolution_loop.resolve_geometries();
 }
 
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its
@@ -491,7 +483,6 @@ bool HXL3_evaluation::keeps_graph_order(HXL3_evaluate_mode asked) {
     return false;
   if (node_lists_.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
   clear_marks();
-  HXL3_set_phase(1);
   present_step_.bring_all(node_lists_);
   // A set whose members have changed may no longer be taken out as it was.
   while (HXL3_basic_g_node* node = node_lists_.unknown_g_nodes.first())
@@ -528,12 +519,9 @@ void HXL3_evaluation::clear_marks() {
 // --- Undo ---
 
 void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
-  const bool is_undone =
-      system_.state == HXL3_driver_state::undone || system_.state == HXL3_driver_state::drag_undone;
-  if (is_undone && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
+  if (system_.is_undone() && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;
   system_.building.update_cache();
-  HXL3_set_phase(1);
   present_step_.bring_all(node_lists_);
   const auto undo_all = [this](auto undo) {
     HXL3_for_each_g_node(node_lists_, undo);

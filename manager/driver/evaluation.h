@@ -66,6 +66,7 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- Through the graph (computation.cpp) ---
 
   bool prepare();  // false: there is nothing to solve
+  void start_in_graph();
   void resolve();
   void place_geometries();
   void hand_out();

@@ -1,7 +1,6 @@
 #include "driver/idimension_system.h"
 
 #include "driver/dimension_system.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/relation_classes.h"
@@ -23,7 +22,6 @@ HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double 
   globals.class_pair_table = &class_pair_table;
   globals.timer_registry = &timer_registry_;
   globals.statistics = &statistics;
-  HXL3_set_phase(1);
   globals.set_resolution(linear_resolution, model_size);
   globals.reset_numeric_length_tolerance();
 }

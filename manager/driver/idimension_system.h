@@ -34,6 +34,9 @@ class HXL3_idimension_system {
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }
+  bool is_undone() const {
+    return state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
+  }
   bool mode_is_minimum_move() const { return mode == HXL3_driver_mode::minimum_move; }
   bool mode_is_relaxation() const { return mode == HXL3_driver_mode::relaxation; }
   HXL3_evaluate_mode evaluate_mode() const;

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "driver/idimension_system.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "linked/kept_sides.h"
@@ -42,7 +41,6 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 
-  HXL3_set_phase(1);
   system_.was_undone = false;
   if (found.is_new_graph)
     present_step_.begin_history();
@@ -77,7 +75,7 @@ bool HXL3_local_evaluation::is_graph_known() const {
     return !node_lists_.resolved_g_nodes.is_empty() || !node_lists_.unresolved_g_nodes.is_empty();
   // Where a look for contradictions has led to their places, all are still there.
   for (const HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-    if (node.status.current == HXL3_G_UNKNOWN) return false;
+    if (node.status.is_new()) return false;
   return true;
 }
 
@@ -335,7 +333,6 @@ void report_statuses(const HXL3_linked_nodes& part) {
 
 void HXL3_local_evaluation::tell(const news& found) {
   if (found.concerns_all) return system_.evaluation.output_results();
-  HXL3_set_phase(1);
   // Only the application knows where its curves and surfaces are: constraints may hold elsewhere on them now.
   if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     for (HXL3_d_node& d : node_lists_.d_nodes) {
@@ -345,7 +342,6 @@ void HXL3_local_evaluation::tell(const news& found) {
     }
   output_moved(found.moved);
   for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
-  HXL3_set_phase(0);
   node_lists_.changes.watch();
   system_.output_statistics();
 }

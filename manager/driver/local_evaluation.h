@@ -41,6 +41,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   // --- A change of the graph (changed_graph.cpp) ---
 
   bool is_rest_known() const;
+  bool is_rest_known(HXL3_driver_state reached) const;
   bool keeps_rest();  // what was found out about it; else the system is reset
   void open(HXL3_basic_g_node& node);
   void open_around(HXL3_g_node& g);

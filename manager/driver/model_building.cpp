@@ -9,7 +9,6 @@
 #include "driver/soft_reference.h"
 #include "foundation/journal.h"
 #include "foundation/timer.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
 #include "model/internal_geometry.h"
@@ -400,7 +399,6 @@ void HXL3_model_building::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
   };
   bool is_placed = place(g);
   if (is_placed && !set.is_taken_out()) {
-    const HXL3_phase_scope first_copy(1);
     is_placed = place(set);
   }
   if (!is_placed) system_.evaluation.reset();

@@ -94,11 +94,8 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     system_.state = HXL3_driver_state::computed;
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
   }
-  HXL3_set_phase(1);
   contradictions_.forget(node_lists_);
-  initialise_graph();
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
-    if (!set.level_not_0()) set.split_fixed_members(node_lists_.unknown_g_nodes);
+  start_in_graph();
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])
@@ -110,15 +107,16 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     for (HXL3_g_node* node : known) node->level_from(1, node);
     HXL3_tag_dragged_nodes(known);
   }
-  HXL3_set_phase(2);
-  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-    HXL3_g_node* g = node.as_any_g_node();
-    if (g && g->move_record) g->apply_move_record();
-  });
-  HXL3_preproc(node_lists_).preprocess();
-  system_.resolution_loop.resolve_geometries();
-  system_.state = HXL3_driver_state::resolved;
-  if (!system_.mode_is_minimum_move()) process_soft_references(moved);
+  {
+    const HXL3_phase_scope where_asked(2);
+    HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
+      HXL3_g_node* g = node.as_any_g_node();
+      if (g && g->move_record) g->apply_move_record();
+    });
+    HXL3_preproc(node_lists_).preprocess();
+    system_.resolution_loop.resolve_geometries();
+    if (!system_.mode_is_minimum_move()) process_soft_references(moved);
+  }
   place_geometries();
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
@@ -132,7 +130,6 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                         (hand && hand->dragged().size() == moved.size() && hand->has_arrived());
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   output_results();
-  system_.state = HXL3_driver_state::computed;
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->move_record.reset();
   });

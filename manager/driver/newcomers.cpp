@@ -49,7 +49,7 @@ bool has_place(HXL3_basic_g_node& node) {
 
 // A direction may only be right by chance until somebody has been placed for it.
 bool joins_bodies(HXL3_d_node& d) {
-  return d.is_met_as_given() && (d.reported.current != HXL3_D_UNKNOWN || !d.is_purely_angular());
+  return d.is_met_as_given() && (!d.reported.is_new() || !d.is_purely_angular());
 }
 
 // Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
@@ -190,8 +190,8 @@ class newcomers {
     HXL3_trial coming(group);
     if (!coming.keep(place(group))) return false;
     drawn_.push_back(coming.before);
-    were_joined_ |= std::ranges::any_of(
-        group.constraints, [](const HXL3_d_node* d) { return d->reported.current != HXL3_D_UNKNOWN; });
+    were_joined_ |=
+        std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return !d->reported.is_new(); });
     return true;
   }
 
@@ -207,7 +207,7 @@ class newcomers {
     HXL3_kept_sides sides;
     for (HXL3_d_node* d : group.constraints) {
       if (HXL3_is_new_mate(*d)) mates.push_back(d);
-      if (d->reported.current != HXL3_D_UNKNOWN || std::ranges::count(mates_, d) > 0) sides.keep(*d);
+      if (!d->reported.is_new() || std::ranges::count(mates_, d) > 0) sides.keep(*d);
     }
     return place_by(mates) && sides.update() && place_by(group.constraints);
   }
@@ -240,7 +240,7 @@ class newcomers {
 }  // namespace
 
 bool HXL3_is_new_mate(HXL3_d_node& d) {
-  return !d.between_known && d.reported.current == HXL3_D_UNKNOWN && !d.is_met_as_given();
+  return !d.between_known && d.reported.is_new() && !d.is_met_as_given();
 }
 
 std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,

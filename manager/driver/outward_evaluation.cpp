@@ -1,5 +1,4 @@
 #include "driver/idimension_system.h"
-#include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "linked/linked_bodies.h"
 #include "nodes/each_node.h"
@@ -15,7 +14,6 @@
 bool HXL3_evaluation::place_outward(const body_set& unsettled) {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   const HXL3_timer timer("HXL3_idimension_system::place_outward");
-  HXL3_set_phase(1);
   system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
@@ -40,7 +38,6 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
     return false;
   }
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
-  system_.state = HXL3_driver_state::resolved;
   return true;
 }
 
@@ -48,7 +45,6 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
 void HXL3_evaluation::finish_outward() {
   if (!outward_order_.is_taken_out()) return;
   outward_order_.put_back(node_lists_);
-  if (system_.state == HXL3_driver_state::reset) system_.state = HXL3_driver_state::resolved;  // all were out
   outward_order_.settle();
 }
 

@@ -11,7 +11,7 @@
 
 HXL3_g_node* HXL3_model_building::add_spline_g(void* application_pointer, const HXL3_bs_data* data,
                                                HXL3_bs_status* status) {
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   std::optional<HXL3_spline_definition> definition;
   if (application_pointer && data) definition = HXL3_read_spline(*data);
   std::optional<HXL3_bs_curve> shape = make_curve(definition);
@@ -39,7 +39,7 @@ HXL3_bs_status with_spline(HXL3_g_node* g, const Work& work) {
   if (!g) return HXL3_BS_BAD_DATA;
   HXL3_spline_g_node* spline = g->as_spline_g_node();
   if (!spline) return HXL3_BS_NOT_A_SPLINE;
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   return work(*spline) ? HXL3_BS_OK : HXL3_BS_BAD_DATA;
 }
 

@@ -37,7 +37,7 @@ struct HXL3_globals {
   std::uint32_t marks_in_use = 0;
   HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
 
-  int undo_phase = 0;        // 1 or 2 once there is a driver: which copy of every undoable value counts
+  int undo_phase = 1;        // which copy of every undoable value counts
   bool undo_enabled = true;  // when off, undoable values keep no copy to go back to
 
   // Unusable values fall back on 1e-8 in a model of size 1000.

@@ -1,29 +1,32 @@
 #pragma once
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
+#include <utility>
 
 #include "foundation/globals.h"
 #include "foundation/vec_3d.h"
 
-// Every undoable value has two working copies. The phase of the current system says which of them counts; in
-// phase 0 none does, and all values are read as if nothing had changed them.
-inline void HXL3_set_phase(int phase) { HXL3_current_globals().undo_phase = phase; }
-
-// Another phase, as long as it lives.
+// Every undoable value has two working copies. The phase of the current system says which of them counts: 1,
+// but for comparisons, which use the other one as long as this lives.
 class HXL3_phase_scope {
  public:
-  explicit HXL3_phase_scope(int phase) { HXL3_set_phase(phase); }
-  // Leaves every phase alone but `only_from`.
-  HXL3_phase_scope(int phase, int only_from) {
-    if (saved_phase_ == only_from) HXL3_set_phase(phase);
-  }
-  ~HXL3_phase_scope() { HXL3_set_phase(saved_phase_); }
+  explicit HXL3_phase_scope(int phase)
+      : saved_phase_(std::exchange(HXL3_current_globals().undo_phase, phase)) {}
+  ~HXL3_phase_scope() { HXL3_current_globals().undo_phase = saved_phase_; }
   HXL3_phase_scope(const HXL3_phase_scope&) = delete;
   HXL3_phase_scope& operator=(const HXL3_phase_scope&) = delete;
 
  private:
-  int saved_phase_ = HXL3_current_globals().undo_phase;
+  const int saved_phase_;
+};
+
+// As long as it lives, all is read where the application has it, as if nothing had moved since. Nothing can
+// be changed there.
+class HXL3_as_drawn : HXL3_phase_scope {
+ public:
+  HXL3_as_drawn() : HXL3_phase_scope(0) {}
 };
 
 // A change that evaluations make to a value and that can be taken back.
@@ -34,8 +37,8 @@ class HXL3_phase_scope {
 template <typename Change>
 class HXL3_undoable {
  public:
-  const Change& current() const { return is_changed() ? copies_[phase() - 1] : unchanged; }
-  bool is_changed() const { return in_phase() && has_copy_[phase() - 1] && !is_taken_in(); }
+  const Change& current() const { return is_changed() ? copies_[present_copy()] : unchanged; }
+  bool is_changed() const { return in_phase() && has_copy_[present_copy()] && !is_taken_in(); }
   const Change& total() const { return has_total_ ? total_ : unchanged; }
   // What the change was, also when it has been taken in.
   const Change& made() const { return in_phase() ? copy(phase()) : unchanged; }
@@ -50,11 +53,11 @@ class HXL3_undoable {
   // It has become another one before any change.
   void note_other_base() { ++revision_; }
 
-  // In phase 0 there is nothing to change, and these do nothing.
+  // As drawn there is nothing to change, and these do nothing.
   void set(const Change& change) {
     if (!in_phase()) return;
-    copies_[phase() - 1] = change;
-    has_copy_[phase() - 1] = true;
+    copies_[present_copy()] = change;
+    has_copy_[present_copy()] = true;
     note_change();
   }
   void add(const Change& change) { set(compose(change, current())); }
@@ -65,7 +68,7 @@ class HXL3_undoable {
       copies_[1] = compose(copy(2), inverse(copy(1)));
       has_copy_[1] = true;
     }
-    has_copy_[phase() - 1] = false;
+    has_copy_[present_copy()] = false;
     note_change();
     if (is_same_value) --revision_;
   }
@@ -114,7 +117,8 @@ class HXL3_undoable {
   static constexpr Change unchanged{};
 
   static int phase() { return HXL3_current_globals().undo_phase; }
-  static bool in_phase() { return phase() == 1 || phase() == 2; }
+  static bool in_phase() { return phase() != 0; }
+  static std::size_t present_copy() { return phase() == 2; }
   bool is_taken_in() const { return is_taken_in_ && phase() == 1; }
   const Change& copy(int of_phase) const {
     return has_copy_[of_phase - 1] ? copies_[of_phase - 1] : unchanged;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 #include "driver/idimension_system.h"
 #include "foundation/journal.h"
@@ -22,7 +23,8 @@ bool HXL3_enquiries::debug_xmit(const char* path, int samples, bool as_given) {
   file.line("# 3D HXL.  For version and resolution see below.");
   if (HXL3_current_globals().journal && HXL3_journal_command_counter >= 1)
     file.line("# Journal file command number " + std::to_string(HXL3_journal_command_counter));
-  const HXL3_phase_scope phase(as_given ? 0 : HXL3_current_globals().undo_phase);
+  std::optional<HXL3_as_drawn> view;
+  if (as_given) view.emplace();
   HXL3_debug_xmit_writer(system_, file, samples).write_model();
   return file.finish();
 }

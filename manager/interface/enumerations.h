@@ -138,8 +138,9 @@ enum HXL3_torus_type : std::int32_t {};
 
 // --- Statuses ---
 
-// Geometry to blame for a contradiction is where it was. Others are placed as well as that allows, so they
-// may be well-defined or under-defined while one of their constraints doesn't hold: its own status says so.
+// What takes part in a contradiction goes to where as many constraints as possible hold. One geometry is to
+// blame for it; the others may be well-defined or under-defined while one of their constraints doesn't hold:
+// its own status says so.
 enum HXL3_g_node_status : std::int32_t {
   HXL3_G_UNKNOWN = 0,  // not evaluated yet
   HXL3_G_FIXED = 1,

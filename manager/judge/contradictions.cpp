@@ -151,7 +151,7 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
 // Of those that matter least and can't hold together, the newest that didn't hold as it was drawn. What the
 // manager has made for itself is never wrong.
 HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few) {
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   return *std::ranges::max_element(few, {}, [](HXL3_v_node* v) {
     return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), v->number);
   });
@@ -397,7 +397,7 @@ bool HXL3_contradictions::all_stand() const {
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   std::ranges::copy_if(known, std::back_inserter(found_), &contradiction::still_stands);
 }
 

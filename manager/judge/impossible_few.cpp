@@ -91,7 +91,7 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_lin
 bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
                                      HXL3_look descents) {
   {  // All that held as it was drawn has a place there.
-    const HXL3_phase_scope as_drawn(0);
+    const HXL3_as_drawn view;
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
   }
   const HXL3_linked_bodies few = joined_by(some, linked);

@@ -291,7 +291,7 @@ double HXL3_drawn_way(const HXL3_d_node& d) {
   double asked = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
     return 0.0;
-  const HXL3_phase_scope as_drawn(0);
+  const HXL3_as_drawn view;
   if (!HXL3_distance_between(g1, g2, drawn) || !HXL3_equal_lengths(drawn, asked)) return 0.0;
   return dot(g1.direction(), g2.direction()) > 0.0 ? 1.0 : -1.0;
 }

@@ -332,7 +332,7 @@ bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_help_need need = help_need(end);
   if (need == HXL3_help_need::nothing)
     return std::exchange(end.mode, HXL3_DIM_TO_CENTRE) != HXL3_DIM_TO_CENTRE;
-  const HXL3_phase_scope as_given(0);
+  const HXL3_as_drawn view;
   void* const g = end.geometry->app_pointer();
   bool is_changed = false;
   HXL3_vec_3d point;

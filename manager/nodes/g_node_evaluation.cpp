@@ -45,7 +45,7 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 bool HXL3_g_node::ask_application() {
   const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
   if (is_news) HXL3_current_graph().changes.note(*as_basic_g_node());
-  is_put_there = is_news && status.current != HXL3_G_UNKNOWN;
+  is_put_there = is_news && !status.is_new();
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
   return is_put_there;  // next time it no longer is
 }

@@ -5,7 +5,6 @@
 #include <ranges>
 #include <utility>
 
-#include "foundation/undoable.h"
 #include "graph/decompose/merged_place.h"
 #include "graph/resolve/split_marker_g_node.h"
 #include "model/internal_geometry.h"

@@ -17,17 +17,27 @@ enum class HXL3_solve_state : std::int32_t {
 // Whether a geometry may move.
 enum class HXL3_level : std::int32_t { free, fixed };
 
-// A status as the application last heard it, with the two earlier ones that an undo returns to.
+// What the last evaluation has found, until the present one judges in its end. An undo returns to one of the
+// two earlier ones.
 template <typename Status>
-struct HXL3_status_history {
+class HXL3_status_history {
+ public:
   Status current{};
-  Status previous{};
-  Status initial{};
 
-  void accept() { initial = previous = current; }
-  void save_as_previous() { previous = current; }
-  void swap(HXL3_undo_mode which) { std::swap(current, which == HXL3_UNDO_TO_INITIAL ? initial : previous); }
-  Status before(HXL3_undo_mode which) const { return which == HXL3_UNDO_TO_INITIAL ? initial : previous; }
+  // No evaluation has judged it yet, at least not with its present value.
+  bool is_new() const { return current == Status{}; }
+
+  void accept() { initial_ = previous_ = current; }
+  void save_as_previous() { previous_ = current; }
+  void take_back() { current = previous_; }
+  void swap(HXL3_undo_mode which) {
+    std::swap(current, which == HXL3_UNDO_TO_INITIAL ? initial_ : previous_);
+  }
+  Status before(HXL3_undo_mode which) const { return which == HXL3_UNDO_TO_INITIAL ? initial_ : previous_; }
+
+ private:
+  Status previous_{};
+  Status initial_{};
 };
 
 // As far as the application wants them to be told apart.

@@ -61,7 +61,7 @@ bool has_turned_over(const HXL3_d_node& d) {
          drawn * HXL3_direction_cosine(*d.given_g_node_1()->geometry, *d.given_g_node_2()->geometry) <= 0.0;
 }
 
-bool is_new(const HXL3_g_node* body) { return body->status.previous == HXL3_G_UNKNOWN; }
+bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
 
 class joint_search {
  public:

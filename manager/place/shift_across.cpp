@@ -84,11 +84,11 @@ class shifts_across {
     height& added = heights_.emplace_back(
         height{dot(other->geometry->position() - plane->geometry->position(), normal), {}, no_shift()});
     const auto had_one_place = [](const HXL3_g_node* body) {
-      return body->status.previous == HXL3_G_WELL_DEFINED;
+      return body->status.current == HXL3_G_WELL_DEFINED;
     };
     const bool has_held =
         std::ranges::count(apart_, joined_by(d)) == 0 ||
-        (d.reported.previous == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place));
+        (d.reported.current == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place));
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
     const double drawn = d.side_ahead_of(*plane);
     for (const double way : {1.0, -1.0})
@@ -200,7 +200,7 @@ class shifts_across {
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
-bool is_new(const HXL3_d_node* d) { return d->reported.previous == HXL3_D_UNKNOWN; }
+bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
 
 }  // namespace
 

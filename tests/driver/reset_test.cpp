@@ -18,7 +18,6 @@ TEST_F(reset, frees_a_set_that_was_held_by_its_fixed_members) {
     driver.building.fix(corner);
   }
   driver.evaluation.initialise_graph();
-  driver.state = HXL3_driver_state::prepared;
   EXPECT_EQ(body.level(), HXL3_level::fixed);
   driver.building.fix(corner);  // frees it
   EXPECT_EQ(body.level(), HXL3_level::free);

@@ -22,12 +22,10 @@ TEST_F(undoable, the_phase_selects_the_copy) {
   {
     HXL3_phase_scope second(2);
     value.set(2);
-    HXL3_phase_scope conditional(1, /*only_from=*/0);
     EXPECT_EQ(value.current(), 2);
   }
   EXPECT_EQ(value.current(), 1);
-  HXL3_phase_scope none(0);
-  value.add(5);
+  const HXL3_as_drawn view;
   EXPECT_EQ(value.current(), 0);
 }
 

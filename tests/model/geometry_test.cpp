@@ -99,7 +99,7 @@ TEST_F(geometry, tells_the_application_only_what_changed) {
 TEST_F(geometry, without_a_source_keeps_its_place_itself) {
   HXL3_geometry g(kind::line, HXL3_geometry_data({{1, 0, 0}, HXL3_dir_3d::x_axis()}));
   evaluate(g, HXL3_transform_3d::translation_by(up));
-  const HXL3_phase_scope unmoved(0);
+  const HXL3_as_drawn view;
   EXPECT_TRUE(coincident(g.position(), {1, 0, 5}));
 }
 

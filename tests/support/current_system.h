@@ -10,7 +10,6 @@ class current_system {
     settings.make_current();
     settings.set_resolution(linear_resolution, model_size);
     settings.reset_numeric_length_tolerance();
-    settings.undo_phase = 1;
   }
   current_system(const current_system&) = delete;
   current_system& operator=(const current_system&) = delete;

@@ -128,5 +128,5 @@ bool HXL3_set_g_node::compute_position(bool) {
   if (found == HXL3_placed::there) return true;
   geometry->set_change(before);
   rebase_free_members();
-  return status.previous == HXL3_G_WELL_DEFINED && turn_round(*this, constraints);
+  return status.current == HXL3_G_WELL_DEFINED && turn_round(*this, constraints);
 }

@@ -2,7 +2,6 @@
 
 #include <ranges>
 
-#include "foundation/undoable.h"
 #include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/parameter_d_node.h"

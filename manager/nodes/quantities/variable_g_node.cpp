@@ -92,7 +92,7 @@ void HXL3_variable_g_node::set_value(double x) {
 }
 
 void HXL3_variable_g_node::read_start_value() {
-  const HXL3_phase_scope before_evaluation(0);
+  const HXL3_as_drawn view;
   double x = 0.0;
   measured_value(x);
   value_.set_base(x);
