@@ -29,7 +29,6 @@ void HXL3_preproc::preprocess() {
   add_set_internal_constraints();    // what members have in common, for the passes below
 
   // What is equal: centres, radii, whole geometries.
-  imply_between_fixed();             // the same for fixed geometry
   convert_conc_and_tang();           // coaxial and touching: of one radius
   convert_to_equal_radius();         // one cylinder in another: coaxial, and of one radius
   add_implied_except_same_centre();  // planes at a distance are parallel
@@ -43,13 +42,10 @@ void HXL3_preproc::preprocess() {
   add_directions_to_circles();   // lying flat beside a plane, or upright
   add_conc_to_eq_rad_and_tan();  // of one radius and touching where they can't be side by side: coaxial
   occ_symmetry_bonds(false);     // symmetries that say something simpler
-  replace_parallel();            // one member of a class carries the perpendiculars of all
 
   // What says nothing new, and what follows once that is out of the way.
   make_multiple_constraints_redundant();  // two between the same geometry, when one is enough
-  l_l_pl_triangles();                     // lines that can't cross at their distance are parallel
   occ_symmetry_bonds(true);               // symmetries again, with the angles that are known by now
-  tidy_coplanar();                        // what lies in one plane
   add_parallel_to_same_centre();          // the sense of what coincides, said apart
   make_multiple_constraints_redundant();  // again, with all that has been implied
 
@@ -61,7 +57,6 @@ void HXL3_preproc::preprocess() {
   // Which way things look.
   certain_senses = HXL3_infer_alignments(node_lists);  // from all constraints together, the surest first
   fix_unidir_dis_loops();  // distances around a loop come to nothing, which tells sides and senses
-  close_angle_loops();     // so do angles in a plane
 
   // What was only needed up to here.
   idle_members.move_all_to(g_nodes);

@@ -40,9 +40,7 @@ class HXL3_preproc {
   void tidy_radius();
   void tidy_identity();
   void tidy_parallel();
-  void tidy_coplanar();
   void make_perpendicular_table();
-  void replace_parallel();  // gathers constraints on one member of each class
 
   // --- Other constraints for the same ---
 
@@ -57,16 +55,10 @@ class HXL3_preproc {
   void add_implied_except_same_centre();
   void add_directions_to_circles();
   void add_parallel_to_same_centre();
-  void l_l_pl_triangles();
   void occ_symmetry_bonds(bool with_angles);
   void fix_unidir_dis_loops();
-  void close_angle_loops();
 
-  // --- Fixed geometry ---
-
-  void imply_between_fixed();
-
-  // --- Redundant and contradictory constraints ---
+  // --- Redundant constraints ---
 
   void make_multiple_constraints_redundant();
 

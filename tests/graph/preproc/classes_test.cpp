@@ -107,18 +107,4 @@ TEST_F(relation_classes, tell_the_same_circle) {
   EXPECT_TRUE((*this)['c'].find_d_node_to((*this)['d']));
 }
 
-TEST_F(relation_classes, hold_what_lies_in_one_plane) {
-  give('p', plane());
-  give('q', plane());
-  give('r', plane({{}, HXL3_dir_3d::x_axis()}));
-  give('c', circle());
-  give('a', point());
-  draw("p=q a=p a=r c=q b=r");
-  tidy();
-  preproc.tidy_coplanar();
-  const auto together = [&](char one, char other) { return (*this)[one].coplanar_with((*this)[other]); };
-  EXPECT_TRUE(together('p', 'q') && together('a', 'q') && together('c', 'a') && together('a', 'b'));
-  EXPECT_FALSE(together('p', 'r') || together('c', 'r') || together('c', 'b'));
-}
-
 }  // namespace

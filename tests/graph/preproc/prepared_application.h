@@ -32,7 +32,6 @@ class prepared_application {
     preproc_->tidy_identity();
     preproc_->tidy_parallel();
     preproc_->make_perpendicular_table();
-    preproc_->tidy_coplanar();
   }
 
   application app;

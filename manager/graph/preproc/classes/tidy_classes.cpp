@@ -96,16 +96,6 @@ void HXL3_preproc::tidy_identity() {
   });
 }
 
-void HXL3_preproc::tidy_coplanar() {
-  const HXL3_timer timer("HXL3_preproc::tidy_coplanar");
-  if (!node_lists.seen.has_plane()) return;
-  HXL3_coplanar_registry& classes = relations().coplanar;
-  for (HXL3_g_node& node : HXL3_geometry_of(node_lists.unknown_g_nodes))
-    if (node.geometry->is_plane() && !node.geometry->has_tags())
-      HXL3_add_to_coplanar_class(node, *new HXL3_coplanar_class(classes));
-  classes.mark_tidied();
-}
-
 // --- Equal radii ---
 
 namespace {

@@ -1,4 +1,6 @@
+#include "foundation/timer.h"
 #include "graph/preproc/classes/relation_tidying.h"
+#include "graph/preproc/preproc.h"
 #include "nodes/dimensions/d_node.h"
 #include "search/reached_nodes.h"
 
@@ -23,4 +25,11 @@ void HXL3_move_perpendicular_constraints(HXL3_g_node& from, HXL3_g_node& to) {
     if (d.is_dimension(HXL3_PERPENDICULAR) || (d.is_dimension(HXL3_ANGLE) && d.common_rigid_set()))
       half.move_to_g_node(to);
   }
+}
+
+void HXL3_preproc::restore_reassigned() {
+  const HXL3_timer timer("HXL3_preproc::restore_reassigned");
+  for (const auto* list : {&node_lists.d_nodes, &node_lists.extra_d_nodes})
+    for (HXL3_d_node& d : *list)
+      if (!d.is_set_aside()) d.restore_ends();
 }
