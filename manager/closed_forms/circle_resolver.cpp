@@ -29,7 +29,7 @@ bool is_coincidence_with(const HXL3_fixed_constraint& to, kind known) {
   return to.type == HXL3_COINCIDENT && to.fixed_kind() == known;
 }
 bool meets_curve(const HXL3_fixed_constraint& to) {
-  return to.type == HXL3_COINCIDENT || to.type == HXL3_TANGENT || to.type == HXL3_BOUNDARY_MEETING ||
+  return to.type == HXL3_COINCIDENT || to.type == HXL3_TANGENT ||
          (to.type == HXL3_DISTANCE && to.moving_side_given());
 }
 // By its centre, and not beside it, where it counts as its axis.
@@ -49,8 +49,7 @@ bool directs_axis(const HXL3_fixed_constraint& to) {
 
 // The known geometry meets the circle as its section with the plane does.
 bool is_seen_in_plane(const HXL3_fixed_constraint& to, const HXL3_pla_3d& plane) {
-  const HXL3_geometry &circle = *to.moving_geometry, &known = *to.fixed_geometry;
-  if (!meets_curve(to) || circle.shares_tag(known)) return true;
+  if (!meets_curve(to)) return true;
   const HXL3_ray_3d axis = to.ray();
   switch (to.fixed_kind()) {
     case kind::point: return to.type == HXL3_COINCIDENT || plane.contains_point(axis.point);
@@ -93,7 +92,7 @@ class held_circle {
     if (is_along_axis(met)) return true;
     const bool is_touched =
         met.type == HXL3_TANGENT && (met.fixed_kind() == kind::circle || met.fixed_kind() == kind::cylinder);
-    return axis_places.is_empty() && !is_touched && met.type != HXL3_BOUNDARY_MEETING;
+    return axis_places.is_empty() && !is_touched;
   }
   // A sphere around a point of the axis, or a circle around the same axis.
   bool is_along_axis(const HXL3_fixed_constraint& met) const {

@@ -14,11 +14,7 @@ namespace {
 using closed_form = HXL3_closed_form;
 using constraints = HXL3_fixed_constraint_list;
 
-// The rim of a circle that isn't parallel is met, not its axis.
 char letter_of(const HXL3_fixed_constraint& to) {
-  if (to.type == HXL3_BOUNDARY_MEETING && to.fixed_kind() == HXL3_g_node_type::circle &&
-      !to.moving_geometry->same_parallel_class(*to.fixed_geometry))
-    return 'C';
   const char letter = HXL3_letter_of(to);
   return letter == 'F' || letter == 'L' || letter == 'P' ? 'D' : letter;
 }
@@ -42,50 +38,11 @@ closed_form hold(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) 
   return result;
 }
 
-// --- Through a circle ---
-
-// It is met where it crosses the plane in which the line is: a given one, or that across a direction through
-// a point.
-struct crossed_circle {
-  explicit crossed_circle(const constraints& to) {
-    const HXL3_fixed_constraint &direction = to[0], &met = to[1], &other = to[2];
-    const bool is_in_plane = other.fixed_kind() == HXL3_g_node_type::plane;
-    const bool is_across = direction.type == HXL3_PERPENDICULAR && other.is_reference_coincidence();
-    is_known = met.type == HXL3_BOUNDARY_MEETING && (is_in_plane || is_across);
-    plane = is_in_plane ? other.plane() : HXL3_pla_3d(other.point(), direction.normal());
-    const HXL3_cir_3d circle = met.circle();
-    const HXL3_meeting meeting = circle.intersect_plane_2(first, second, plane);
-    is_crossed = meeting == HXL3_meeting::one || meeting == HXL3_meeting::two;
-    if (is_crossed) chord = distance(first, second) / (2.0 * circle.radius);
-  }
-
-  bool is_known;
-  bool is_crossed;
-  HXL3_pla_3d plane;
-  HXL3_vec_3d first, second;
-  double chord = 0.0;  // by the diameter
-};
-
-closed_form meet_circle(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
-  const crossed_circle circle(to);
-  branch.measure = circle.is_known ? std::max(circle.chord, 0.1) : HXL3_not_placeable_as_it_stands;
-  if (!circle.is_known) return closed_form::needs_iteration;
-  const bool is_nearer_to_second =
-      line.distance_to_point(circle.second) < line.distance_to_point(circle.first);
-  const bool takes_second = branch.next(circle.is_crossed && is_nearer_to_second);
-  if (!circle.is_crossed) return closed_form::failed;
-  HXL3_held_line held(line);
-  held.hold_in_plane(circle.plane);
-  held.hold_on_point(takes_second ? circle.second : circle.first);
-  if (to[2].fixed_kind() != HXL3_g_node_type::plane) held.hold_on_point(to[2].point());
-  return place(held, line, branch);
-}
-
 // --- Beside curves and surfaces, at the place where the constraint ends on them ---
 
 closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const HXL3_fixed_constraint& curve = to[to.count() - 1];
-  if (to.count() > 1 && (curve.type == HXL3_TANGENT || curve.type == HXL3_BOUNDARY_MEETING))
+  if (to.count() > 1 && curve.type == HXL3_TANGENT)
     branch.measure = HXL3_not_placeable_as_it_stands;
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(curve);
   if (!tangent) return closed_form::failed;
@@ -145,7 +102,7 @@ closed_form mirrored(HXL3_ray_3d& line, const constraints& to, HXL3_branch& bran
 constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
     {"A", hold},          {"AA", hold},          {"AAD", hold},         {"AADD", hold},
     {"AD", hold},         {"ADD", hold},         {"ADDD", hold},        {"D", hold},
-    {"DD", hold},         {"DDD", hold},         {"ACD", meet_circle},  {"C", beside_curve},
+    {"DD", hold},         {"DDD", hold},         {"C", beside_curve},
     {"AC", beside_curve}, {"W", beside_surface}, {"S", beside_surface}, {"M", mirrored},
     {"AM", mirrored},
 };

@@ -12,7 +12,6 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "search/all_connected_data.h"
-#include "search/search_mask.h"
 
 namespace {
 
@@ -114,10 +113,8 @@ bool await_placing(const HXL3_g_node& a, const HXL3_g_node& b) {
 
 // Known by the relation classes alone: the node will be where the reference is.
 bool will_follow(const HXL3_g_node& node, const HXL3_g_node& reference) {
-  const HXL3_search_mask mask = node.type == HXL3_g_node_type::circle
-                                    ? HXL3_search_mask::circle_in_plane
-                                    : HXL3_search_mask_of_type(node.geometry->centre_kind());
-  return HXL3_related_by_mask(reference, mask, node);
+  return node.type == HXL3_g_node_type::circle ? reference.is_identical(node)
+                                               : HXL3_g_node::same_centre(reference, node);
 }
 
 }  // namespace

@@ -43,6 +43,3 @@ inline constexpr double HXL3_noticeable = 0.01;
 // Bodies or constraints that are looked at all together. Chosen by trying: so many take a moment, and the
 // time grows faster than their number.
 inline constexpr std::size_t HXL3_many = 300;
-// Constraints for which a place is still looked for where it is hard to find. Chosen by trying: among more,
-// most places are found soon or not at all.
-inline constexpr std::size_t HXL3_many_for_a_search = 100;

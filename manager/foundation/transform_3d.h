@@ -53,11 +53,6 @@ struct HXL3_transform_3d {
   static HXL3_transform_3d align(const HXL3_vec_3d& from_point, const HXL3_dir_3d& from_direction,
                                  const HXL3_vec_3d& to_point, const HXL3_dir_3d& to_direction,
                                  const HXL3_dir_3d* half_turn_axis = nullptr);
-  // The same, with a point that stays where it is.
-  static HXL3_transform_3d align_about(const HXL3_vec_3d& point, const HXL3_dir_3d& from,
-                                       const HXL3_dir_3d& to, const HXL3_dir_3d* half_turn_axis = nullptr) {
-    return align(point, from, point, to, half_turn_axis);
-  }
   static HXL3_transform_3d rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis, double sine,
                                           double cosine);
   // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two

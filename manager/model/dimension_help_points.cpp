@@ -48,8 +48,7 @@ bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const
       };
       return both_ends ? counts(g1) && counts(g2) : counts(g1) || counts(g2);
     }
-    case HXL3_TANGENT:
-    case HXL3_BOUNDARY_MEETING: return true;
+    case HXL3_TANGENT: return true;
     case HXL3_COINCIDENT: break;
     default: return false;
   }
@@ -547,8 +546,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
           value = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).apart;
         return is_measured;
       }
-      case HXL3_CONCENTRIC:
-      case HXL3_MEETING: return HXL3_closest_distance(g1, g2, value, true, true);
+      case HXL3_CONCENTRIC: return HXL3_closest_distance(g1, g2, value, true, true);
       case HXL3_TANGENT: return HXL3_touching_distance(g1, g2, value);
       default: return HXL3_closest_distance(g1, g2, value, false, false);
     }

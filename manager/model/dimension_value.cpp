@@ -23,13 +23,6 @@ HXL3_required_distance difference(const HXL3_geometry& g1, const HXL3_geometry& 
   return {0.0, sign, -sign};
 }
 
-// Of two boundaries that touch: 0 for axes that meet.
-HXL3_required_distance touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                         bool side_by_side) {
-  if (is_circle(g1) && is_circle(g2) && !side_by_side) return difference(g1, g2);
-  return {0.0, is_circle(g1) ? 1.0 : 0.0, is_circle(g2) ? 1.0 : 0.0};
-}
-
 }  // namespace
 
 HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_data& dimension,
@@ -38,13 +31,7 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
   const std::int32_t type = dimension.type();
   switch (type) {
     case HXL3_CONCENTRIC:
-    case HXL3_MEETING:
     case HXL3_IDENTITY: return {};
-    case HXL3_BOUNDARY_MEETING:
-      if (circle_as_centre) return {};
-      if ((is_axial(g1) || is_circle(g1)) && (is_axial(g2) || is_circle(g2)))
-        return touching_distance(g1, g2, code.value < 2);
-      break;
     case HXL3_COINCIDENT:
       if (!(is_thin(g1) && g2.has_radius()) && !(is_thin(g2) && g1.has_radius())) return {};
       break;

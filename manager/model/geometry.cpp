@@ -273,19 +273,3 @@ void HXL3_geometry::report_underdefined_status(int previous, int current) const 
   if (app_pointer_ && previous != current)
     HXL3_frustum::HXL3_new_underdefined_status(previous, current, app_pointer_);
 }
-
-// --- Coplanar tags ---
-
-void HXL3_geometry::add_tag(std::uint32_t tag) {
-  // Only what is straight or round can lie in several planes.
-  const bool has_many = is(HXL3_g_node_type::point, HXL3_g_node_type::line, HXL3_g_node_type::cylinder,
-                           HXL3_g_node_type::sphere);
-  if (!has_many || tag == 0) tags_.clear();
-  if (tag != 0) tags_.push_back(tag);
-}
-
-bool HXL3_geometry::has_tag(std::uint32_t tag) const { return std::ranges::find(tags_, tag) != tags_.end(); }
-
-bool HXL3_geometry::shares_tag(const HXL3_geometry& other) const {
-  return std::ranges::any_of(tags_, [&other](std::uint32_t tag) { return other.has_tag(tag); });
-}

@@ -194,14 +194,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   const HXL3_geometry* master() const { return master_ ? master_ : this; }
   bool is_copy() const { return master_ != nullptr; }
 
-  // --- Coplanar tags: the numbers of the coplanar classes that the geometry lies in ---
-
-  void add_tag(std::uint32_t tag);
-  void clear_tags() { tags_.clear(); }
-  bool has_tags() const { return !tags_.empty(); }
-  bool has_tag(std::uint32_t tag) const;
-  bool shares_tag(const HXL3_geometry& other) const;
-
  private:
   void set_kind(HXL3_g_node_type kind);
   void move_data(const HXL3_transform_3d& motion);
@@ -222,7 +214,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_geometry_data data_;
 
  private:
-  std::vector<std::uint32_t> tags_;
   // From where the application has what it alone can evaluate to where that starts.
   std::shared_ptr<const HXL3_transform_3d> led_;
 };

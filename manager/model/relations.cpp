@@ -207,11 +207,6 @@ bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& ref
   }
 }
 
-bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3) {
-  const HXL3_vec_3d from2 = g1.position() - g2.position(), from3 = g1.position() - g3.position();
-  return is_zero(from2) || is_zero(from3) || parallel(unit(from2), unit(from3));
-}
-
 namespace {
 
 int rank_of(kind k) {

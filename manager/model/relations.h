@@ -59,7 +59,6 @@ inline HXL3_vec_3d HXL3_way_between_axes(const HXL3_geometry& g1, const HXL3_geo
 // A line across the direction of the reference, a plane that faces along it, or anything that has no
 // direction.
 bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference);
-bool HXL3_positions_collinear(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& g3);
 
 // The order in which geometries are taken: 1 when the first goes first, -1 when the second does, 0 when
 // neither does.

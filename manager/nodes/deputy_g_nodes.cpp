@@ -20,7 +20,6 @@ void join_class(HXL3_g_node& copy, const HXL3_relation_links& source, bool is_sh
 HXL3_deputy_g_node::HXL3_deputy_g_node(HXL3_g_node& source, HXL3_g_node_list& list)
     : HXL3_g_node(&list, *source.geometry), source_(&source) {
   geometry->relations() = {};
-  geometry->clear_tags();
   if (geometry->has_direction()) geometry->set_geometry_mark(source.geometry->geometry_mark());
   tag = source.tag;
   measure = source.measure;

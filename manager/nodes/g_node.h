@@ -13,7 +13,6 @@
 
 class HXL3_ai_node;
 class HXL3_all_connected_data;
-class HXL3_coplanar_class;
 class HXL3_hr_node;
 class HXL3_identity_class;
 class HXL3_p_node;
@@ -37,14 +36,12 @@ class HXL3_relation_node;
 using HXL3_identity_node = HXL3_relation_node<HXL3_identity_class>;
 using HXL3_same_centre_node = HXL3_relation_node<HXL3_same_centre_class>;
 using HXL3_parallel_node = HXL3_relation_node<HXL3_parallel_class>;
-using HXL3_coplanar_node = HXL3_relation_node<HXL3_coplanar_class>;
 
 // A node's memberships in the relation classes, either of the whole system or of its rigid set.
 struct HXL3_relation_links {
   HXL3_identity_node* identity = nullptr;
   HXL3_same_centre_node* same_centre = nullptr;
   HXL3_parallel_node* parallel = nullptr;
-  std::vector<HXL3_coplanar_node*> coplanar;  // one for every plane that the node lies in, newest first
 };
 
 // A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place
@@ -139,17 +136,13 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool is_perpendicular(const HXL3_g_node& other) const;
   bool same_radius_class(const HXL3_g_node& other) const;
   bool same_geometry_mark(const HXL3_g_node& other) const;
-  bool coplanar_with(const HXL3_g_node& other) const;
   bool compatible_types(const HXL3_g_node& other) const;  // could coincide
-  // Parallel, and by constraints alone: they lead from one to the other, or from both to known geometry.
-  bool parallel_and_chain_linked(HXL3_g_node& other);
   HXL3_identity_class* identity_class_record() const;
   HXL3_same_centre_class* same_centre_class_record() const;
   HXL3_parallel_class* parallel_class_record() const;
   HXL3_identity_class* local_identity_class() const;
   HXL3_same_centre_class* local_same_centre_class() const;
   HXL3_parallel_class* local_parallel_class() const;
-  void clear_coplanar();
   // Unites the parallel classes, and makes the dimension that says so.
   HXL3_d_node& record_parallel(HXL3_g_node& other, HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED);
   void leave_relation_classes();
@@ -301,7 +294,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   bool place_by_constraints(bool propagate);
   void set_orientation_parity();
 
-  bool parallel_chain_linked(HXL3_g_node& other);
   bool is_only_renormalised_in_set() const;
 
   HXL3_h_node* first_closed_ = nullptr;  // where the open halves end

@@ -35,7 +35,7 @@ class HXL3_kinds_seen {
   // Constraints without a value, and those that can't change theirs.
   bool has_rule() const {
     return has_rigid_value || has_contact() ||
-           has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT, HXL3_BOUNDARY_MEETING);
+           has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT);
   }
 
  private:

@@ -10,16 +10,6 @@
 
 namespace {
 
-// A relation whose classes have tags on the geometry instead of one number: a node can be in several of them.
-template <typename Class>
-constexpr bool has_many = !requires {
-  Class::class_number;
-};
-
-void add_tag(HXL3_g_node& node, const HXL3_coplanar_class& planes) {
-  node.geometry->add_tag(static_cast<std::uint32_t>(planes.number));
-}
-
 }  // namespace
 
 // --- Registries ---
@@ -40,21 +30,18 @@ void HXL3_relation_registries::clear() {
   identity.clear();
   same_centre.clear();
   parallel.clear();
-  coplanar.clear();
 }
 
 void HXL3_relation_registries::delete_empty() {
   identity.delete_empty();
   same_centre.delete_empty();
   parallel.delete_empty();
-  coplanar.delete_empty();
 }
 
 void HXL3_relation_registries::reset_counters() {
   identity.reset_counters();
   same_centre.reset_counters();
   parallel.reset_counters();
-  coplanar.reset_counters();
 }
 
 // --- Classes ---
@@ -69,13 +56,6 @@ template <typename Class>
 void HXL3_relation_class<Class>::destroy() {
   while (!members.is_empty()) members.first()->destroy();
   HXL3_node::destroy();
-}
-
-template <typename Class>
-HXL3_g_node* HXL3_relation_class<Class>::first_unsolved_member() const {
-  for (const HXL3_relation_node<Class>& member : members)
-    if (!member.g_node().is_taken_out()) return &member.g_node();
-  return nullptr;
 }
 
 template <typename Class>
@@ -132,48 +112,30 @@ HXL3_relation_links& HXL3_relation_node<Class>::links() const {
 template <typename Class>
 void HXL3_relation_node<Class>::enter_links() {
   auto& link = links().*Class::link;
-  if constexpr (has_many<Class>) {
-    link.insert(link.begin(), this);
-  } else {
-    if (link) link->destroy();
-    link = this;
-  }
+  if (link) link->destroy();
+  link = this;
 }
 
-// The tags stay: a geometry can have been given tags without a record.
 template <typename Class>
 void HXL3_relation_node<Class>::leave_links() {
-  auto& link = links().*Class::link;
-  if constexpr (has_many<Class>) {
-    std::erase(link, this);
-  } else {
-    link = nullptr;
-    if (!is_in_set()) g_node_.geometry->relations().*Class::class_number = 0;
-  }
+  links().*Class::link = nullptr;
+  if (!is_in_set()) g_node_.geometry->relations().*Class::class_number = 0;
 }
 
 template <typename Class>
 void HXL3_relation_node<Class>::write_number() {
-  if (is_in_set()) return;
-  if constexpr (has_many<Class>) {
-    add_tag(g_node_, class_owner());
-  } else {
-    g_node_.geometry->relations().*Class::class_number = class_owner().number;
-  }
+  if (!is_in_set()) g_node_.geometry->relations().*Class::class_number = class_owner().number;
 }
 
 template class HXL3_relation_registry<HXL3_identity_class>;
 template class HXL3_relation_registry<HXL3_same_centre_class>;
 template class HXL3_relation_registry<HXL3_parallel_class>;
-template class HXL3_relation_registry<HXL3_coplanar_class>;
 template class HXL3_relation_class<HXL3_identity_class>;
 template class HXL3_relation_class<HXL3_same_centre_class>;
 template class HXL3_relation_class<HXL3_parallel_class>;
-template class HXL3_relation_class<HXL3_coplanar_class>;
 template class HXL3_relation_node<HXL3_identity_class>;
 template class HXL3_relation_node<HXL3_same_centre_class>;
 template class HXL3_relation_node<HXL3_parallel_class>;
-template class HXL3_relation_node<HXL3_coplanar_class>;
 
 // --- Parallel classes that are perpendicular to each other ---
 
@@ -211,8 +173,6 @@ HXL3_perp_relation* HXL3_parallel_class::perpendicular_to(const HXL3_parallel_cl
   return found == perpendiculars.end() ? nullptr : *found;
 }
 
-// --- Planes ---
-
 // --- The classes of a geometry node ---
 
 namespace {
@@ -223,15 +183,10 @@ Class* class_in(const HXL3_relation_links& links) {
   return record ? &record->class_owner() : nullptr;
 }
 
-void leave_planes(const HXL3_relation_links& links) {
-  while (!links.coplanar.empty()) links.coplanar.front()->destroy();
-}
-
 void leave_classes(const HXL3_relation_links& links) {
   if (links.identity) links.identity->destroy();
   if (links.same_centre) links.same_centre->destroy();
   if (links.parallel) links.parallel->destroy();
-  leave_planes(links);
 }
 
 }  // namespace
@@ -267,17 +222,6 @@ const void* HXL3_identity_of(const HXL3_g_node& node) {
 void HXL3_g_node::leave_relation_classes() {
   leave_classes(links);
   leave_classes(local_links);
-  geometry->clear_tags();
-}
-
-bool HXL3_g_node::coplanar_with(const HXL3_g_node& other) const {
-  return geometry->shares_tag(*other.geometry);
-}
-
-void HXL3_g_node::clear_coplanar() {
-  leave_planes(links);
-  leave_planes(local_links);
-  geometry->clear_tags();
 }
 
 void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b) {

@@ -5,7 +5,7 @@
 #include "nodes/g_node.h"
 
 // Geometry nodes that the constraints make equal in one respect are gathered in classes: the same geometry,
-// the same centre, parallel, in one plane. To ask whether two lines are parallel is then to compare two
+// the same centre, parallel. To ask whether two lines are parallel is then to compare two
 // numbers.
 //
 // There is a registry of classes for each relation in the whole system, and one more in every rigid set,
@@ -46,7 +46,6 @@ class HXL3_relation_class : public HXL3_node {
   HXL3_relation_registry<Class>& registry() const { return *list_owner<HXL3_relation_registry<Class>>(); }
   HXL3_g_node* representative() const { return members.is_empty() ? nullptr : &members.first()->g_node(); }
   bool relates_anything() const { return members.first() && members.first()->next() != members.first(); }
-  HXL3_g_node* first_unsolved_member() const;
   void merge(Class& other);  // takes over the members; the other stays, empty
   // The class with the smaller number takes over the members of the other, and is answered.
   static Class& unite(Class& a, Class& b);
@@ -77,7 +76,7 @@ class HXL3_relation_node final : public HXL3_node {
   HXL3_g_node& g_node_;
 };
 
-// --- The four relations ---
+// --- The three relations ---
 
 // Each knows where a node keeps its record, and its geometry the number of the class.
 
@@ -128,14 +127,6 @@ class HXL3_parallel_class final : public HXL3_relation_class<HXL3_parallel_class
   HXL3_perp_relation* perpendicular_to(const HXL3_parallel_class& other) const;
 };
 
-// A line lies in many planes, so a node has a list of records, and its geometry a tag for each class.
-class HXL3_coplanar_class final : public HXL3_relation_class<HXL3_coplanar_class> {
- public:
-  using HXL3_relation_class::HXL3_relation_class;
-
-  static constexpr auto link = &HXL3_relation_links::coplanar;
-};
-
 // As unite. Classes that aren't filled yet will find the constraint that makes the two nodes related.
 template <typename Class>
 void HXL3_unite_classes(Class* a, Class* b) {
@@ -152,7 +143,6 @@ void HXL3_unite_parallels(HXL3_g_node& a, HXL3_g_node& b);
 
 using HXL3_identity_registry = HXL3_relation_registry<HXL3_identity_class>;
 using HXL3_same_centre_registry = HXL3_relation_registry<HXL3_same_centre_class>;
-using HXL3_coplanar_registry = HXL3_relation_registry<HXL3_coplanar_class>;
 
 class HXL3_parallel_registry final : public HXL3_relation_registry<HXL3_parallel_class> {
  public:
@@ -165,7 +155,7 @@ class HXL3_parallel_registry final : public HXL3_relation_registry<HXL3_parallel
 // The registries of the system (HXL3_current_globals().relations) or of a rigid set.
 struct HXL3_relation_registries {
   explicit HXL3_relation_registries(HXL3_set_g_node* set = nullptr)
-      : identity(set), same_centre(set), parallel(set), coplanar(set) {}
+      : identity(set), same_centre(set), parallel(set) {}
 
   void clear();
   void delete_empty();
@@ -174,5 +164,4 @@ struct HXL3_relation_registries {
   HXL3_identity_registry identity;
   HXL3_same_centre_registry same_centre;
   HXL3_parallel_registry parallel;
-  HXL3_coplanar_registry coplanar;
 };

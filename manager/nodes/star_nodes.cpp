@@ -65,10 +65,6 @@ HXL3_g_node* HXL3_star_node::arm1_original_g_node() const { return arm_1->given_
 HXL3_g_node* HXL3_star_node::arm2_original_g_node() const { return arm_2->given_g_node_1(); }
 HXL3_g_node* HXL3_star_node::recorded_plane_g_node() const { return plane_arm->given_g_node_1(); }
 
-HXL3_star_d_node* HXL3_star_node::other_arm(const HXL3_star_d_node* arm) const {
-  return arm == arm_1 ? arm_2 : arm == arm_2 ? arm_1 : nullptr;
-}
-
 HXL3_g_node* HXL3_star_node::other_arm_g_node(const HXL3_g_node* element) const {
   return element == arm1_g_node() ? arm2_g_node() : element == arm2_g_node() ? arm1_g_node() : nullptr;
 }

@@ -44,7 +44,6 @@ class HXL3_star_node : public HXL3_g_node {
   HXL3_mirrored_g_nodes original_g_nodes() const {
     return {arm1_original_g_node(), arm2_original_g_node(), recorded_plane_g_node()};
   }
-  HXL3_star_d_node* other_arm(const HXL3_star_d_node* arm) const;   // none for the plane's
   HXL3_g_node* other_arm_g_node(const HXL3_g_node* element) const;  // none for the plane
 
   // The freedoms that each arm still removes, see HXL3_index4: rotations and translations.

@@ -2,7 +2,6 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/relation_classes.h"
-#include "search/clusters.h"
 #include "search/reached_nodes.h"
 
 void HXL3_collect_coincident_planes(HXL3_g_node& node, HXL3_ptr_array<HXL3_g_node>& planes) {
@@ -22,15 +21,4 @@ void HXL3_collect_coincident_planes(HXL3_g_node& node, HXL3_ptr_array<HXL3_g_nod
     if (const HXL3_same_centre_class* in_set = member.local_same_centre_class())
       for (const HXL3_same_centre_node& equal : in_set->members) reached.add(equal.g_node());
   }
-}
-
-HXL3_g_node* HXL3_coincident_plane(HXL3_g_node& node) {
-  if (node.type == HXL3_g_node_type::plane) return &node;
-  HXL3_ptr_array<HXL3_h_node> edges;
-  HXL3_collect_cluster_edges(node, HXL3_search_mask_of_type(node.type), edges, &edges);
-  for (const HXL3_h_node* half : edges) {
-    HXL3_g_node* far = half->partner()->owner();
-    if (half->d_node().is_coincident() && far->type == HXL3_g_node_type::plane) return far;
-  }
-  return nullptr;
 }

@@ -7,6 +7,3 @@ class HXL3_g_node;
 // The planes that coincidences put a geometry in, a plane itself included. None for curves and general
 // surfaces.
 void HXL3_collect_coincident_planes(HXL3_g_node& node, HXL3_ptr_array<HXL3_g_node>& planes);
-// A plane that a coincidence puts the geometry in, or geometry that is identical to it. For a plane it is the
-// plane itself. Null when there is none.
-HXL3_g_node* HXL3_coincident_plane(HXL3_g_node& node);

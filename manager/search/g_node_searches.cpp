@@ -3,7 +3,6 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
-#include "search/clusters.h"
 #include "search/coincident_planes.h"
 #include "search/edge_collectors.h"
 #include "search/reached_nodes.h"
@@ -97,11 +96,13 @@ radius_proof prove_equal_radii(const HXL3_g_node& a, const HXL3_d_node& to_a, co
 
 // Some may have moved to nodes that are identical to it.
 std::vector<const HXL3_h_node*> constraints_on_boundary(HXL3_g_node& round) {
-  HXL3_half_edges edges;
-  HXL3_collect_cluster_boundary(round, HXL3_search_mask_of_type(round.type), edges);
+  const auto joins = [](const HXL3_h_node& half) {
+    return half.state() != HXL3_h_state::pending && half.d_node().is_identity_making();
+  };
   std::vector<const HXL3_h_node*> found;
-  for (int i = 0; i < edges.count(); ++i)
-    if (edges[i]->d_node().depends_on(round)) found.push_back(edges[i]);
+  HXL3_for_each_leaving(round, HXL3_h_state::used, joins, [&](const HXL3_h_node& half) {
+    if (half.d_node().depends_on(round)) found.push_back(&half);
+  });
   return found;
 }
 

@@ -46,10 +46,8 @@ class HXL3_reached_nodes {
 
   // --- For the body of the loop ---
 
-  // A node that is reached in another way, before or after all that lies behind the current one's
-  // constraints.
+  // A node that is reached in another way, before all that lies behind the current one's constraints.
   void add(HXL3_g_node& node) { ahead_.append({&node, nullptr}); }
-  void add_last(HXL3_g_node& node) { added_last_.append(&node); }
   // Doesn't go on from the current node. It isn't even looked at what hangs on it, which may be thousands.
   void turn_back() { turned_back_ = true; }
 
@@ -79,8 +77,6 @@ class HXL3_reached_nodes {
           ahead_.append({half.partner()->owner(), half.partner()});
       }
     }
-    for (int i = 0; i < added_last_.count(); ++i) ahead_.append({added_last_[i], nullptr});
-    added_last_.clear();
   }
 
   const Crosses crosses_;
@@ -90,7 +86,6 @@ class HXL3_reached_nodes {
   bool turned_back_ = false;
   bool has_loop_ = false;
   HXL3_ptr_array<HXL3_g_node> marked_;
-  HXL3_ptr_array<HXL3_g_node> added_last_;
   HXL3_steps_ahead<step> ahead_;
 };
 

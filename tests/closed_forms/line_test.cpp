@@ -48,7 +48,7 @@ struct surroundings {
   void other_line() { other_line(random.point(), random.direction()); }
   void met_line() {
     const HXL3_dir_3d along = random.direction();
-    known.add(kind::line, {somewhere() + random.length() * along, along}, 0, HXL3_MEETING, 0);
+    known.add(kind::line, {somewhere() + random.length() * along, along}, 0, HXL3_DISTANCE, 0);
   }
   void point(const HXL3_vec_3d& p) {
     known.add(kind::point, {p, {}}, 0, HXL3_DISTANCE, line.distance_to_point(p));
@@ -369,33 +369,6 @@ TEST(line, stays_exactly_where_it_is_if_nothing_has_changed) {
     EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
     EXPECT_EQ(distance(moving.position(), place) < 1e-9, is_unchanged);
   }
-}
-
-TEST(line, runs_through_a_circle_where_that_crosses_its_plane) {
-  current_system system;
-  const HXL3_vec_3d meetings[] = {{0, 3, 0}, {0, -3, 0}};
-  HXL3_geometry circle(kind::circle, HXL3_geometry_data({{4, 0, 0}, {0, 0, 1}}, 5)),
-      plane(kind::plane, HXL3_geometry_data({{0, 0, 0}, {1, 0, 0}})),
-      point(kind::point, HXL3_geometry_data({{0, 0, 8}, {}}));
-  circle.relations().parallel_class = 1;
-  plane.relations().parallel_class = 2;
-  for (const HXL3_geometry* other : {&plane, &point})
-    for (const HXL3_vec_3d& meeting : meetings) {
-      HXL3_geometry moving(
-          kind::line, HXL3_geometry_data({meeting + HXL3_vec_3d(0.1, 0.1, 0), unit(HXL3_vec_3d(0.1, 0, 1))}));
-      moving.relations().parallel_class = 3;
-      HXL3_fixed_constraint_list list(moving, false);
-      list.add({moving, plane, HXL3_PERPENDICULAR, right_angle});
-      list.add({moving, circle, HXL3_BOUNDARY_MEETING, 5});
-      list.add({moving, *other, HXL3_COINCIDENT});
-      EXPECT_NEAR(list.measure(), 0.6, 1e-9);
-      list.choose(list.freedom_status());
-      EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
-      const HXL3_ray_3d placed(moving);
-      EXPECT_LT(placed.distance_to_point(meeting), 1e-9);
-      EXPECT_NEAR(dot(placed.direction, plane.direction()), 0, 1e-12);
-      EXPECT_TRUE(other == &plane || placed.contains_point(point.position()));
-    }
 }
 
 TEST(line, is_a_mirror_image) {

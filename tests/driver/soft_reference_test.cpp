@@ -102,7 +102,7 @@ TEST_F(soft_references, end_with_the_geometry_that_they_lead_to) {
 TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
   struct row {
     HXL3_g_node &first, &second;
-    bool same_centre, same_plane, tells_more;
+    bool same_centre, is_identical, tells_more;
   };
   for (const row& expected :
        {row{point(), point(), false, false, true}, row{point(), point(), true, false, false},
@@ -115,7 +115,7 @@ TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
     }
     for (HXL3_g_node* node : {&expected.first, &expected.second}) {
       node->geometry->relations().same_centre_class = expected.same_centre;
-      if (expected.same_plane) node->geometry->add_tag(1);
+      node->geometry->relations().identity_class = expected.is_identical;
     }
     HXL3_reference_collector references;
     for (HXL3_g_node* node : nodes) references.add(*node);

@@ -30,9 +30,6 @@ TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_
       {"ball whose centre lies in a plane", HXL3_COINCIDENT, plane, ball, outside, 0},
       {"one centre", HXL3_CONCENTRIC, ball, ball, outside, 0},
       {"right angle", HXL3_PERPENDICULAR, line, plane, {}, std::numbers::pi / 2},
-      {"circles that touch from outside", HXL3_BOUNDARY_MEETING, large, small, {1}, 4},
-      {"circles that touch from inside", HXL3_BOUNDARY_MEETING, large, small, {2}, 2},
-      {"line that touches a circle", HXL3_BOUNDARY_MEETING, line, large, {}, 3},
   };
   for (const auto& c : cases) {
     const HXL3_dimension_data data(nullptr, HXL3_int_dim_tvb(c.type, 5), nullptr, &c.g1, &c.g2);

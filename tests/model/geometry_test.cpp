@@ -279,17 +279,4 @@ TEST_F(geometry, grows_the_bounding_box) {
   EXPECT_EQ(box.largest_extent(), 6);  // the end of a closed range is its start
 }
 
-// --- Coplanar tags ---
-
-TEST_F(geometry, shares_the_planes_that_both_lie_in) {
-  HXL3_geometry line = read(app.line({0, 0, 0}, {1, 0, 0})), plane = read(app.plane({0, 0, 0}, {0, 0, 1}));
-  line.add_tag(4);
-  line.add_tag(9);
-  plane.add_tag(5);
-  EXPECT_FALSE(line.shares_tag(plane));
-  plane.add_tag(9);  // a plane has only one
-  EXPECT_TRUE(plane.shares_tag(line));
-  EXPECT_FALSE(plane.has_tag(5));
-}
-
 }  // namespace

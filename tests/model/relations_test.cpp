@@ -188,9 +188,6 @@ TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
 
 TEST_F(relations, relates_directions_and_positions) {
   EXPECT_TRUE(HXL3_directions_opposed(line(o, x), line(o, -slanted)));
-  EXPECT_TRUE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({-2, -4, -6})));
-  EXPECT_TRUE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({0, 0.5 * lin, 0})));
-  EXPECT_FALSE(HXL3_positions_collinear(point(o), point({1, 2, 3}), point({1, 2, 4})));
 }
 
 TEST_F(relations, tells_mirror_images) {

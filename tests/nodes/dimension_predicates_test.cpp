@@ -173,9 +173,7 @@ TEST(dimension_meaning, may_place_one_end_and_not_the_other) {
     bool places_circle, places_other;
   } cases[] = {{HXL3_CONCENTRIC, plane, true, true},
                {HXL3_COINCIDENT, plane, false, true},
-               {HXL3_TANGENT, line, false, false},
-               {HXL3_MEETING, line, true, true},
-               {HXL3_BOUNDARY_MEETING, line, false, true}};
+               {HXL3_TANGENT, line, false, false}};
   for (const auto& c : cases) {
     const HXL3_d_node& d = g.dimension(c.type, circle, c.other);
     EXPECT_EQ(d.can_solve_end(circle), c.places_circle) << c.type;

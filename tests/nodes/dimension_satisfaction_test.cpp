@@ -70,7 +70,6 @@ TEST_F(measured_dimension, is_graded_by_its_error) {
   for (const auto& c : cases)
     EXPECT_EQ(ready(HXL3_DISTANCE, point(), point({5 + c.error * tolerance, 0, 0}), 5).check_satisfied(),
               c.expected);
-  EXPECT_EQ(ready(HXL3_BOUNDARY_MEETING, point(), point()).check_satisfied(), verdict::not_checkable);
 }
 
 // The marks of parallel geometry tell which way it looks.

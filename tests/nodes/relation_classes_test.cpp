@@ -100,16 +100,4 @@ TEST_F(relation_classes, end_with_their_nodes_and_perpendiculars) {
   EXPECT_EQ(x.members.count(), 1);
 }
 
-TEST_F(relation_classes, let_a_line_lie_in_several_planes) {
-  HXL3_g_node &floor = plane(), &wall = plane();
-  class_of(relations.coplanar, {&floor, &a});
-  class_of(relations.coplanar, {&a, &wall});
-  EXPECT_TRUE(a.coplanar_with(floor) && a.coplanar_with(wall));
-  EXPECT_FALSE(floor.coplanar_with(wall));
-
-  wall.clear_coplanar();
-  EXPECT_TRUE(a.coplanar_with(floor));
-  EXPECT_FALSE(a.coplanar_with(wall));
-}
-
 }  // namespace

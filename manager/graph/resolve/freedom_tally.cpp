@@ -77,10 +77,8 @@ void HXL3_freedom_tally::count_positional(const HXL3_h_node& half) {
 
   if (d.is_concentric() && !is_circle_around_axis(half)) return count_concentric_partner(half);
   if (d.is_coincident() && !is_circle_around_axis(half)) return count_coincident_partner(half);
-  if (d.is_dimension(HXL3_MEETING)) {
-    ++line_partners;
-  } else if (d.is_dimension(HXL3_DISTANCE) && end.type == kind::plane && d.is_renormalised() &&
-             d.next_renormalised()->common_rigid_set()) {
+  if (d.is_dimension(HXL3_DISTANCE) && end.type == kind::plane && d.is_renormalised() &&
+      d.next_renormalised()->common_rigid_set()) {
     ++set_plane_distances;
     ++coincidences;
   }

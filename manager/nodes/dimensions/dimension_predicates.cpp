@@ -160,11 +160,6 @@ namespace {
 
 enum class directions { free, parallel, perpendicular };
 
-// The ends have a place in common, wherever that is, so it says nothing about directions.
-bool only_meets(const HXL3_d_node& d) {
-  return d.is_dimension(HXL3_MEETING) || d.is_dimension(HXL3_BOUNDARY_MEETING);
-}
-
 // Of what has directions, and lies together or has one centre. A plane is directed as its normal: what lies
 // in it is perpendicular, except a circle, which then has the same normal.
 directions directions_together(const HXL3_d_node& d) {
@@ -233,7 +228,7 @@ bool HXL3_d_node::fixes_direction() const {
   if (!have_directions(g1, g2)) return false;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
-  return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && are_both(g1, g2, bits(kind::plane));
+  return type_class() == HXL3_DISTANCE_LIKE && are_both(g1, g2, bits(kind::plane));
 }
 
 bool HXL3_d_node::implies_parallel() const {
@@ -241,7 +236,7 @@ bool HXL3_d_node::implies_parallel() const {
   if (!have_directions(g1, g2)) return false;
   if (const directions known = directions_together(*this); known != directions::free)
     return known == directions::parallel;
-  if (type_class() != HXL3_DISTANCE_LIKE || only_meets(*this)) return false;
+  if (type_class() != HXL3_DISTANCE_LIKE) return false;
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
     return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
            directions::parallel;
@@ -254,7 +249,7 @@ bool HXL3_d_node::implies_parallel() const {
 
 bool HXL3_d_node::can_become_parallel() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  return type_class() == HXL3_DISTANCE_LIKE && !only_meets(*this) && !is_coincident() && !is_concentric() &&
+  return type_class() == HXL3_DISTANCE_LIKE && !is_coincident() && !is_concentric() &&
          (are(g1, bits(kind::circle), g2, bits(kind::plane)) || are_both(g1, g2, HXL3_axial_kinds));
 }
 
@@ -327,10 +322,7 @@ bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   if (!depends_on_help_points()) return true;
   const bool is_first = &node == g_node_1() || &node == given_g_node_1();
   const bool is_second = &node == g_node_2() || &node == given_g_node_2();
-  if (!is_first && !is_second) return false;
-  const HXL3_geometry& given = *(is_first ? given_g_node_1() : given_g_node_2())->geometry;
-  const bool has_boundary = given.has_radius() || given.n_parameters() > 0;
-  return !has_boundary || !is_dimension(HXL3_BOUNDARY_MEETING);
+  return is_first || is_second;
 }
 
 // --- Companions ---

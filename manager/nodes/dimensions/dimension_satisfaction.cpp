@@ -109,7 +109,7 @@ bool HXL3_d_node::evaluated_axes_ok() const {
 // --- The whole of it ---
 
 bool HXL3_d_node::can_be_checked() const {
-  if (substitute || !dimension_data() || is_dimension(HXL3_BOUNDARY_MEETING)) return false;
+  if (substitute || !dimension_data()) return false;
   const auto is_sweep = [](const HXL3_g_node* g) { return g->type == HXL3_g_node_type::sweep_surface; };
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }

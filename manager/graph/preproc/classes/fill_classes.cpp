@@ -1,8 +1,5 @@
 #include "graph/preproc/classes/relation_tidying.h"
 #include "nodes/dimensions/d_node.h"
-#include "search/clusters.h"
-#include "search/coincident_planes.h"
-#include "search/edge_collectors.h"
 #include "search/reached_nodes.h"
 
 namespace {
@@ -85,39 +82,4 @@ void HXL3_retidy_parallel_class(HXL3_g_node& node) {
   HXL3_add_to_parallel_class(node, parallel);
   for (const HXL3_parallel_node& member : parallel.members)
     if (number_of(member) == 0) HXL3_add_to_parallel_class(member.g_node(), parallel);
-}
-
-// --- One plane ---
-
-bool HXL3_add_to_coplanar_class(HXL3_g_node& node, HXL3_coplanar_class& coplanar) {
-  const auto enter_plane = [&](HXL3_g_node& member) {
-    std::vector<HXL3_coplanar_node*>& records = member.links.coplanar;
-    if (records.empty())
-      new HXL3_coplanar_node(coplanar, member);
-    else
-      records.front()->move_to_class(coplanar);
-  };
-  HXL3_g_node* plane = HXL3_coincident_plane(node);
-  if (!plane) return false;
-  if (plane != &node && plane->geometry->has_tags()) {
-    enter_plane(node);
-    return true;
-  }
-
-  if (plane->geometry->has_tags()) plane->clear_coplanar();
-  for (const HXL3_identity_node& equal : plane->identity_class_record()->members) enter_plane(equal.g_node());
-  HXL3_half_edges edges;
-  HXL3_collect_cluster_boundary(*plane, HXL3_search_mask::plane, edges);
-  const auto number = static_cast<std::uint32_t>(coplanar.number);
-  for (const HXL3_h_node* half : edges) {
-    const HXL3_g_node& lying = *half->partner()->owner();
-    // A circle or a plane lies in one plane, anything else can lie in many.
-    const bool has_room =
-        !lying.geometry->has_tags() || lying.geometry->surface_centre_kind() <= HXL3_g_node_type::line;
-    if (!half->d_node().is_dimension(HXL3_COINCIDENT) || lying.geometry->has_tag(number) || !has_room)
-      continue;
-    for (const HXL3_identity_node& equal : lying.identity_class_record()->members)
-      new HXL3_coplanar_node(coplanar, equal.g_node());
-  }
-  return true;
 }

@@ -15,8 +15,6 @@ void HXL3_add_to_parallel_class(HXL3_g_node& node, HXL3_parallel_class& parallel
 using HXL3_in_one_plane = std::function<bool(HXL3_g_node&, HXL3_g_node&)>;
 void HXL3_add_identical_circles(HXL3_g_node& circle, HXL3_identity_class& identity,
                                 const HXL3_in_one_plane& in_one_plane);
-// All that lies in one plane with the node: false when there is no plane. The identities are known before.
-bool HXL3_add_to_coplanar_class(HXL3_g_node& node, HXL3_coplanar_class& coplanar);
 
 // Fills the class of the node again from its constraints.
 void HXL3_retidy_parallel_class(HXL3_g_node& node);

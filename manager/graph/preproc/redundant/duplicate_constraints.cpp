@@ -32,8 +32,7 @@ sort_key key_of(const HXL3_d_node& d) {
 // A rigid distance or angle is a rule like the constraints without a value.
 bool is_candidate(const HXL3_d_node& d) {
   const bool is_rule = d.is_logical() || (d.has_value() && d.is_rigid() && !d.variable_link);
-  return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_dimension(HXL3_MEETING) &&
-         !d.is_star() && !d.is_symmetry();
+  return !d.is_set_aside() && !d.ends_not_open() && is_rule && !d.is_star() && !d.is_symmetry();
 }
 
 // One end of two constraints that hang on the same node there, and may have been made on other geometry.
