@@ -10,7 +10,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
-#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/equal_radius.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -203,10 +203,20 @@ bool HXL3_linked_bodies::can_be_placed() const {
   return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }
 
-bool HXL3_may_have_any_radius(HXL3_g_node& body) {
-  for (const HXL3_hr_node& entry : body.radius_entries)
-    if (!ties_only_copies(entry.r_node, body)) return false;
-  return body.radius_free();
+bool HXL3_may_have_any_radius(HXL3_basic_g_node& node) {
+  if (const HXL3_equal_size* group = node.as_equal_size()) {
+    if (node.as_equal_para() || group->members.is_empty()) return false;
+    for (const HXL3_hes_node& equal : group->members)
+      if (HXL3_g_node& member = equal.member.as_r_node()->g_node();
+          !member.radius_free() || HXL3_own_radius_of(member))
+        return false;
+    return true;
+  }
+  HXL3_g_node* g = node.as_any_g_node();
+  if (!g) return false;
+  for (const HXL3_hr_node& entry : g->radius_entries)
+    if (!ties_only_copies(entry.r_node, *g)) return false;
+  return g->radius_free();
 }
 
 namespace {

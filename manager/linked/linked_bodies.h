@@ -39,8 +39,8 @@ bool HXL3_is_asked(HXL3_d_node& d);
 // Of the same geometry, with one value.
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
 
-// Nothing asks for one.
-bool HXL3_may_have_any_radius(HXL3_g_node& body);
+// Nothing asks for one: of a geometry, or of all that have one in common.
+bool HXL3_may_have_any_radius(HXL3_basic_g_node& node);
 
 // Free bodies that hang together by constraints of the application.
 struct HXL3_linked_bodies {

@@ -175,6 +175,8 @@ class asked_position {
         is_on_plane_side_((g1.is_plane() && side1_ != 0) || (g2.is_plane() && side2_ != 0)),
         is_to_kept_place_(keeps_side(dimension, g1) || keeps_side(dimension, g2)),
         is_evaluated_(g1.n_parameters() > 0 || g2.n_parameters() > 0),
+        is_around_first_(side2_ < 0 && radius2_ > 0.0 && !g1.is_plane()),
+        is_around_second_(side1_ < 0 && radius1_ > 0.0 && !g2.is_plane()),
         can_hold_first_(can_hold(g2, g1)),
         can_hold_second_(can_hold(g1, g2)),
         is_rim1_(g1.solving_kind() == HXL3_g_node_type::circle),
@@ -194,6 +196,9 @@ class asked_position {
       signs.third = is_on_plane_side_ || between_centres(signs) > HXL3_linear_resolution() ? 1 : -1;
       if (is_asked(signs) && is_reached(signs)) return signs;
     }
+    // What lies within has no room there: so the radius around it has to grow.
+    if (is_around_second_) return {std::abs(present.end1), std::abs(present.end2), -1};
+    if (is_around_first_) return {-std::abs(present.end1), -std::abs(present.end2), -1};
     return present;
   }
 
@@ -246,7 +251,8 @@ class asked_position {
   int side1_, side2_, facing_;  // 1 or -1, or 0 when it isn't asked for
   bool is_on_plane_side_;
   bool is_to_kept_place_;
-  bool is_evaluated_;  // one of the two
+  bool is_evaluated_;                        // one of the two
+  bool is_around_first_, is_around_second_;  // the other one, as it is asked for
   bool can_hold_first_, can_hold_second_;
   bool is_rim1_, is_rim2_;
 };

@@ -13,6 +13,8 @@
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_size.h"
+#include "nodes/quantities/r_node.h"
 
 namespace {
 
@@ -397,29 +399,35 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
 }
 
 bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  constexpr double hardly_any = 0.05;
+  constexpr double any = std::numeric_limits<double>::infinity(), hardly_any = 0.05;
+  const double nothing = 1e3 * HXL3_linear_resolution();
   HXL3_group_places found;
   system.save(found);
-  HXL3_group_places kept = found;
-  std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
   bool has_vanished = false;
-  for (HXL3_group_places::mover& each : kept.movers) {
-    HXL3_g_node* g = each.node->as_any_g_node();
-    if (!g || !HXL3_may_have_any_radius(*g)) continue;
-    const double before = each.start_number - g->geometry->growth_since_start();
-    if (HXL3_is_zero_length(each.number - before)) continue;
-    has_vanished |= each.number < hardly_any * before;
-    each.number = before;
-    HXL3_solved_number& radius = system.entry(*each.node).number;
-    changed.emplace_back(&radius, radius.range);
-    radius.range = {before, before, false};
+  // If not all, then at least those of which hardly anything is left.
+  for (const double share : {any, hardly_any}) {
+    HXL3_group_places kept = found;
+    std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
+    has_vanished = false;
+    for (HXL3_group_places::mover& each : kept.movers) {
+      if (!HXL3_may_have_any_radius(*each.node)) continue;
+      const HXL3_equal_size* group = each.node->as_equal_size();
+      const HXL3_g_node& g =
+          group ? group->members.first()->member.as_r_node()->g_node() : *each.node->as_any_g_node();
+      const double before = each.start_number - g.geometry->growth_since_start();
+      if (HXL3_is_zero_length(each.number - before) || each.number >= share * before) continue;
+      has_vanished |= each.number < nothing;
+      each.number = before;
+      HXL3_solved_number& radius = system.entry(*each.node).number;
+      changed.emplace_back(&radius, std::exchange(radius.range, {before, before, false}));
+    }
+    if (changed.empty()) return true;
+    system.restore(kept);
+    const bool is_solved = HXL3_descend(system, normal) == HXL3_iteration_end::solved;
+    for (const auto& [radius, range] : changed) radius->range = range;
+    if (is_solved) return true;
+    system.restore(found);
+    system.evaluate();
   }
-  if (changed.empty()) return true;
-  system.restore(kept);
-  const bool is_solved = HXL3_descend(system, normal) == HXL3_iteration_end::solved;
-  for (const auto& [radius, range] : changed) radius->range = range;
-  if (is_solved) return true;
-  system.restore(found);
-  system.evaluate();
   return !has_vanished;
 }

@@ -263,6 +263,7 @@ bool holds(const dimension& d) {
     case HXL3_TANGENT:
       if ((!is_curve(a) || !is_curve(b)) && (shape_of(a).member || shape_of(b).member))
         return touch(shape_of(a), shape_of(b));
+      if (a.type == HXL3_CIRCLE && b.type == HXL3_CIRCLE && coincide(a, b)) return true;
       return stand_apart(a, b) &&
              std::ranges::any_of(possible_values(d), [](double gap) { return is_near(gap, 0); });
     case HXL3_EQUAL_RADIUS: return is_near(a.radius, b.radius);

@@ -752,4 +752,61 @@ TEST(evaluation, brings_a_part_back_beside_faces_that_mirror_each_other) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// And doesn't shrink to nothing for that, wherever the two are drawn.
+TEST(evaluation, gives_one_radius_to_round_parts_on_one_axis_that_touch) {
+  for (const HXL3_g_type kind : {HXL3_CIRCLE, HXL3_CYLINDER, HXL3_SPHERE})
+    for (const bool are_one : {false, true})
+      for (const double radius : {1.0, 2.0}) {
+        application app;
+        const auto make = [&](const vec& at, double r) {
+          return kind == HXL3_CIRCLE     ? app.circle(at, {0, 0, 1}, r)
+                 : kind == HXL3_CYLINDER ? app.cylinder(at, {0, 0, 1}, r)
+                                         : app.sphere(at, r);
+        };
+        auto *a = make({}, 1), *b = make({0.7, 0, 0}, radius);
+        auto* together = are_one ? app.coincident(a, b) : app.concentric(a, b);
+        auto* touching = app.tangent(a, b);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << kind << are_one << radius;
+        EXPECT_NEAR(a->radius, b->radius, 1e-7) << kind << are_one << radius;
+        EXPECT_GT(a->radius, 0.9) << kind << are_one << radius;
+        for (auto* each : {together, touching}) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+      }
+}
+
+TEST(evaluation, lets_round_geometry_grow_around_what_shall_lie_deep_in_it) {
+  for (const bool is_ball : {false, true})
+    for (const bool holds_ball : {false, true})
+      for (const double drawn : {0.0, 1.0, 4.0}) {
+        application app;
+        auto* round = is_ball ? app.sphere({}, 2) : app.cylinder({}, {0, 0, 1}, 2);
+        const vec at{drawn, 0, 0};
+        auto* inner = app.fixed(holds_ball ? app.sphere(at, 1) : app.point(at));
+        auto* depth = app.distance(round, inner, 3)->to_boundary()->on_side(round, HXL3_HALF_SPACE_NEGATIVE);
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << is_ball << holds_ball << drawn;
+        EXPECT_EQ(app.status(depth), HXL3_D_SOLVED) << is_ball << holds_ball << drawn;
+      }
+}
+
+TEST(evaluation, keeps_a_common_radius_while_there_is_a_place_for_it) {
+  application app;
+  auto* floor = app.fixed(app.plane({0, 0, 3}, {0, 0, 1}));
+  auto* middle = app.plane({-0.85, 2.573, -0.863}, {0.1095, 0.2679, 0.9572});
+  auto* upper = app.cylinder({0.682, -0.686, 1.954}, {-0.5318, 0.8242, 0.1949}, 1);
+  auto* lower = app.cylinder({-0.92, -0.164, -1.089}, {-0.2659, 0.9606, -0.0807}, 1);
+  auto* ring = app.circle({-0.621, 1.609, 1.919}, {0.0307, 0.6645, 0.7467}, 1);
+  auto* image = app.circle({0.867, 1.649, 3.304}, {0.2855, 0.4276, -0.8577}, 1);
+  app.symmetric(upper, lower, middle);
+  app.symmetric(ring, image, floor);
+  app.parallel(middle, floor);
+  app.parallel(upper, lower);
+  app.tangent(upper, ring);
+  app.distance(middle, upper, 2)->to_centre();
+  app.perpendicular(floor, upper);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(upper->radius, 1, 1e-7);
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 #include "foundation/parameter.h"
 #include "foundation/tolerance.h"
@@ -28,6 +29,18 @@ double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 
 // A point, line or plane.
 bool is_even(const HXL3_geometry& g) { return !g.has_radius() && g.n_parameters() == 0; }
+
+// By constraints between them, or with a third.
+bool share_axis(const HXL3_g_node& a, const HXL3_g_node& b) {
+  const auto with_concentric = [](const HXL3_g_node& node) {
+    std::vector<const HXL3_g_node*> found{&node};
+    for (const HXL3_h_node& half : node.h_nodes)
+      if (half.d_node().is_concentric()) found.push_back(half.partner()->owner());
+    return found;
+  };
+  const auto of_a = with_concentric(a), of_b = with_concentric(b);
+  return std::ranges::find_first_of(of_a, of_b) != of_a.end();
+}
 
 double height_above(const HXL3_geometry& plane, const HXL3_vec_3d& point) {
   return distance(point, plane.closest_point_to(point));
@@ -237,11 +250,10 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
   const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
   if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
-  // Drawn on each other, surfaces touch, but curves don't.
-  const bool lie_on_each_other = g1.is_curve() && g2.is_curve() && HXL3_same_place(g1, g2);
-  return !lie_on_each_other && HXL3_tangency_direction_test(g1, g2, place1, place2)
-             ? found
-             : HXL3_satisfaction::violated;
+  // Drawn on each other, surfaces touch, but curves only where they can't part.
+  const bool can_part = g1.is_curve() && g2.is_curve() && HXL3_same_place(g1, g2) && !share_axis(end1, end2);
+  return !can_part && HXL3_tangency_direction_test(g1, g2, place1, place2) ? found
+                                                                           : HXL3_satisfaction::violated;
 }
 
 // What has taken the place of a given end may look the other way, as long as no mark tells.

@@ -67,9 +67,9 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node
     : HXL3_matrix_row(system, d, 1),
       measured_(d, end(*d.g_node_1()), end(*d.g_node_2())),
       asked_(asked_distance(d)),
-      sign_(d.variable_link                              ? 0.0
-            : asked_.value() < -HXL3_linear_resolution() ? -1.0
-                                                         : 1.0) {}
+      sign_(d.variable_link                ? 0.0
+            : asked_value(d).value() < 0.0 ? -1.0
+                                           : 1.0) {}
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
   const bool has_sign = measured_.add_to(equations[0]);

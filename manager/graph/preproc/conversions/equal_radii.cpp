@@ -29,7 +29,7 @@ void HXL3_preproc::convert_conc_and_tang() {
   if (!node_lists.seen.has_dimension(HXL3_TANGENT)) return;
   for (HXL3_d_node& d : node_lists.d_nodes) {
     HXL3_g_node &a = *d.g_node_1(), &b = *d.g_node_2();
-    if (!d.is_dimension(HXL3_CONCENTRIC) || !a.geometry->has_radius() || !b.geometry->has_radius()) continue;
+    if (!d.is_concentric() || !a.geometry->has_radius() || !b.geometry->has_radius()) continue;
     if (a.type != b.type && are_both(a, b, HXL3_kind_bit(kind::sphere) | HXL3_kind_bit(kind::circle)))
       continue;
     if (HXL3_d_node* tangent = a.find_open_d_node_to(b, HXL3_TANGENT)) {
