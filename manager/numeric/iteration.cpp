@@ -18,11 +18,10 @@ constexpr double least_damping = 1e-13, most_damping = 1e-3;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
-// on much in a large group, and where curves change their shapes. There a solution is reached in few of them,
+// on much in a large group. There a solution is reached in few of them,
 // or mostly not at all.
 int patience_with(const HXL3_equation_system& system, const HXL3_normal_equations& normal) {
   constexpr double most_products = 4e8, least = 5.0;
-  if (!system.shapes().is_empty()) return static_cast<int>(least);
   return static_cast<int>(std::clamp(most_products / normal.products_a_step(), least, 30.0));
 }
 

@@ -77,14 +77,10 @@ HXL3_placed HXL3_single_body::place_loose() {
   const std::optional<double> left = turn_first(*error);
   if (!left) return HXL3_placed::lost;
   if (go(*left) || go_bit_by_bit()) return HXL3_placed::there;
-  const bool may_go_farther =
-      std::isfinite(std::exchange(farthest_, std::numeric_limits<double>::infinity()));
   // A point may have to go round a bend of its curve.
-  if (!point_ && std::ranges::all_of(kinds_, [](auto kind) { return kind == HXL3_column_kind::shift; }))
-    return descend() ? HXL3_placed::there : HXL3_placed::lost;
-  if (point_ ? !point_->step_aside() : !may_go_farther) return HXL3_placed::lost;
-  const std::optional<double> error_there = read_equations();
-  return error_there && go(*error_there) ? HXL3_placed::there : HXL3_placed::lost;
+  const bool may_go_round =
+      !point_ && std::ranges::all_of(kinds_, [](auto kind) { return kind == HXL3_column_kind::shift; });
+  return may_go_round && descend() ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 // What has to look another way turns, and goes straight there then. Answers what is asked for after that.

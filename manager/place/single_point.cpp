@@ -67,28 +67,6 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-bool HXL3_single_point::step_aside() {
-  using enum HXL3_offset_surface::form;
-  const HXL3_offset_surface *first = nullptr, *second = nullptr, *beside = nullptr;
-  for (const HXL3_offset_surface& each : surfaces_) {
-    if (each.shape == sphere) (first ? second : first) = &each;
-    if (each.shape == plane) beside = &each;
-  }
-  if (!second) return false;
-  HXL3_dir_3d along;
-  const double apart = normalise(second->core.point - first->core.point, along);
-  const double resolution = HXL3_linear_resolution();
-  if (apart <= resolution || length(cross(at_ - first->core.point, along)) > resolution) return false;
-  const double r1 = first->distance, r2 = second->distance;
-  const double way = (apart * apart + r1 * r1 - r2 * r2) / (2.0 * apart);
-  const double height = std::sqrt(std::max(0.0, r1 * r1 - way * way));
-  if (height <= resolution) return false;
-  HXL3_dir_3d aside = any_perpendicular(along);
-  if (beside) normalise(cross(beside->core.direction, along), aside);
-  at_ = first->core.point + way * along + height * aside;
-  return true;
-}
-
 void HXL3_single_point::commit() {
   body_->geometry->apply_current(HXL3_transform_3d::translation_between(start_, at_));
 }

@@ -27,9 +27,6 @@ class HXL3_single_point {
 
   std::span<const equation> evaluate();
   void take_step(const double* step) { at_ += HXL3_vec_3d(step[0], step[1], step[2]); }
-  // From between or beyond two points, in line with them, to where their distances meet. There nothing else
-  // leads away from the line. False when it isn't there, or they don't meet.
-  bool step_aside();
   void commit();  // moves the geometry there
 
  private:
