@@ -237,7 +237,6 @@ void HXL3_drag::end() {
       !system_.local_evaluation.is_rest_known(HXL3_driver_state::computed))
     return;
   system_.state = HXL3_driver_state::computed;
-  present_step_.begin_history();
   system_.local_evaluation.judge_later(ended->moving().bodies);
 }
 

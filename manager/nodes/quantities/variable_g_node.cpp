@@ -108,7 +108,7 @@ void HXL3_variable_g_node::refresh_value() {
 void HXL3_variable_g_node::reset() {
   if (main_link_) main_link_->activate();
   read_start_value();
-  value_.change.reset();
+  value_.change.clear();
   handed_over_ = false;
   is_told = false;
   HXL3_basic_g_node::reset();
