@@ -63,6 +63,8 @@ void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
     if (contacts[i]) moving.constraints[i]->dimension_data()->contact = contacts[i];
 }
 
+double HXL3_drag_trail::longest_way(double size) const { return way_ + std::sqrt(size * way_); }
+
 void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving) {
   forget_last(std::exchange(taken_back_, 0));
   last_ = {std::move(now), left};
@@ -107,9 +109,7 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
   }
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
-  // A stretched arm bends by the root of the hand's way. What would go farther has come by a jump.
-  const double farthest = std::sqrt(2.0 * size * way_);
-  if (before.greatest_way(moving, size) > farthest) return;
+  if (before.greatest_way(moving, size) > longest_way(size)) return;
   before.put_back(moving);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);

@@ -23,7 +23,10 @@ class HXL3_drag_trail {
   void go_on(const hand& now, const HXL3_linked_bodies& moving, const HXL3_linked_bodies& joining,
              double size);
 
-  double way() const { return way_; }    // that it has gone by that
+  double way() const { return way_; }  // that it has gone by that
+  // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
+  // farther jumps.
+  double longest_way(double size) const;
   double left() const { return left_; }  // where it has come from
 
  private:
