@@ -220,7 +220,7 @@ void HXL3_drag_data::follow_hand() {
   const HXL3_whole_bodies whole(moving_);
   if (moving_.bodies.empty()) return;
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_);
-  trail_.go_on(hand(), moving_, std::exchange(joining_, {}));
+  trail_.go_on(hand(), moving_, std::exchange(joining_, {}), size_);
   go_to_hand();
 }
 

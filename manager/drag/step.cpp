@@ -222,6 +222,7 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
   if (!is_there)
     return !can_more_move && trail_.left() <= HXL3_linear_resolution() &&
            HXL3_meet_in_parts(system, normal, kept.back());
+  if (!can_more_move && shortest > trail_.longest_way(size_)) return false;  // there may be a place near by
   is_enough_ =
       !can_more_move || (shortest <= far * trail_.way() && (!had_to_turn || moving_.bodies.size() >= few));
   if (is_enough_) system.restore(found);
@@ -238,7 +239,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !strains_others(system);
   if (is_enough_) {
-    HXL3_minimise(system, 3.0 * trail_.way(), kept);
+    HXL3_minimise(system, std::max(3.0 * trail_.way(), 0.02 * size_), kept);
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);

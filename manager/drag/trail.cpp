@@ -40,17 +40,30 @@ void HXL3_drag_trail::place::take_in(const HXL3_linked_bodies& moving) {
     contacts.push_back(d->dimension_data() ? d->dimension_data()->contact : std::nullopt);
 }
 
+HXL3_geometry_change HXL3_drag_trail::place::way_to(std::size_t i, const HXL3_g_node& body) const {
+  return {changes[i].motion * body.geometry->motion_since_start().inverse(),
+          changes[i].value - body.geometry->growth_since_start()};
+}
+
+double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving, double size) const {
+  double greatest = 0.0;
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i)
+    greatest = std::max(greatest, HXL3_way_by(way_to(i, *moving.bodies[i]).motion, *moving.bodies[i], size));
+  return greatest;
+}
+
 void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
   for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
-    const HXL3_geometry& geometry = *moving.bodies[i]->geometry;
-    moving.bodies[i]->apply_motion(changes[i].motion * geometry.motion_since_start().inverse(),
-                                   changes[i].value - geometry.growth_since_start(), true);
+    const HXL3_geometry_change way = way_to(i, *moving.bodies[i]);
+    moving.bodies[i]->apply_motion(way.motion, way.value, true);
   }
   HXL3_let_members_follow(moving.bodies);
   HXL3_follow_shapes(moving.constraints);
   for (std::size_t i = 0; i < moving.constraints.size(); ++i)
     if (contacts[i]) moving.constraints[i]->dimension_data()->contact = contacts[i];
 }
+
+double HXL3_drag_trail::longest_way(double size) const { return way_ + std::sqrt(size * way_); }
 
 void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving) {
   forget_last(std::exchange(taken_back_, 0));
@@ -64,7 +77,7 @@ void HXL3_drag_trail::start_from_last(const hand& now) {
 }
 
 void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
-                            const HXL3_linked_bodies& joining) {
+                            const HXL3_linked_bodies& joining, double size) {
   for (place& each : places_) each.take_in(joining);
   const HXL3_transform_3d motion = moving.bodies.front()->geometry->motion_since_start();
   const auto is_now = [&motion](const HXL3_transform_3d& then) {
@@ -96,6 +109,7 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
   }
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
+  if (before.greatest_way(moving, size) > longest_way(size)) return;
   before.put_back(moving);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);

@@ -18,11 +18,15 @@ class HXL3_drag_trail {
   bool is_empty() const { return places_.empty(); }
   // It has led them there, but for so much.
   void lead_to(hand now, double left, const HXL3_linked_bodies& moving);
-  // The hand goes on from there. If it takes back its way, all go back to an earlier place first. Who joins
-  // in now has stood still so far.
-  void go_on(const hand& now, const HXL3_linked_bodies& moving, const HXL3_linked_bodies& joining);
+  // The hand goes on from there. If it takes back its way, all go back to an earlier place first, but for
+  // one from which they had jumped. Who joins in now has stood still so far.
+  void go_on(const hand& now, const HXL3_linked_bodies& moving, const HXL3_linked_bodies& joining,
+             double size);
 
-  double way() const { return way_; }    // that it has gone by that
+  double way() const { return way_; }  // that it has gone by that
+  // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
+  // farther jumps.
+  double longest_way(double size) const;
   double left() const { return left_; }  // where it has come from
 
  private:
@@ -33,6 +37,8 @@ class HXL3_drag_trail {
     std::vector<std::optional<HXL3_contact>> contacts = {};  // of their constraints
 
     void take_in(const HXL3_linked_bodies& moving);
+    HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
+    double greatest_way(const HXL3_linked_bodies& moving, double size) const;
     void put_back(const HXL3_linked_bodies& moving) const;
   };
 

@@ -121,7 +121,6 @@ void HXL3_local_evaluation::take_in_members() {
     unjudged_.push_back(body);
   }
   if (unjudged_.empty()) return;
-  present_step_.begin_history();
   const bool are_others_known =
       node_lists_.unknown_g_nodes.is_empty() && outward_order_.open_bodies().empty();
   if (system_.state == HXL3_driver_state::changed && are_others_known)

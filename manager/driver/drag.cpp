@@ -119,8 +119,14 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
     drag_data_->follow_hand();
   }
   const bool has_arrived = drag_data_->has_arrived();
-  output_drag();
-  if (!goes_on) system_.local_evaluation.tell(found);
+  if (goes_on) {
+    output_drag();
+  } else {
+    found.moved.add(drag_data_->moving());
+    const auto& numbers = drag_data_->variables();
+    found.moved.numbers.insert(found.moved.numbers.end(), numbers.begin(), numbers.end());
+    system_.local_evaluation.tell(found);
+  }
   system_.state = HXL3_driver_state::dragged;
 
   const bool has_to_arrive = drag_data_->manner.option == HXL3_DRAG_SPECIFIC;
@@ -199,6 +205,7 @@ void HXL3_drag::output_drag() {
   }
   system_.local_evaluation.output_moved(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
+  system_.output_statistics();
 }
 
 // Statuses stay as they are while a hand alone moves anything.
@@ -230,7 +237,6 @@ void HXL3_drag::end() {
       !system_.local_evaluation.is_rest_known(HXL3_driver_state::computed))
     return;
   system_.state = HXL3_driver_state::computed;
-  present_step_.begin_history();
   system_.local_evaluation.judge_later(ended->moving().bodies);
 }
 

@@ -216,6 +216,7 @@ HXL3_solve_type HXL3_evaluation::with_known_order() const {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  present_step_.open();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
   if (const auto type = follow_changes(asked, true)) return std::min(*type, as_before);
@@ -226,6 +227,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode a
 HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
                                              HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
+  present_step_.open();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
   if (const auto found = system_.local_evaluation.follow_changes(asked, listed)) {
@@ -398,7 +400,7 @@ void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   system_.state = HXL3_driver_state::prepared;
   system_.statistics.reset();
-  present_step_.forget();
+  present_step_.bring_all(node_lists_);
   if (system_.p3_set) system_.p3_set->move_to_back();
 
   std::vector<HXL3_set_g_node*> sets;

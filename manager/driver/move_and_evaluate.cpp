@@ -95,6 +95,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
   }
   contradictions_.forget(node_lists_);
+  present_step_.begin_history();
   start_in_graph();
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr auto number = [](const auto& way) { return way.body->number; };
-
 std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constraints) {
   std::vector<HXL3_g_node*> ends;
   for (HXL3_v_node* v : constraints) {
@@ -33,42 +31,43 @@ bool do_all_hold(const HXL3_node_lists& lists) {
 
 }  // namespace
 
-const HXL3_way_back::way* HXL3_way_back::find(const step& in, const HXL3_g_node& body) {
-  const auto found = std::ranges::lower_bound(in, body.number, {}, number);
-  return found != in.end() && found->body == &body ? &*found : nullptr;
-}
-
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
-  constexpr std::size_t most_steps = 64;
+  constexpr std::size_t most_steps = 16;
   step gone;
   for (HXL3_g_node* body : bodies) {
     const HXL3_geometry_change& change = body->geometry->last_change();
-    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.push_back({body, change});
+    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.emplace(body, change);
   }
   if (gone.empty()) return;
-  std::ranges::sort(gone, {}, number);
+  const auto is_back = [this](const step::value_type& way) {
+    const auto last = steps_.front().find(way.first);
+    if (last == steps_.front().end()) return false;
+    const HXL3_geometry_change both = way.second * last->second;
+    return both.motion.is_identity() && HXL3_is_zero_length(both.value);
+  };
+  // A step back is no new step.
+  if (!steps_.empty() && gone.size() == steps_.front().size() && std::ranges::all_of(gone, is_back))
+    return steps_.pop_front();
   steps_.push_front(std::move(gone));
   if (steps_.size() > most_steps) steps_.pop_back();
 }
 
 std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
-  // Merged since, they have no place of their own.
-  for (const step& each : steps_)
-    if (std::ranges::any_of(each, [](const way& gone) {
-          const auto* set = dynamic_cast<const HXL3_set_g_node*>(gone.body);
-          return set && set->merged_place;
-        }))
-      return {};
   // These would have to return first.
   std::vector<HXL3_g_node*> ends = free_ends_of(changes.constraints());
-  std::erase_if(ends, [this](const HXL3_g_node* end) {
-    return std::ranges::none_of(steps_, [end](const step& each) { return find(each, *end); });
+  std::erase_if(ends, [this](HXL3_g_node* end) {
+    return std::ranges::none_of(steps_, [end](const step& each) { return each.contains(end); });
   });
+  stay(ends);
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
-    take_back(count, ends);
+    take_back(steps_[count - 1], ends);
     if (!std::ranges::all_of(changes.constraints(), HXL3_does_hold)) continue;
     const HXL3_linked_bodies moved = moved_in_last(count);
-    take_back(count, moved.bodies);
+    // Merged since, they have no place of their own.
+    if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
+      break;
+    stay(moved.bodies);
+    for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
     // It may have held on sides that were left since.
     HXL3_kept_sides sides;
     for (HXL3_d_node* d : moved.constraints)
@@ -79,19 +78,25 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
     // In the graph, more may hang on them.
     if (moved.hold() && (outward_order_.is_complete() || do_all_hold(node_lists_))) return moved;
     sides.restore();
-    take_back(0, moved.bodies);
+    stay(moved.bodies);
+    for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }
-  take_back(0, ends);
+  stay(ends);
   return {};
 }
 
-void HXL3_way_back::take_back(std::size_t count, std::span<HXL3_g_node* const> bodies) const {
+void HXL3_way_back::take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const {
   for (HXL3_g_node* body : bodies) {
-    HXL3_geometry_change back;
-    for (const step& each : steps_ | std::views::take(count))
-      if (const way* gone = find(each, *body)) back = gone->change.inverse() * back;
+    if (const auto way = gone.find(body); way != gone.end())
+      body->geometry->set_change(way->second.inverse() * body->geometry->current_change());
+  }
+  HXL3_let_members_follow(bodies);
+}
+
+void HXL3_way_back::stay(std::span<HXL3_g_node* const> bodies) const {
+  for (HXL3_g_node* body : bodies) {
     present_step_.bring_body(*body);
-    body->geometry->set_change(back);
+    body->geometry->clear_change();
   }
   HXL3_let_members_follow(bodies);
 }
@@ -99,7 +104,7 @@ void HXL3_way_back::take_back(std::size_t count, std::span<HXL3_g_node* const> b
 HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
   HXL3_linked_bodies moved;
   for (const step& each : steps_ | std::views::take(count))
-    for (const way& gone : each) moved.bodies.push_back(gone.body);
+    for (const auto& [body, change] : each) moved.bodies.push_back(body);
   std::ranges::sort(moved.bodies, {}, &HXL3_g_node::number);
   const auto twice = std::ranges::unique(moved.bodies);
   moved.bodies.erase(twice.begin(), twice.end());

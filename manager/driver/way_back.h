@@ -3,6 +3,7 @@
 #include <deque>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "driver/driver_part.h"
@@ -23,14 +24,10 @@ class HXL3_way_back : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> go(const HXL3_changes& changes);
 
  private:
-  struct way {
-    HXL3_g_node* body;
-    HXL3_geometry_change change;
-  };
-  using step = std::vector<way>;  // sorted by the numbers of the bodies
-  static const way* find(const step& in, const HXL3_g_node& body);
+  using step = std::unordered_map<HXL3_g_node*, HXL3_geometry_change>;
 
-  void take_back(std::size_t count, std::span<HXL3_g_node* const> bodies) const;
+  void take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const;
+  void stay(std::span<HXL3_g_node* const> bodies) const;
   HXL3_linked_bodies moved_in_last(std::size_t count) const;
 
   std::deque<step> steps_;  // the last one first

@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -38,6 +40,16 @@ int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& 
   return tag;
 }
 
+namespace {
+
+std::array<HXL3_g_node*, 2> ends_as_named_by_application(const HXL3_d_node& d) {
+  std::array ends{d.given_g_node_1(), d.given_g_node_2()};
+  if (d.are_ends_exchanged) std::ranges::reverse(ends);
+  return ends;
+}
+
+}  // namespace
+
 // Also for a constraint without a value.
 void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
@@ -47,7 +59,7 @@ void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
   file_.line("FIXED_VALUE", int{d.is_rigid()});
   end_record();
 
-  HXL3_g_node* const ends[] = {d.given_g_node_1(), d.given_g_node_2()};
+  const std::array ends = ends_as_named_by_application(d);
   const int places[] = {write_help_point(d, *ends[0]), write_help_point(d, *ends[1])};
   const bool is_symmetric = d.is_dimension(HXL3_SYMMETRIC);
   tags_[&d] = begin_record(is_symmetric     ? "SYMMETRY_CONSTRAINT"
@@ -83,9 +95,9 @@ void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
 
 void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
   if (d.is_logical()) return write_constraint(d);
-  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  const auto [end1, end2] = ends_as_named_by_application(d);
   const int centre = begin_record("POINT");
-  file_.line("FVALUE", 0.5 * (end1.geometry->position() + end2.geometry->position()));
+  file_.line("FVALUE", 0.5 * (end1->geometry->position() + end2->geometry->position()));
   end_record();
   const HXL3_variable_g_node* variable = d.variable_node();
   int expression = 0;
@@ -97,7 +109,7 @@ void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
   write_constraint(d);
 
   constexpr int half_spaces[3][3] = {{0, 3, 4}, {1, 5, 6}, {2, 7, 8}};  // of the first end, of the second
-  file_.line("FHALF_SPACE", half_spaces[d.half_space_of(end1)][d.half_space_of(end2)]);
+  file_.line("FHALF_SPACE", half_spaces[d.half_space_of(*end1)][d.half_space_of(*end2)]);
   file_.line("FCENTRE TAG", centre);
   file_.line("N_ROOT", 0);
   file_.line("DISTANCE", 0.0);

@@ -22,7 +22,6 @@ void HXL3_basic_g_node::update_dependants() {
 }
 
 void HXL3_basic_g_node::reset() {
-  accept_status();
   solve_state = HXL3_solve_state::unsolved;
   rank = tag = -1;
   geometry_entry = nullptr;

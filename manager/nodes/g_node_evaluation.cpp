@@ -15,7 +15,7 @@ void HXL3_g_node::reset() {
   HXL3_basic_g_node::reset();
   leave_relation_classes();
   geometry->read_discontinuities();
-  geometry->reset();
+  geometry->clear_change();
   geometry->relations() = {};
   geometry->set_geometry_mark(0);
   freedom_status.set(not_analysed);

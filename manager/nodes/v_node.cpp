@@ -24,7 +24,6 @@ void* HXL3_v_node::application_pointer() const { return data_ ? data_->applicati
 
 void HXL3_v_node::reset() {
   between_known = false;
-  reported.accept();
   mark_unsolved();
 }
 

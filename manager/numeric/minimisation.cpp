@@ -110,7 +110,7 @@ class held_descent {
     if (way < tiny_) return false;
     const double before = distance_;
     try_step(expected, way);
-    n_idle_ = distance_ < (1.0 - worth_a_step) * before ? 0 : n_idle_ + 1;
+    n_idle_ = distance_ < (1.0 - worth_a_step) * before || way > 0.9 * longest_step_ ? 0 : n_idle_ + 1;
     return n_idle_ < most_idle;
   }
 

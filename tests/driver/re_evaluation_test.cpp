@@ -436,6 +436,37 @@ TEST(re_evaluation, is_undone_with_what_others_did_before) {
     }
 }
 
+// Also when a change in between made everything begin anew.
+TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed_since) {
+  enum { value, constraint, part, contradiction, curve, count };
+  for (int change = value; change < count; ++change) {
+    application app;
+    auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+    auto *first = app.point({0, 0, 5}), *second = app.point({9, 0, 5});
+    auto* height = app.distance(first, floor, 1);
+    app.distance(second, floor, 2);
+    app.evaluate();
+    height->value = 3;
+    app.evaluate();
+    switch (change) {
+      case value: height->value = 4; break;
+      case constraint: app.distance(first, second, 5); break;
+      case part: app.distance(app.point({0, 5, 5}), first, 1); break;
+      case contradiction: app.distance(first, floor, 9); break;
+      case curve: app.coincident(first, app.fixed(app.curve(in_memory::along_x)));
+    }
+    app.re_evaluate();
+    const vec there = first->at;
+    for (int i = 0; i < 2; ++i) {
+      app.undo();
+      EXPECT_LT(length(first->at - vec{0, 0, 1}), 1e-9) << change;
+      EXPECT_LT(length(second->at - vec{9, 0, 2}), 1e-9) << change;
+      app.undo();
+      EXPECT_LT(length(first->at - there), 1e-9) << change;
+    }
+  }
+}
+
 // Whatever comes and goes, all is told that an evaluation from the beginning finds, and nothing else moves.
 TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   application app;

@@ -283,6 +283,17 @@ TEST(a_profiler, hears_how_geometry_was_placed) {
     }
 }
 
+TEST(a_profiler, hears_of_each_step_of_a_drag) {
+  static int reports;
+  application app;
+  auto* point = app.point({3, 0, 0});
+  app.distance(point, app.fixed(app.point({})), 3);
+  HXL3_set_profiler(app.system(), {.statistics = [](int, int, int, int, int, int) { ++reports; }});
+  reports = 0;
+  for (const double step : {0.1, 0.2, 0.3}) app.drag({point}, motion::translation({0, step, 0}));
+  EXPECT_EQ(reports, 3);
+}
+
 TEST(a_profiler, hears_how_long_each_stage_took) {
   static int now;
   static std::string last_stage;

@@ -264,6 +264,31 @@ TEST(debug_xmit, tells_the_sense_of_directions) {
   std::filesystem::remove(path);
 }
 
+TEST(debug_xmit, names_ends_and_driven_values_as_the_application_does) {
+  const std::string path = path_of_test();
+  application app;
+  auto *older = app.point({}), *later = app.plane({0, 0, 3}, {0, 0, 1});
+  app.distance(older, later, 7)->on_side(later, HXL3_HALF_SPACE_NEGATIVE);
+  app.value_of(app.distance(later, older, 7));
+  ASSERT_TRUE(HXL3_debug_xmit(app.system(), path.c_str(), 0));
+  const std::vector<record> records = read(path);
+  const auto tag_of = [&](const std::string& name) {
+    return std::ranges::find(records, name, &record::name)->tag;
+  };
+  std::vector<std::vector<int>> ends;
+  std::vector<double> values;
+  for (const record& each : records) {
+    if (each.has("VALUE")) values.push_back(each.number("VALUE"));
+    if (each.has("FEND_2 TAG"))
+      ends.push_back(
+          {each.reference("FEND_1 TAG"), each.reference("FEND_2 TAG"), each.reference("FHALF_SPACE")});
+  }
+  const int point = tag_of("VERTEX"), plane = tag_of("WORK_PLANE");
+  EXPECT_EQ(ends, (std::vector<std::vector<int>>{{plane, point, 0}, {point, plane, 4}})) << "the last one first";
+  EXPECT_EQ(values, (std::vector<double>{3, 7}));
+  std::filesystem::remove(path);
+}
+
 TEST(debug_xmit, that_fails_loses_nothing) {
   const std::string path = path_of_test();
   application app;

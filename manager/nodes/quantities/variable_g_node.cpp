@@ -36,9 +36,9 @@ HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_nod
     double stated = 0.0;  // tells in which turn an angle is
     if (d && d->stated_value(stated)) value_.set_base(stated);
     main_link_ = new HXL3_cf_node(*this, *main_node);
-    main_node->value_holder();  // from now on it asks for the value of the variable
   }
   read_start_value();
+  set_value(value());  // from now on its constraint asks for that
 }
 
 void HXL3_variable_g_node::destroy() {
@@ -108,7 +108,7 @@ void HXL3_variable_g_node::refresh_value() {
 void HXL3_variable_g_node::reset() {
   if (main_link_) main_link_->activate();
   read_start_value();
-  value_.change.reset();
+  value_.change.clear();
   handed_over_ = false;
   is_told = false;
   HXL3_basic_g_node::reset();
