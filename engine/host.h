@@ -348,7 +348,7 @@ class HXL3_API eng_n : public eng_e {
   virtual double angle();              // half angle of a cone
   virtual double radius();             // of a circle, cylinder or sphere
   virtual eng_n* dup(double* offset);  // a copy without host object
-  virtual int de_type_extra();         // 1 for what the engine made to keep a constraint of an outer package
+  virtual int de_type_extra();         // 0
   virtual int de_type_extern();        // 1: the host says where it is after a solve
   virtual eng_n* user(int mode, eng_d* dimension);  // the composite that it belongs to, or itself
   virtual int de_type_extra_cone();                 // 1 for copies of cones
@@ -756,9 +756,6 @@ class HXL3_API eng_s : public eng_n {
   void get_its_egrms(int& n, eng_n**& elements, g_node**& nodes);
   g_node* getnode_in_DSP(eng_n* element);
   g_node* getmot(void*& solver, type_HXL& kind);
-  void conversion_dim(eng_d* dimension, eng_n* element);
-  void manage_chirality_inter_level(eng_n* element);
-  void restore();
   int eventually_convert_distances();
   void eventually_reset_distances();
   void increment_order_if_superieur_a(int order);
@@ -986,7 +983,7 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
   virtual void set_orientation(int orientation);
   virtual ZYR_orientation_cst get_orientation();
   virtual ZYR_ALIGNED get_aligned();
-  virtual int de_type_extra();      // 1 for stand-ins of outer dimensions
+  virtual int de_type_extra();      // 0
   virtual eng_n* get_extracone1();  // copy of the first cone
   virtual eng_n* get_extracone2();
   virtual void set_extracone1(eng_n* copy);

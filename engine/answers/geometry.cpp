@@ -5,7 +5,9 @@
 
 #include "engine/answers/answer.h"
 #include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
 #include "engine/mathematics/vectors.h"
+#include "engine/package/package.h"
 #include "interface/application.h"
 
 namespace {
@@ -53,6 +55,11 @@ void HXL3_cylinder_axis(double* axis, void* geometry) { write_direction(geometry
 double HXL3_cylinder_radius(void* geometry) { return definition_of(geometry)[6]; }
 void HXL3_sphere_center(double* centre, void* geometry) { write_place(geometry, centre); }
 double HXL3_sphere_radius(void* geometry) { return definition_of(geometry)[3]; }
+
+const double* HXL3_motion_within_set(void* geometry) {
+  return PAQUET_EVALUE == nullptr ? nullptr
+                                  : PAQUET_EVALUE->as_package->solver->motion_of(element_at(geometry));
+}
 
 // The solver gets all others as rigid sets.
 void HXL3_circle_center(double*, void*) {}

@@ -7,7 +7,6 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/mathematics/vectors.h"
-#include "engine/package/conversions.h"
 
 namespace {
 
@@ -54,11 +53,6 @@ ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
   if (dimension->de_type_extradimcone() != 0) {
     if (owner != nullptr && owner->de_type_extra_cone() != 0)
       element = static_cast<extracone*>(owner)->source_elem_of(element);
-    return get_space(dimension->get_duplique(), element);
-  }
-  if (dimension->de_type_extra() != 0) {
-    if (dimension->get_duplique() == nullptr) return ZYR_IN_FRONT;
-    if (owner != nullptr && owner->de_type_extra() != 0) element = static_cast<extrapaq*>(owner)->original();
     return get_space(dimension->get_duplique(), element);
   }
 
@@ -134,7 +128,6 @@ ZYR_ALIGNED eng_d::get_aligned() {
   // Of cones and axis systems that coincide: they look the same way.
   if (type() == ZYR_PARALLELISM && get_UserType() == ZYR_COINCIDENCE) return ZYR_ALIGN;
   if (de_type_extra1() != 0) return original->get_aligned();
-  if (de_type_extra() != 0) return original == nullptr ? ZYR_ALIGN : original->get_aligned();
   if (de_type_extradimcone() != 0) {
     if (original == nullptr) return type() == ZYR_PARALLELISM ? ZYR_ALIGN : ZYR_ALIGNMENT_NOT_SPECIFIED;
     if (eng_d* const angle = get_UserType() == ZYR_TANGENCY ? angle_of_cones(this) : nullptr)
@@ -153,7 +146,6 @@ ZYR_orientation_cst eng_d::get_orientation() {
     if (eng_d* const angle = may_ask_sister ? angle_of_cones(this) : nullptr) return angle->get_orientation();
     return original == nullptr ? ZYR_ORIENTATION_NOT_SPECIFIED : original->get_orientation();
   }
-  if (de_type_extra() != 0 && get_duplique() != nullptr) return get_duplique()->get_orientation();
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return ZYR_ORIENTATION_NOT_SPECIFIED;
   if (type() != ZYR_ANGLE && (is_simple(first) || is_simple(second))) return ZYR_ORIENTATION_ANTI_ALIGNED;

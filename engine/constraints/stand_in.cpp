@@ -7,8 +7,6 @@
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
 
-// --- Copies of elements ---
-
 extradim::extradim(eng_n* first, eng_n* second)
     : eng_d(ZYR_COINCIDENCE, first, second, 0), original_(nullptr) {
   set_UserType(ZYR_COINCIDENCE);
@@ -27,7 +25,6 @@ extradim::~extradim() {
   if (original_ != nullptr) remove_last(original_->as_dimension->stand_ins, this);
 }
 eng_d* extradim::get_duplique() { return original_; }
-int extradim::de_type_extra() { return 1; }
 
 // --- Distances as coincidences ---
 
@@ -39,7 +36,6 @@ extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
 }
 extradim1::~extradim1() { delete as_dimension->first; }  // unless it has ended with its circle or cone
 int extradim1::de_type_extra1() { return 1; }
-int extradim1::de_type_extra() { return 0; }
 ZYR_type_cst extradim1::type_viewforhxl() { return ZYR_COINCIDENCE; }
 
 eng_d* eng_d::eventually_convert_into_coincidency() {
@@ -91,4 +87,3 @@ extradimcone::extradimcone(void* second_app, eng_n* first, eng_n* second, eng_d*
 }
 extradimcone::~extradimcone() = default;
 int extradimcone::de_type_extradimcone() { return 1; }
-int extradimcone::de_type_extra() { return 0; }

@@ -4,14 +4,12 @@
 
 #include "engine/host.h"
 
-// Ties a copy of an element to it, or holds between such a copy and the other end of an outer dimension.
 class extradim : public eng_d {
  public:
   extradim(eng_n* first, eng_n* second);  // a coincidence that stands for no other
   extradim(eng_n* first, eng_n* second, eng_d* original);
   ~extradim() override;
   eng_d* get_duplique() override;
-  int de_type_extra() override;
 
  private:
   eng_d* original_;
@@ -24,7 +22,6 @@ class extradim1 : public extradim {
   ~extradim1() override;
   int de_type_extra1() override;
   ZYR_type_cst type_viewforhxl() override;
-  int de_type_extra() override;
 };
 
 // On the copy of a cone.
@@ -34,5 +31,4 @@ class extradimcone : public extradim {
   extradimcone(void* second_app, eng_n* first, eng_n* second, eng_d* original);
   ~extradimcone() override;
   int de_type_extradimcone() override;
-  int de_type_extra() override;
 };

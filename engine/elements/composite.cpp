@@ -8,7 +8,6 @@
 #include "engine/mathematics/distances.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/mathematics/vectors.h"
-#include "engine/package/conversions.h"
 #include "engine/package/package.h"
 #include "engine/root.h"
 
@@ -36,11 +35,6 @@ eng_n* eng_cd::get_elem(int i) {
 
 void eng_cd::hide() { is_hidden_ = 1; }
 int eng_cd::is_hidden(eng_d* dimension) {
-  // A copy is seen as what it was copied from, and a stand-in as what it stands for.
-  if (eng_s* const owner = getinv(nullptr); owner != nullptr && owner->de_type_extra() != 0) {
-    eng_n* const original = solved_as(static_cast<extrapaq*>(owner)->original());
-    return static_cast<eng_cd*>(original)->is_hidden(dimension);
-  }
   if (dimension == nullptr || is_hidden_ == 0) return is_hidden_;
   while (eng_d* const original = dimension->get_duplique()) dimension = original;
   ZYR_type_cst type;

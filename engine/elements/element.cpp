@@ -11,7 +11,6 @@
 #include "engine/mathematics/distances.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/mathematics/vectors.h"
-#include "engine/package/conversions.h"
 #include "engine/package/package.h"
 #include "engine/package/solve.h"
 #include "engine/root.h"
@@ -52,7 +51,6 @@ static bool is_in_package(eng_n* element) {
 }
 
 eng_n::~eng_n() {
-  while (!as_element->copies.empty()) delete as_element->copies.back();
   for (eng_d* angle : as_element->hinge_of) angle->as_dimension->hinge = nullptr;
   while (!as_element->constraints.empty()) {
     eng_c* const constraint = as_element->constraints.back();
@@ -96,7 +94,7 @@ int eng_n::use_only_one_line() { return 0; }
 void eng_n::setbmat(double*) {}
 int eng_n::getbmat(double*) { return 0; }
 
-int eng_n::de_type_extra() { return as_element->owner == nullptr ? 0 : as_element->owner->de_type_extra(); }
+int eng_n::de_type_extra() { return 0; }
 int eng_n::de_type_extra_cone() {
   eng_s* const owner = as_element->owner;
   return owner != nullptr && owner->identify() == ZYR_CONE ? owner->de_type_extra_cone() : 0;
@@ -337,7 +335,7 @@ void* eng_n::getg(void* solver) {
 void eng_n::move(double (*)[4]) {}
 
 void eng_n::mise_a_jour(double (*matrix)[4]) {
-  if (PAQUET_COURANT != nullptr) PAQUET_COURANT->manage_chirality_inter_level(this);
+  for (package_solver* each : as_element->solvers) each->note_motion(this, matrix);
   move(matrix);
 }
 

@@ -13,7 +13,6 @@
 #include "engine/host.h"
 #include "foundation/transform_3d.h"
 
-class extrapaq;
 class package_solver;
 
 struct eng_n::element_data {
@@ -36,12 +35,9 @@ struct eng_n::element_data {
   std::vector<eng_s*> packages;          // that have it in their tables
   std::vector<package_solver*> solvers;  // in which it has a node
   std::map<void*, void*> nodes;          // in solvers, where the host has recorded them itself
-  std::vector<extrapaq*> copies;         // for constraints of outer packages; they end with it
 };
 
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }
-// A copy of an element that an inner solve has moved.
-inline bool is_extra(eng_n* element) { return is_package(element) && element->de_type_extra() != 0; }
 
 // Cylinders and spheres are joined by their axes and centres.
 inline bool is_round(ZYR_type_elem kind) { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; }

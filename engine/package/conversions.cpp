@@ -1,4 +1,4 @@
-#include "engine/package/conversions.h"
+// Constraints that can't go to the solver as they are, and packages that are reorganised.
 
 #include <algorithm>
 #include <vector>
@@ -109,76 +109,6 @@ int eng_s::restore_cones(eng_d** list, int n) {
     defgeom(0, copy, 0);
   }
   return 1;
-}
-
-// --- Copies of elements that an inner solve moves ---
-
-extrapaq::extrapaq(eng_n* original, eng_s* package) : eng_s(nullptr, M3D, nullptr, 0), original_(original) {
-  // The copy of an axis or centre keeps the radius.
-  eng_n* const copy = original == nullptr ? nullptr : solved_as(original)->dup(nullptr);
-  if (copy == nullptr || package == nullptr) return;
-  original->as_element->copies.push_back(this);
-  end_ = copy->is_a_eng_cd() == 0 ? copy : static_cast<eng_cd*>(copy)->get_elem(0);
-  defgeom(1, copy, 0);
-  copy->getinv(this);
-  package->defgeom(1, this, 0);
-  getinv(package);
-}
-extrapaq::~extrapaq() {
-  if (original_ != nullptr) remove_last(original_->as_element->copies, this);
-  for_each_backwards(elements_of(this), [](eng_n* copy) { delete copy; });
-}
-int extrapaq::de_type_extra() { return 1; }
-
-void eng_s::manage_chirality_inter_level(eng_n* element) {
-  int n = 0;
-  eng_s** const above = getlist_inv(n);
-  for (eng_s* package : std::vector<eng_s*>(above, above + n)) {
-    if (package->is_sequential() != 0) continue;
-    for (eng_c* each : std::vector<eng_c*>(element->as_element->constraints)) {
-      if (each->inpaq() != package || each->non_de_type_fixe() == 0) continue;
-      eng_d* const dimension = static_cast<eng_d*>(each);
-      const bool is_tie = dimension->de_type_extra() != 0 && dimension->get_duplique() == nullptr;
-      if (!is_tie) package->conversion_dim(dimension, element);
-    }
-  }
-  delete[] above;
-}
-
-void eng_s::conversion_dim(eng_d* dimension, eng_n* element) {
-  if (dimension == nullptr) return;
-  eng_n *const first = dimension->as_dimension->first, *const second = dimension->as_dimension->second;
-  if (element != first && element != second) return;
-  setuptodate(0);  // the element is about to move
-
-  const std::vector<eng_n*>& elements = elements_of(this);
-  const auto found = std::ranges::find_if(elements, [element](eng_n* each) {
-    return each != nullptr && is_package(each) && each->de_type_extra() != 0 &&
-           static_cast<extrapaq*>(each)->original() == element;
-  });
-  extrapaq* const body =
-      found == elements.end() ? new extrapaq(element, this) : static_cast<extrapaq*>(*found);
-  eng_n* const copy = body->end();
-  if (copy == nullptr) return delete body;  // a curve or surface
-  add(this, element == first ? new extradim(copy, second, dimension) : new extradim(first, copy, dimension));
-  add(this, new extradim(copy, element));
-  remove(this, dimension);
-}
-
-void eng_s::restore() {
-  take_back(this, [this](eng_c* each) {
-    if (each->non_de_type_fixe() == 0 || static_cast<eng_d*>(each)->de_type_extra() == 0) return false;
-    eng_d* const original = each->get_duplique();
-    // Where both ends have moved, a stand-in stands in for another one.
-    eng_d* const first =
-        original != nullptr && original->de_type_extra() != 0 ? original->get_duplique() : original;
-    if (first != nullptr) add(this, first);
-    delete (first == original ? each : original);
-    return true;
-  });
-  for_each_backwards(elements_of(this), [](eng_n* each) {
-    if (is_package(each) && each->de_type_extra() != 0) delete each;
-  });
 }
 
 // --- Distances as coincidences ---

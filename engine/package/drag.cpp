@@ -222,7 +222,6 @@ bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
   package->setuptodate(0);
   if (!package->as_package->is_in_drag) {
-    package->restore();  // all steps find the same constraints
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;
   }

@@ -97,12 +97,6 @@ finding place_what_can_hold(eng_s* package) {
     const std::vector<eng_d*> failing = unsatisfied(package);
     trace_unsatisfied(failing);
     if (!failing.empty()) {
-      if (std::ranges::any_of(elements_of(package), is_extra)) {
-        moved.tell();
-        package->restore();  // what contradicts itself is found among the constraints of the host
-        hold_what_stays(package, {});
-        continue;
-      }
       if (can_hold_as_coincidences(package)) {
         moved.tell();
         return {};

@@ -34,12 +34,6 @@ eng_s::~eng_s() {
   host::free_node(getAPP());
   setAPP(nullptr);
   as_package->solver.reset();
-  // What was converted for the solve of a package below, and not put back since.
-  delete_where(as_package->constraints, [](eng_c* each) {
-    return each->non_de_type_fixe() != 0 && static_cast<eng_d*>(each)->de_type_extra() != 0;
-  });
-  delete_where(as_package->elements,
-               [](eng_n* each) { return is_package(each) && each->de_type_extra() != 0; });
   for (eng_c* each : as_package->constraints) each->as_constraint->package = nullptr;
   for (eng_n* each : as_package->elements) remove_last(each->as_element->packages, this);
   for (eng_n* each : as_package->owned) each->as_element->owner = nullptr;

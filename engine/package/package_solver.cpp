@@ -4,8 +4,10 @@
 
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
+#include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
 #include "engine/lists.h"
+#include "engine/mathematics/matrices.h"
 #include "engine/package/package.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
@@ -135,6 +137,7 @@ void package_solver::erase(eng_n* element) {
   const entry its = found->second;
   entries_.erase(found);
   grasped_.erase(element);
+  motions_.erase(element);
   remove_last(element->as_element->solvers, this);
   trace_node("hxl3d : erase g1     :", its.node, nullptr);
   trace_change("erase_g  :gn :", its.node);
@@ -194,6 +197,21 @@ void package_solver::hold_only(const std::vector<eng_n*>& elements) {
 bool package_solver::holds(eng_n* element) const {
   const auto found = entries_.find(element);
   return found != entries_.end() && found->second.is_held;
+}
+
+// --- What moves below ---
+
+void package_solver::note_motion(eng_n* element, double (*matrix)[4]) {
+  if (PAQUET_COURANT == nullptr || package_.est_un_ancetre_de(PAQUET_COURANT) == 0) return;
+  const auto [found, is_first] = motions_.try_emplace(element);
+  double* const noted = found->second.data();
+  const HXL3_transform_3d motion = read_motion(*matrix);
+  write_motion(is_first ? motion : motion * read_motion(noted), noted);
+  package_.setuptodate(0);
+}
+const double* package_solver::motion_of(eng_n* element) const {
+  const auto found = motions_.find(element);
+  return found == motions_.end() ? nullptr : found->second.data();
 }
 
 // --- Constraints ---

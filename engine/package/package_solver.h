@@ -9,6 +9,7 @@
 // The solver isn't tidied up after a solve. Each solve says what it needs, and only what differs is changed:
 // so the steps of a drag find the model as they have left it, and go on from there.
 
+#include <array>
 #include <memory>
 #include <unordered_map>
 #include <unordered_set>
@@ -57,6 +58,11 @@ class package_solver {
 
   void update_bodies();  // elements may have changed their owner
 
+  // What solves of packages below have moved, until this one has been solved.
+  void note_motion(eng_n* element, double (*matrix)[4]);
+  const double* motion_of(eng_n* element) const;  // since then; null: none
+  void forget_motions() { motions_.clear(); }
+
  private:
   struct entry {
     g_node* node = nullptr;
@@ -74,4 +80,5 @@ class package_solver {
   std::unique_ptr<ZYRDimensionSystem3> solver_;
   std::unordered_map<eng_n*, entry> entries_;
   std::unordered_set<eng_n*> grasped_;
+  std::unordered_map<eng_n*, std::array<double, 16>> motions_;
 };

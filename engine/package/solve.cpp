@@ -15,27 +15,9 @@
 
 namespace {
 
-// Takes back what solves of inner packages have done to the constraints of this one.
-class converted_constraints {
- public:
-  explicit converted_constraints(eng_s* package) : package_(package) {}
-  ~converted_constraints() {
-    try {
-      package_->restore();
-    } catch (...) {  // the host hears of the error that came first
-    }
-  }
-  converted_constraints(const converted_constraints&) = delete;
-  converted_constraints& operator=(const converted_constraints&) = delete;
-
- private:
-  eng_s* package_;
-};
-
 // Answers whether a package below wants to stop.
 bool solve_packages_below(eng_s* package, std::vector<eng_n*>& leaves) {
   for (eng_n* each : std::vector(elements_of(package))) {
-    if (is_extra(each)) continue;  // its original is told with its own package
     if (each->identify() != ZYR_PACKAGE) {
       leaves.push_back(each);
     } else if (solve_with_all_below(static_cast<eng_s*>(each), leaves)) {
@@ -111,7 +93,6 @@ bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
 bool report_failed(eng_s* package) {
   finding found = package->as_package->contradicting;
   for (accused& each : found) each.constraint = told_as(each.constraint);
-  package->restore();  // where a stand-in holds, what ties it to the original may not
   std::vector<eng_c*> failing;
   for (eng_d* each : failing_dimensions(package))
     if (each->is_activated_in_HXL() != 0) failing.push_back(told_as(each));  // others are of steps to come
@@ -143,7 +124,6 @@ bool solve_at_once(eng_s* package) {
     has_failed = package->solve_optimize();
   }
   if (has_failed != 0) return report_failed(package);
-  package->restore();  // the host knows nothing of what stands in
   int n;
   eng_d** stale;
   package->isuptodate(n, stale);
@@ -223,13 +203,13 @@ void eng_s::solvecourant(int& stop) {
   } else {
     stop = solve_statically(this);
   }
+  if (as_package->solver) as_package->solver->forget_motions();
 }
 
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
   // From a function of the host. What moves here would change the package that is being solved.
   for (eng_s* each = package; each != nullptr; each = each->as_element->owner)
     if (each->as_package->is_at_work || each->as_package->is_being_solved) throw ZYRInputError();
-  const converted_constraints conversions(package);
   if (solve_packages_below(package, leaves)) {
     leaves.clear();
     return true;

@@ -295,9 +295,7 @@ void eng_s::trace(int level, int& count, int* last_child) {
   constexpr int strong = 9;
   if (is_specified_fixed() != 0) line.back() = fix_priority >= strong ? 'x' : '*';
   line += "P" + std::to_string(getnumero());
-  if (de_type_extra() != 0) {
-    line += " (for chirality)";
-  } else if (is_temporary() != 0) {
+  if (is_temporary() != 0) {
     line += " (for over-constraining distance)";
   } else {
     line += (is_sequential() != 0 ? " S" : "  ") + name_after("    ", getAPP());

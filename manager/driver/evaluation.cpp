@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "drag/drag_data.h"
@@ -16,6 +18,7 @@
 #include "nodes/dimensions/common_plane.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
@@ -423,6 +426,8 @@ void HXL3_evaluation::initialise_graph() {
       if (third && third->set_entry) third->set_entry->activate();
     }
 
+  // All stays on its side of what has moved within its set.
+  std::optional<HXL3_places_before> before(std::in_place);
   HXL3_common_planes planes;
   for (HXL3_d_node& d : node_lists_.d_nodes) planes.note(d);
   for (HXL3_d_node& d : node_lists_.d_nodes)
@@ -436,6 +441,7 @@ void HXL3_evaluation::initialise_graph() {
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (node.as_variable_g_node()) node.reset();
   for (HXL3_e_node& e : node_lists_.e_nodes) e.reset();
+  before.reset();
 
   hold_determined_sets();
   outward_order_.hold_places();

@@ -16,6 +16,7 @@ bool HXL3_later_start::go_on() {
     return g->declared_kind() == HXL3_g_node_type::spline_curve;
   };
   if (std::ranges::any_of(moved, is_spline)) return false;
+  lists_.motions_within_sets.clear();
   for (HXL3_geometry* g : moved) {
     gone_.push_back({g, g->source_data(), g->current_change()});
     g->start_from_here();

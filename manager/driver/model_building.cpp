@@ -456,6 +456,7 @@ bool has_lost_hold(const HXL3_d_node& d) {
 
 void HXL3_model_building::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
+  node_lists_.motions_within_sets.clear();
   node_lists_.answers_about_geometry.ask_again();
   node_lists_.answers_about_dimensions.ask_again();
   for (HXL3_e_node& e : node_lists_.e_nodes) e.update_from_application();

@@ -42,6 +42,10 @@ HXL3_dof HXL3_dof_of_set(void* set);
 // be applied to them again.
 void HXL3_transform(const double (*matrix)[4], void* geometry);
 void HXL3_set_radius(double radius, void* geometry);
+// How geometry has moved within its rigid set since the last evaluation, where the application has solved
+// what lies in there: the rows of a matrix, or null. All stays on its side of it, and goes along where it
+// hangs there.
+const double* HXL3_motion_within_set(void* geometry);
 
 // --- Curves, sweeps and surfaces that the application evaluates ---
 

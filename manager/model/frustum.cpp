@@ -333,6 +333,11 @@ HXL3_surface_evaluation HXL3_psurf_discon_data(void* geometry, int index_u, int 
                      side_v);
 }
 
+std::optional<HXL3_transform_3d> HXL3_motion_within_set(void* geometry) {
+  const double* const rows = ask(APPLICATION(HXL3_motion_within_set), geometry);
+  if (!rows) return {};
+  return HXL3_transform_3d::from_4x4(reinterpret_cast<const double(*)[4]>(rows));
+}
 void HXL3_parametric_regenerate(void* geometry) { ask(APPLICATION(HXL3_parametric_regenerate), geometry); }
 void HXL3_spline_changed(void* geometry) { ask(APPLICATION(HXL3_spline_changed), geometry); }
 

@@ -4,14 +4,13 @@
 // name, which writes the call into the journal and takes and returns the manager's own types. Directions have
 // length 1; where the application answers a zero vector, it is the z axis.
 
+#include <optional>
 #include <vector>
 
-#include "foundation/vec_3d.h"
+#include "foundation/transform_3d.h"
 #include "interface/enumerations.h"
 #include "values/evaluation.h"
 #include "values/g_node_type.h"
-
-struct HXL3_transform_3d;
 
 namespace HXL3_frustum {
 
@@ -91,6 +90,8 @@ surface_discontinuities HXL3_psurf_discon_values(void* geometry);
 HXL3_surface_evaluation HXL3_psurf_discon_data(void* geometry, int index_u, int index_v, double u, double v,
                                                HXL3_discontinuity_side side_u,
                                                HXL3_discontinuity_side side_v);
+
+std::optional<HXL3_transform_3d> HXL3_motion_within_set(void* geometry);
 
 void HXL3_parametric_regenerate(void* geometry);
 void HXL3_spline_changed(void* geometry);

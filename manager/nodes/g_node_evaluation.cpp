@@ -45,9 +45,12 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 bool HXL3_g_node::ask_application() {
   const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
   if (is_news) HXL3_current_graph().changes.note(*as_basic_g_node());
-  is_put_there = is_news && !status.is_new();
+  const auto within =
+      application_pointer() ? HXL3_frustum::HXL3_motion_within_set(application_pointer()) : std::nullopt;
+  if (within) HXL3_current_graph().motions_within_sets.emplace(this, *within);
+  is_put_there = is_news && !within && !status.is_new();
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
-  return is_put_there;  // next time it no longer is
+  return is_put_there || within;  // next time it no longer is
 }
 
 void HXL3_g_node::erase_auxiliary() {

@@ -1,11 +1,13 @@
 #pragma once
 
 #include <array>
+#include <unordered_map>
 #include <vector>
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/stack.h"
+#include "foundation/transform_3d.h"
 #include "model/last_answers.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/kinds_seen.h"
@@ -65,6 +67,8 @@ struct HXL3_node_lists {
   HXL3_changes changes;
   HXL3_last_answers answers_about_geometry;  // variables and their like, too
   HXL3_last_answers answers_about_dimensions;
+  // How the application's own solves have moved geometry within its rigid set, since the last evaluation.
+  std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
   // What an evaluation notes about the graph, until it is reset.

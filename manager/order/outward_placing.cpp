@@ -7,6 +7,7 @@
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -70,32 +71,32 @@ HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
 // there, and more than here. What hangs on a point swings.
 bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
+  HXL3_g_node& first = *group.front().body;
+  const bool has_gone = first.geometry->has_changed();
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
   bool do_others_stay = false;  // then it may as well
   for (const HXL3_d_node* d : held)
     for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
       const HXL3_g_node* holder = HXL3_free_body_of(*end);
-      if (holder && holder == last) continue;
+      const HXL3_transform_3d* const within = has_gone ? nullptr : HXL3_motion_within_set(*end);
+      if (holder && holder == last && !within) continue;
       const int at = holder ? step_of(*holder) : none;
       const bool is_in_group =
           at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
-      if (!holder || holder->type == HXL3_g_node_type::point || at == none || steps_[at].last_pass != pass_) {
-        do_others_stay |= !is_in_group;
-        continue;
-      }
-      const HXL3_transform_3d own = last_motion_of(*holder);
+      const bool has_moved =
+          at != none && holder->type != HXL3_g_node_type::point && steps_[at].last_pass == pass_;
+      HXL3_transform_3d own = has_moved ? last_motion_of(*holder) : HXL3_transform_3d();
+      if (within && !is_in_group) own = own * *within;
       if (own.is_identity(HXL3_strict)) {
         do_others_stay |= !is_in_group;
         continue;
       }
-      const bool is_own = &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
-      if (is_own || (motion && !(own * motion->inverse()).is_identity())) return false;
+      if (is_in_group || (motion && !(own * motion->inverse()).is_identity())) return false;
       motion = own;
-      last = holder;
+      if (!within) last = holder;
     }
   if (!motion) return false;
-  HXL3_g_node& first = *group.front().body;
   if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
     const HXL3_set_g_node* set = first.as_set_g_node();
     const HXL3_vec_3d middle = set ? set->centroid() : first.geometry->position();
@@ -396,8 +397,10 @@ bool has_passed_others(const HXL3_linked_bodies& moved) {
                                     HXL3_kind_bit(HXL3_g_node_type::sphere);
   const auto place_before = [](HXL3_g_node& end) {
     const HXL3_g_node* body = HXL3_free_body_of(end);
+    const HXL3_transform_3d* const within = HXL3_motion_within_set(end);
     const HXL3_vec_3d now = end.geometry->position();
-    return body ? body->geometry->step_motion().inverse().apply_to_point(now) : now;
+    const HXL3_vec_3d in_body = body ? body->geometry->step_motion().inverse().apply_to_point(now) : now;
+    return within ? within->inverse().apply_to_point(in_body) : in_body;
   };
   return std::ranges::any_of(moved.constraints, [&](const HXL3_d_node* d) {
     HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();

@@ -193,6 +193,7 @@ HXL3_alignment HXL3_dimension_align(void* d) { return dimension_at(d).alignment;
 HXL3_half_space HXL3_dimension_half_space(void* d, void* g) { return dimension_at(d).end(g).half_space; }
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* d) { return dimension_at(d).orientation; }
 HXL3_d_rigidity HXL3_dimension_rigid(void* d) { return dimension_at(d).rigidity; }
+const double* HXL3_motion_within_set(void*) { return nullptr; }
 int HXL3_dimension_priority(void*) { return 0; }
 void* HXL3_dimension_group(void*) { return nullptr; }
 

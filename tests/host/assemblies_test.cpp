@@ -75,6 +75,37 @@ TEST(assembly, keeps_its_side_where_a_part_of_it_has_moved) {
   EXPECT_NEAR(face->at.x, 5, 1e-6);
 }
 
+// A lift in a house goes up, with a lamp that three wires hold above it, and a book that leans on its shelf.
+// A wrong mate of some other part changes nothing of that.
+TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
+  const vec right{1, 0, 0}, up{0, 0, 1};
+  for (const bool has_wrong_mate : {false, true}) {
+    host cad;
+    object *const house = cad.body(), *const shaft = cad.body(house), *const cabin = cad.body(house),
+                  *const wall = cad.body(), *const shelf = cad.body(), *const book = cad.body();
+    for (object* each : {house, shaft, wall}) cad.fix(each);
+    cad.coincide(cad.line(shaft, {}, up), cad.line(cabin, {}, up));
+    cad.coincide(cad.plane(shaft, {}, right), cad.plane(cabin, {}, right));
+    constraint* const height = cad.distance(cad.plane(shaft, {0, 0, -5}, up), cad.plane(cabin, {}, up), 5);
+    object* const lamp = cad.point(cad.body(), {1, 1, 3});
+    for (const vec& hook : {vec{0, 0, 0}, vec{4, 0, 0}, vec{0, 4, 0}})
+      cad.distance(cad.point(cabin, hook), lamp, length(lamp->at - hook));
+    cad.coincide(cad.plane(cabin, {0, 0, 2}, up), cad.plane(shelf, {0, 0, 2}, up));
+    cad.coincide(cad.plane(shelf, {3, 0, 2}, right), cad.plane(book, {3, 0, 2}, right));
+    object* const corner = cad.point(book, {3, 1, 2});
+    if (has_wrong_mate) {
+      object *const other = cad.body(), *const side = cad.plane(wall, {}, {0, 1, 0});
+      cad.distance(side, cad.plane(other, {0, 3, 0}, {0, 1, 0}), 3);
+      cad.distance(side, cad.plane(other, {0, 9, 0}, {0, 1, 0}), 7);
+    }
+    cad.solve();
+    height->dimension->value(height->value = 15);
+    cad.solve();
+    EXPECT_NEAR(lamp->at.z, 13, 1e-6) << has_wrong_mate;
+    EXPECT_NEAR(corner->at.z, 12, 1e-6) << has_wrong_mate;
+  }
+}
+
 TEST(assembly, tells_what_fails_and_tells_it_again) {
   boxes cad;
   EXPECT_TRUE(cad.solve());

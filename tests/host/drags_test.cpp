@@ -322,6 +322,53 @@ TEST(drag, is_kept_by_the_packages_above) {
   EXPECT_NEAR(length(tip->at - there), 0, 1e-5);
 }
 
+// Two boxes on a floor are a unit, in which the hand pulls at the upper one.
+TEST(drag, lets_a_subassembly_go_back_to_what_holds_it) {
+  for (const vec& pull : {vec{20, 12, 8}, vec{0, 0, 0.0005}, vec{0, 0, 0.0012}, vec{0, 0, 0.0018}})
+    for (const bool is_let_go : {false, true}) {
+      host cad(1e-3);
+      object *const floor = cad.body(), *const unit = cad.body(), *const lower = cad.body(unit),
+                    *const upper = cad.body(unit);
+      cad.fix(floor);
+      for (const vec& way : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}}) {
+        cad.coincide(cad.plane(lower, {}, way), cad.plane(floor, {}, way));
+        cad.coincide(cad.plane(upper, {}, way), cad.plane(lower, {}, way));
+      }
+      EXPECT_TRUE(cad.solve());
+      eng_n* dragged[] = {upper->element.get()};
+      eng_n** list = dragged;
+      double step[] = {1, 0, 0, pull.x, 0, 1, 0, pull.y, 0, 0, 1, pull.z, 0, 0, 0, 1};
+      int stop;
+      setELEM_A_DRAGGER(list, 1);
+      setPAQUET_A_DRAGGER(unit->package());
+      getREFENGINE()->init_matrices();
+      getREFENGINE()->set_matrice_draggante(step);
+      delete unit->package()->solve(stop);
+      unit->package()->remise_a_jour(1);
+      setPAQUET_A_DRAGGER(nullptr);
+      if (is_let_go) setPAQUET_A_FIXER(nullptr);
+      EXPECT_TRUE(cad.solve()) << pull.z << is_let_go;
+    }
+}
+
+// A block between two walls, one of which it can't be as near to as is asked for. It may slide along them.
+TEST(drag, moves_a_part_whose_wrong_mate_is_left_out) {
+  host cad;
+  setMODE_SOLVE(2);
+  object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
+  cad.fix(left);
+  cad.fix(right);
+  cad.distance(cad.plane(left, {}, {1, 0, 0}), cad.plane(block, {4, 0, 0}, {-1, 0, 0}), 4);
+  constraint* const wrong =
+      cad.distance(cad.plane(block, {10, 0, 0}, {1, 0, 0}), cad.plane(right, {20, 0, 0}, {-1, 0, 0}), 7);
+  object* const mark = cad.point(block, {7, 0, 0});
+  cad.solve();
+  EXPECT_EQ(wrong->dimension->is_ignored(), 1);
+  for (int i = 0; i < 5; ++i) cad.drag({block}, motion::translation({0, 1, 0}));
+  cad.end_drag();
+  EXPECT_NEAR(mark->at.y, 5, 1e-6);
+}
+
 TEST(drag, takes_along_what_no_constraint_holds) {
   host cad;
   object* const part = cad.body();

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "nodes/g_node.h"
+#include "nodes/node_lists.h"
+
+// Since the last evaluation, by the application's own solves; null when it hasn't moved there.
+inline const HXL3_transform_3d* HXL3_motion_within_set(HXL3_g_node& g) {
+  const auto& all = HXL3_current_graph().motions_within_sets;
+  const auto found = all.find(&g);
+  return found == all.end() ? nullptr : &found->second;
+}
+
+// As long as this lives, what has moved within its set is back where it was before.
+class HXL3_places_before {
+ public:
+  HXL3_places_before() {
+    for (const auto& [g, motion] : HXL3_current_graph().motions_within_sets) take_back(*g, motion);
+  }
+  explicit HXL3_places_before(const auto& nodes) {
+    for (HXL3_g_node* g : nodes)
+      if (const HXL3_transform_3d* motion = g ? HXL3_motion_within_set(*g) : nullptr) take_back(*g, *motion);
+  }
+  ~HXL3_places_before() {
+    for (const auto& [g, change] : kept_) g->geometry->set_change(change);
+  }
+  HXL3_places_before(const HXL3_places_before&) = delete;
+  HXL3_places_before& operator=(const HXL3_places_before&) = delete;
+
+  bool are_others() const { return !kept_.empty(); }
+
+ private:
+  void take_back(HXL3_g_node& g, const HXL3_transform_3d& motion) {
+    kept_.emplace_back(&g, g.geometry->current_change());
+    g.geometry->apply_current(motion.inverse());
+  }
+  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> kept_;
+};
