@@ -11,9 +11,6 @@ namespace {
 using kind = HXL3_g_node_type;
 
 bool is_circle(const HXL3_geometry& g) { return g.solving_kind() == kind::circle; }
-bool is_axial(const HXL3_geometry& g) {
-  return g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
-}
 bool is_thin(const HXL3_geometry& g) {
   return g.solving_kind() == kind::point || g.solving_kind() == kind::line;
 }

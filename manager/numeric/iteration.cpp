@@ -18,9 +18,8 @@ constexpr double least_damping = 1e-13, most_damping = 1e-3;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
-// on much in a large group. There a solution is reached in few of them,
-// or mostly not at all.
-int patience_with(const HXL3_equation_system& system, const HXL3_normal_equations& normal) {
+// on much in a large group. There a solution is reached in few of them, or mostly not at all.
+int patience_with(const HXL3_normal_equations& normal) {
   constexpr double most_products = 4e8, least = 5.0;
   return static_cast<int>(std::clamp(most_products / normal.products_a_step(), least, 30.0));
 }
@@ -37,7 +36,7 @@ class descent {
   descent(HXL3_equation_system& system, HXL3_normal_equations& normal, const HXL3_descent& how)
       : system_(system),
         normal_(normal),
-        patience_(std::min(patience_with(system, normal), how.patience)),
+        patience_(std::min(patience_with(normal), how.patience)),
         least_gain_(how.least_gain),
         exact_(std::max(how.greatest_error, HXL3_rounding_error())),
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),

@@ -13,9 +13,7 @@ class dimension_value : public dimension_fixture {};
 
 TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_the_value) {
   const HXL3_geometry &point = known(app.point({})), &line = known(app.line({}, {0, 0, 1})),
-                      &plane = known(app.plane({}, {0, 0, 1})), &ball = known(app.sphere({}, 2)),
-                      &large = known(app.circle({}, {0, 0, 1}, 3)),
-                      &small = known(app.circle({}, {0, 0, 1}, 1));
+                      &plane = known(app.plane({}, {0, 0, 1})), &ball = known(app.sphere({}, 2));
   constexpr auto outside = HXL3_position_code::from_sides(0, 2, true);
   const struct {
     const char* description;
