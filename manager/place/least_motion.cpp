@@ -92,6 +92,7 @@ class least_motion {
  private:
   static constexpr int none = -1;
   static constexpr double most_left = 0.1;  // of the squares, after a step
+  static constexpr double clearly_nearer = 0.5;
   static constexpr double far = 2.0;        // so many times what is close by
   static constexpr int most_steps = 50;
 
@@ -120,14 +121,25 @@ class least_motion {
       is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
     }
     if (is_turned) return;
+    // Of two that lean to each other, the one turns that gets there sooner.
+    const std::vector<double> leaning = rest_;
     const double leans = HXL3_error_of_directions(system_);
-    hold_all();
-    let_go(kind::turn);
-    HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
-    if (HXL3_error_of_directions(system_) >= leans) {
+    HXL3_group_places turned = start_;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const bool of_others : {false, true}) {
+      hold_all();
+      rest_ = leaning;
+      let_go(kind::turn, of_others);
+      HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+      if (const double gone = way_gone();
+          HXL3_error_of_directions(system_) < leans && gone < clearly_nearer * nearest) {
+        nearest = gone;
+        system_.save(turned);
+      }
       system_.restore(start_);
-      system_.evaluate();
     }
+    system_.restore(turned);
+    system_.evaluate();
     read_asked();
     system_.save(start_);
   }
@@ -268,12 +280,12 @@ class least_motion {
   }
 
   // Of each equation that isn't met, one body. False when all of them are free.
-  bool let_go(kind last_kind) {
+  bool let_go(kind last_kind, bool of_others = false) {
     constexpr double clearly = 0.3, hardly = 1e-3;
     double greatest = 0.0, greatest_held = 0.0;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const double rest = std::abs(rest_[i]);
-      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind);
+      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind, of_others);
       greatest = std::max(greatest, rest);
       if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
     }
@@ -284,15 +296,15 @@ class least_motion {
     return true;
   }
 
-  // That with the fewest ties. What alone can meet the equation is free in any case.
-  int body_to_let_go(const equation& pulling, kind last_kind) const {
+  // That with the fewest ties, or the other one. What alone can meet the equation is free in any case.
+  int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
     const kind first_kind = first_kind_of(pulling);
     int chosen = none;
     for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
       const int body = body_of_[pulling.columns[i]];
       if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
         continue;
-      if (chosen == none || moves_before(body, chosen)) chosen = body;
+      if (chosen == none || moves_before(body, chosen) != of_others) chosen = body;
     }
     return chosen;
   }

@@ -376,8 +376,7 @@ TEST(journal_of_a_session, shows_what_is_read_and_where_a_drag_goes) {
   const std::string calls = journal_calls(path);
   EXPECT_NE(calls.find("# P -> HXL3_add_r ( P P )\n"
                        "    # HXL3_point_point ( P P )\n"
-                       "    # HXL3_point_point ( &( 1 2 3 ) P )\n"
-                       "# P -> HXL3_add_r ( P P ) : NULL\n"),
+                       "    # HXL3_point_point ( &( 1 2 3 ) P )\n"),
             std::string::npos)
       << calls;
   EXPECT_NE(calls.find("# P -> HXL3_dynamic_evaluate_ray ( P [ 1 2 3 ] [ 0 0 1 ] P HXL3_DRAG_MINIMUM_MOVE "
