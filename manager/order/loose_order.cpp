@@ -1,6 +1,7 @@
 #include "order/loose_order.h"
 
 #include <algorithm>
+#include <iterator>
 #include <queue>
 #include <ranges>
 #include <span>
@@ -137,7 +138,7 @@ class loose_order {
       graph.edges.push_back({0, 1});
       const int standing = find_standing(part, graph);
       graph.edges.back() = {0, vertices_[standing]};
-      find_ways_from({standing});
+      find_ways_from({}, part);
     }
     std::vector<std::vector<int>> rings;
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
@@ -150,9 +151,9 @@ class loose_order {
   }
 
   // Where nothing has its place, the many stay and the few move: without him, the others fall into the
-  // smallest parts. Of several he is the oldest.
-  int find_standing(const std::vector<int>& part, const HXL3_graph& graph) const {
-    std::vector<int> carried(graph.vertex_count, 1), greatest(graph.vertex_count);
+  // smallest parts. Of several he is in the middle, and then the oldest.
+  int find_standing(const std::vector<int>& part, const HXL3_graph& graph) {
+    std::vector<int> carried(graph.vertex_count, 1), greatest(graph.vertex_count), way(graph.vertex_count);
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
       int all = 0;
       for (const HXL3_graph_arc& arc : each.arcs)
@@ -160,25 +161,30 @@ class loose_order {
       carried[each.top()] += all;
       greatest[each.top()] = std::max(greatest[each.top()], all);
     }
+    int end = find_ways_from({part.front()}, part);
+    for (int ends = 0; ends < 2; ++ends) {
+      end = find_ways_from({end}, part);
+      for (const int i : part) way[vertices_[i]] = std::max(way[vertices_[i]], ways_[i]);
+    }
     return *std::ranges::min_element(part, {}, [&](int i) {
-      const int vertex = vertices_[i], beyond = static_cast<int>(part.size()) - carried[vertex];
-      return std::pair(std::max(greatest[vertex], beyond), model_.bodies[i]->number);
+      const int at = vertices_[i], beyond = static_cast<int>(part.size()) - carried[at];
+      return std::tuple(std::max(greatest[at], beyond), way[at], model_.bodies[i]->number);
     });
   }
 
   // How many joints each is away from what has its place; none where nothing has.
   void find_ways(const std::vector<int>& part) {
     std::vector<int> near;
-    for (const int i : part) {
-      ways_[i] = none;
-      if (std::ranges::any_of(model_.joints_of(i), [this](const HXL3_joined_bodies::joint& each) {
-            return neighbour_at(each) == held;
-          }))
-        near.push_back(i);
-    }
-    find_ways_from(std::move(near));
+    const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
+      return neighbour_at(each) == held;
+    };
+    std::ranges::copy_if(part, std::back_inserter(near),
+                         [&](int i) { return std::ranges::any_of(model_.joints_of(i), touches_placed); });
+    find_ways_from(std::move(near), part);
   }
-  void find_ways_from(std::vector<int> reached) {
+  // Answers one of the furthest.
+  int find_ways_from(std::vector<int> reached, const std::vector<int>& part) {
+    for (const int i : part) ways_[i] = none;
     for (const int i : reached) ways_[i] = 0;
     for (std::size_t next = 0; next < reached.size(); ++next)
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
@@ -187,6 +193,7 @@ class loose_order {
             ways_[other] = ways_[reached[next]] + 1;
             reached.push_back(other);
           }
+    return reached.empty() ? none : reached.back();
   }
 
   // By where they are, whichever was made first.
