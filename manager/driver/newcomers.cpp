@@ -17,6 +17,7 @@
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
+#include "place/joint_search.h"
 #include "place/local_change.h"
 #include "place/place_body.h"
 #include "place/single_body.h"
@@ -166,6 +167,18 @@ class newcomers {
       for (std::size_t other = 0; other < coming; ++other)
         if (bring(tied_to(groups, coming, other, other + 1))) return true;
     }
+    // Where all is asked of one part that was only drawn somewhere, it may have to turn over.
+    for (std::size_t coming = groups.in_order().size(); coming > 0; --coming) {
+      const HXL3_linked_bodies group = tied_to(groups, coming, 0, groups.in_order().size() + 1);
+      const auto is_asked_of_it = [&group](HXL3_d_node* mate) {
+        return std::ranges::count(group.constraints, mate) > 0;
+      };
+      if (group.bodies.size() == 1 && std::ranges::all_of(unmet, is_asked_of_it) &&
+          std::ranges::none_of(group.constraints, [](HXL3_d_node* d) { return joins_bodies(*d); }) &&
+          bring(group,
+                [](const HXL3_linked_bodies& one) { return HXL3_find_joint_place(one, HXL3_look::first); }))
+        return true;
+    }
     return false;
   }
   // The group with what ties it to some others, if that doesn't hold yet.
@@ -186,6 +199,9 @@ class newcomers {
   }
 
   bool bring(const HXL3_linked_bodies& group) {
+    return bring(group, [this](const HXL3_linked_bodies& all) { return place(all); });
+  }
+  bool bring(const HXL3_linked_bodies& group, auto place) {
     const auto is_fixed = [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); };
     if (group.bodies.empty() || std::ranges::any_of(group.bodies, is_fixed)) return false;
     HXL3_trial coming(group);

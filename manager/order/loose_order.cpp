@@ -1,8 +1,10 @@
 #include "order/loose_order.h"
 
 #include <algorithm>
+#include <iterator>
 #include <queue>
 #include <ranges>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -25,6 +27,7 @@ class loose_order {
         ways_(is_placed.size()),
         ranks_(is_placed.size()),
         vertices_(is_placed.size()),
+        rings_(is_placed.size()),
         bonds_(is_placed.size()) {}
 
   // All that hangs together with the body. Empty when something was left out of it.
@@ -41,36 +44,17 @@ class loose_order {
     if (!is_whole) return {};
     for (const int i : part) is_gone_[i] = false;
 
-    find_ways(part);
     find_ranks(part);
-    std::priority_queue<std::tuple<bool, int, int, int, int>> ready;
-    int round = 0;  // less for each that has to go before
-    const auto consider = [&](int i) {
-      if (!is_gone_[i] && can_follow(i)) ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
-    };
-    for (const int i : part) consider(i);
     std::vector<HXL3_loose_group> order;
-    while (!ready.empty()) {
-      const int i = std::get<4>(ready.top());
-      round = std::get<2>(ready.top()) - 1;
-      ready.pop();
-      if (std::exchange(is_gone_[i], true)) continue;
-      order.push_back({{i}, true});
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        for (const int other : {each.other, each.third})
-          if (other != none) consider(other);
-    }
-    std::vector<int> rest;
-    for (const int i : part)
-      if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
-    if (!rest.empty()) {
-      std::vector<HXL3_closed_group> groups = HXL3_find_closed_groups(model_, rest, is_placed_, size_);
-      for (HXL3_closed_group& each : groups | std::views::reverse) {
-        order.push_back({std::move(each.bodies)});
-      }
+    const std::vector<std::vector<int>> rings = find_rings(part);
+    for (int ring = static_cast<int>(rings.size());
+         const std::vector<int>& each : rings | std::views::reverse) {
+      const std::size_t before = order.size();
+      take_out(each, order);
+      --ring;
+      for (HXL3_loose_group& group : std::span(order).subspan(before)) group.ring = ring;
     }
     std::ranges::reverse(order);
-    put_rings_in_order(order, part);
     return order;
   }
   bool is_seen(int body) const { return is_gone_[body]; }
@@ -111,43 +95,97 @@ class loose_order {
     return is_there(at.first) && is_there(at.second);
   }
 
-  // From inside to outside. They hang on what has its place, or else on the first body.
-  void put_rings_in_order(std::vector<HXL3_loose_group>& order, const std::vector<int>& part) {
+  // The bodies of a ring, the last to be placed first. What hangs on them is gone by then.
+  void take_out(const std::vector<int>& ring, std::vector<HXL3_loose_group>& order) {
+    std::priority_queue<std::tuple<bool, int, int, int, int>> ready;
+    int round = 0;  // less for each that has to go before
+    const auto consider = [&](int i) {
+      if (!is_gone_[i] && rings_[i] == rings_[ring.front()] && can_follow(i))
+        ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
+    };
+    for (const int i : ring) consider(i);
+    while (!ready.empty()) {
+      const int i = std::get<4>(ready.top());
+      round = std::get<2>(ready.top()) - 1;
+      ready.pop();
+      if (std::exchange(is_gone_[i], true)) continue;
+      order.push_back({{i}, true});
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        for (const int other : {each.other, each.third})
+          if (other != none) consider(other);
+    }
+    std::vector<int> rest;
+    for (const int i : ring)
+      if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
+    if (rest.empty()) return;
+    for (HXL3_closed_group& each :
+         HXL3_find_closed_groups(model_, rest, is_placed_, size_) | std::views::reverse)
+      order.push_back({std::move(each.bodies)});
+  }
+
+  // From inside to outside. They hang on what has its place, or else on who stands.
+  std::vector<std::vector<int>> find_rings(const std::vector<int>& part) {
+    find_ways(part);
     for (int vertex = 0; const int i : part) vertices_[i] = ++vertex;
     HXL3_graph graph{static_cast<int>(part.size()) + 1, {}};
-    const int first = order.front().bodies.front();
-    if (ways_[first] == none) ways_[first] = 0;
     for (const int i : part) {
       if (ways_[i] == 0) graph.edges.push_back({0, vertices_[i]});
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (i < other && !is_placed_[other]) graph.edges.push_back({vertices_[i], vertices_[other]});
     }
-    std::vector<int> rings(graph.vertex_count);
-    int ring = 0;
+    if (ways_[part.front()] == none) {
+      graph.edges.push_back({0, 1});
+      const int standing = find_standing(part, graph);
+      graph.edges.back() = {0, vertices_[standing]};
+      find_ways_from({}, part);
+    }
+    std::vector<std::vector<int>> rings;
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
+      std::vector<int>& ring = rings.emplace_back();
       for (const HXL3_graph_arc& arc : each.arcs)
-        if (arc.leads_on) rings[arc.head] = ring;
-      ++ring;
+        if (arc.leads_on) ring.push_back(part[arc.head - 1]);
+      for (const int i : ring) rings_[i] = static_cast<int>(rings.size());
     }
-    for (HXL3_loose_group& each : order) {
-      each.ring = ring;
-      for (const int i : each.bodies) each.ring = std::min(each.ring, rings[vertices_[i]]);
-    }
-    std::ranges::stable_sort(order, {}, &HXL3_loose_group::ring);
+    return rings;
   }
 
-  // How many joints each is away from what has its place.
+  // Where nothing has its place, the many stay and the few move: without him, the others fall into the
+  // smallest parts. Of several he is in the middle, and then the oldest.
+  int find_standing(const std::vector<int>& part, const HXL3_graph& graph) {
+    std::vector<int> carried(graph.vertex_count, 1), greatest(graph.vertex_count), way(graph.vertex_count);
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
+      int all = 0;
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.leads_on) all += carried[arc.head];
+      carried[each.top()] += all;
+      greatest[each.top()] = std::max(greatest[each.top()], all);
+    }
+    int end = find_ways_from({part.front()}, part);
+    for (int ends = 0; ends < 2; ++ends) {
+      end = find_ways_from({end}, part);
+      for (const int i : part) way[vertices_[i]] = std::max(way[vertices_[i]], ways_[i]);
+    }
+    return *std::ranges::min_element(part, {}, [&](int i) {
+      const int at = vertices_[i], beyond = static_cast<int>(part.size()) - carried[at];
+      return std::tuple(std::max(greatest[at], beyond), way[at], model_.bodies[i]->number);
+    });
+  }
+
+  // How many joints each is away from what has its place; none where nothing has.
   void find_ways(const std::vector<int>& part) {
-    std::vector<int> reached;
+    std::vector<int> near;
     const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
       return neighbour_at(each) == held;
     };
-    for (const int i : part) {
-      const bool is_near = std::ranges::any_of(model_.joints_of(i), touches_placed);
-      ways_[i] = is_near ? 0 : none;
-      if (is_near) reached.push_back(i);
-    }
+    std::ranges::copy_if(part, std::back_inserter(near),
+                         [&](int i) { return std::ranges::any_of(model_.joints_of(i), touches_placed); });
+    find_ways_from(std::move(near), part);
+  }
+  // Answers one of the furthest.
+  int find_ways_from(std::vector<int> reached, const std::vector<int>& part) {
+    for (const int i : part) ways_[i] = none;
+    for (const int i : reached) ways_[i] = 0;
     for (std::size_t next = 0; next < reached.size(); ++next)
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
         for (const int other : {each.other, each.third})
@@ -155,6 +193,7 @@ class loose_order {
             ways_[other] = ways_[reached[next]] + 1;
             reached.push_back(other);
           }
+    return reached.empty() ? none : reached.back();
   }
 
   // By where they are, whichever was made first.
@@ -243,6 +282,7 @@ class loose_order {
   std::vector<int> ways_;
   std::vector<int> ranks_;     // of those that are as far away
   std::vector<int> vertices_;  // of the graph that has the rings
+  std::vector<int> rings_;
   std::vector<bonds> bonds_;
 };
 

@@ -4,17 +4,17 @@
 
 #include "linked/joined_bodies.h"
 
-// In which order bodies are placed that others don't hold to one place. It is found from its end: a body that
-// can keep its constraints wherever its neighbours go is placed after them. Of several it is one that
-// needn't grow for that, then the one furthest from what has its place, then one for which the fewest had to
-// go before, and then the one furthest along the axes. So a chain is placed from its middle, and what each
-// passes on to the next adds up over the shortest way. What is left in the end holds each other in closed
-// groups.
+// In which order bodies are placed that others don't hold to one place: ring by ring, from inside to outside.
+// What hangs on one body alone goes wherever that goes, so each ring stands behind the body on which it
+// hangs. The first ones hang on what has its place, or else on the body that stands.
+//
+// The order in a ring is found from its end: a body that can keep its constraints wherever its neighbours go
+// is placed after them. Of several it is one that needn't grow for that, then the one furthest from what has
+// its place, then one for which the fewest had to go before, and then the one furthest along the axes. What
+// is left in the end holds each other in closed groups.
 //
 // Answers the parts of the model that hang together by bodies without a place, the groups of each in the
 // order of placing: mostly of one body. A part in which something was left out isn't among them.
-//
-// Those that hold each other round a ring stand one behind the other, behind the body on which they hang.
 struct HXL3_loose_group {
   std::vector<int> bodies;
   bool follows = false;  // those before it, wherever they go

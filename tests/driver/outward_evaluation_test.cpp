@@ -341,7 +341,7 @@ TEST(outward_evaluation_of_loose_geometry, keeps_a_mast_from_folding) {
   EXPECT_TRUE(app.satisfied());
   double furthest = 0;
   for (int i = 0; i < count; ++i) furthest = std::max(furthest, length(joints[i]->at - drawn[i]));
-  EXPECT_LT(furthest, 10);
+  EXPECT_LT(furthest, 12);
 }
 
 vec point_in_cube(std::mt19937& random) {

@@ -81,6 +81,47 @@ TEST(turned_joint, bends_no_other) {
     }
 }
 
+// An arm whose gripper is closed by a loop of four bars.
+TEST(turned_joint, carries_what_closes_a_loop) {
+  for (const bool is_fixed : {true, false}) {
+    application app;
+    const part ground(app, {}), upper(app, 10 * x), fore(app, 50 * x), left(app, 90 * x),
+        right(app, {90, 20, 0}), bar(app, {120, 10, 0});
+    if (is_fixed) app.fixed(ground.set);
+    hinge(app, ground, upper, {}, z), hinge(app, upper, fore, 40 * x, y);
+    hinge(app, fore, left, 80 * x, z), hinge(app, fore, right, {80, 20, 0}, z),
+        hinge(app, left, bar, 110 * x, z);
+    app.coincident(right.with(app, app.point({110, 25, 0})), bar.with(app, app.point({110, 25, 0})));
+    dimension* angle = app.angle(ground.with(app, app.plane({}, y)), upper.with(app, app.plane({}, y)), 0)
+                           ->about(ground.with(app, app.line({}, z)));
+    app.evaluate();
+    const joint joints[] = {{upper, fore}, {fore, left}, {fore, right}, {left, bar}};
+    for (const double value : {0.04, 0.08, 0.5}) {
+      angle->value = value;
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      for (const joint& each : joints) EXPECT_LT(each.bend(), 1e-6) << value;
+    }
+  }
+}
+
+// Nothing is fixed. Two shafts that turn together sit in a housing with a lid; one is turned.
+TEST(turned_joint, leaves_the_many_where_they_are) {
+  application app;
+  const part first(app, {}), second(app, 100 * x), housing(app, 50 * y), lid(app, 50 * z);
+  hinge(app, housing, lid, 50 * z, z);
+  hinge(app, housing, first, {}, z), hinge(app, housing, second, 100 * x, z);
+  app.parallel(first.with(app, app.plane({}, y)), second.with(app, app.plane(100 * x, y)));
+  dimension* angle = app.angle(housing.with(app, app.plane({}, y)), first.with(app, app.plane({}, y)), 0)
+                         ->about(housing.with(app, app.line({}, z)));
+  app.evaluate();
+  const std::vector<vec> before{housing.corners[1]->at, lid.corners[1]->at};
+  angle->value = 0.5;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(housing.corners[1]->at - before[0]) + length(lid.corners[1]->at - before[1]), 1e-9);
+}
+
 // A grip lies on a door and may slide there. The door is hung on a cabinet, and the grip touches its side.
 TEST(mated_group, comes_as_one_at_each_mate) {
   for (const bool is_fixed : {true, false}) {

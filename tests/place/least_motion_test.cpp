@@ -160,24 +160,25 @@ TEST(changed_distance, leaves_the_others_where_they_are) {
   }
 }
 
-// Of two that could move, it is the same one whichever was made first.
+// The one in the middle stands, whichever was made first.
 TEST(free_bodies, end_where_they_do_in_whatever_order_they_were_made) {
-  const vec places[] = {{0, 0, 0}, {20, 3, 4}, {15, 9, 7}, {-8, 2, 5}};
-  std::array<vec, 4> expected{};
-  for (std::array<int, 4> order{0, 1, 2, 3}; const int round : {0, 1, 2, 3, 4, 5}) {
+  const vec places[] = {{0, 0, 0}, {20, 3, 4}, {15, 9, 7}, {-8, 2, 5}, {-3, -9, 1}};
+  std::array<vec, 5> expected{};
+  for (std::array<int, 5> order{0, 1, 2, 3, 4}; const int round : {0, 1, 2, 3, 4, 5}) {
     application app;
-    std::array<geometry*, 4> corners{};
+    std::array<geometry*, 5> corners{};
     for (const int i : order) corners[i] = box(app, places[i]).corner;
     for (const int i : order)
-      if (const int next = (i + 1) % 4; i != 3)
+      if (const int next = (i + 1) % 5; i != 4)
         app.distance(corners[i], corners[next], length(places[i] - places[next]) + 0.1 * i + 0.2);
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
-    for (int i = 0; i < 4; ++i) {
+    EXPECT_LT(length(corners[2]->at - places[2]), 1e-9);
+    for (int i = 0; i < 5; ++i) {
       if (round == 0) expected[i] = corners[i]->at;
       EXPECT_LT(length(corners[i]->at - expected[i]), 1e-7) << round;
     }
-    for (int i = 0; i < 5; ++i) std::ranges::next_permutation(order);
+    for (int i = 0; i < 17; ++i) std::ranges::next_permutation(order);
   }
 }
 
