@@ -137,6 +137,7 @@ class least_motion {
         system_.save(turned);
       }
       system_.restore(start_);
+      system_.evaluate();
     }
     system_.restore(turned);
     system_.evaluate();
@@ -169,7 +170,7 @@ class least_motion {
   }
 
   bool try_with(kind last_kind, choice& free, bool may_grow) {
-    constexpr double clearly_nearer = 0.9, worth_a_turn = 0.5;
+    constexpr double nearer = 0.9;  // by as many turns
     normal_.held() = free.held;
     rest_ = free.rest;
     // What is blocked when it goes straight may still be shifted there by a way that bends.
@@ -178,7 +179,7 @@ class least_motion {
         (may_grow && last_kind == kind::shift && can_turn_ && (is_untried || !may_turn()) && shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
-      if (gone < (last_kind == found_by_ ? clearly_nearer : worth_a_turn) * nearest_) {
+      if (gone < (last_kind == found_by_ ? nearer : clearly_nearer) * nearest_) {
         nearest_ = gone, found_by_ = last_kind;
         system_.save(found_);
       }
