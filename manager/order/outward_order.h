@@ -138,6 +138,7 @@ class HXL3_outward_order {
   bool lead(follower& concerned, HXL3_value_steps& values, const HXL3_changes& changes);
   HXL3_transform_3d last_motion_of(const HXL3_g_node& body) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
+  void take_along(std::span<const step> group) const;
   static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
   static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
 

@@ -51,6 +51,7 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_l
     if (place_from_here(group, may_be_loose) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
+  if (may_be_loose) take_along(group);
   const HXL3_placed found = place_from_here(group, may_be_loose);
   if (found != HXL3_placed::there) move_all_to(group, before);
   return found;
@@ -129,6 +130,39 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
     each.body->geometry->apply_current(motion);
     if (HXL3_set_g_node* set = each.body->as_set_g_node()) set->rebase_free_members();
   }
+}
+
+// Those that hold it may all have gone the same long way, such as the end of a strip that turns a little.
+// From where it was drawn, it would be led to the other side of them.
+void HXL3_outward_order::take_along(std::span<const step> group) const {
+  constexpr double far = 0.5;    // of how far they are apart
+  constexpr double alike = 0.3;  // of the way
+  const auto is_held_by = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
+    return std::ranges::any_of(
+        held_by(a), [&b](HXL3_d_node* d) { return std::ranges::count(HXL3_free_bodies_at(*d), &b) > 0; });
+  };
+  const auto is_own = [&](const HXL3_g_node* body) {
+    const int at = body ? step_of(*body) : none;
+    return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
+  };
+  HXL3_vec_3d way;
+  int count = 0;
+  const HXL3_g_node* last = nullptr;
+  bool are_joined = false;  // two that are loose to each other, as in a net, give way
+  for (const HXL3_d_node* d : held_by(group.front())) {
+    HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
+    if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
+    const HXL3_g_node* by = HXL3_free_body_of(*other);
+    if (!by || is_own(by)) continue;
+    const HXL3_vec_3d now = other->geometry->position();
+    const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now), gone = now - before;
+    if (length(gone) <= far * length(end->geometry->position() - before)) return;
+    if (count++ == 0) way = gone;
+    are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
+    last = by;
+    if (length(gone - way) > alike * length(way)) return;
+  }
+  if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
 }
 
 // What is almost as it should be changes in a few places only.
