@@ -80,9 +80,15 @@ void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies) {
 }
 
 void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
-  bodies.insert(bodies.end(), more.bodies.begin(), more.bodies.end());
-  constraints.insert(constraints.end(), more.constraints.begin(), more.constraints.end());
-  radii = more.radii;
+  const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
+  append(bodies, more.bodies);
+  append(constraints, more.constraints);
+  append(numbers, more.numbers);
+  append(equations, more.equations);
+  if (radii && more.radii)
+    append(*radii, *more.radii);
+  else
+    radii.reset();  // all count on one side
 }
 
 namespace {
