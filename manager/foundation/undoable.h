@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cassert>
 #include <cstddef>
 #include <cstdint>
 #include <utility>
@@ -53,16 +54,15 @@ class HXL3_undoable {
   // It has become another one before any change.
   void note_other_base() { ++revision_; }
 
-  // As drawn there is nothing to change, and these do nothing.
   void set(const Change& change) {
-    if (!in_phase()) return;
+    assert(in_phase());  // as drawn there is nothing to change
     copies_[present_copy()] = change;
     has_copy_[present_copy()] = true;
     note_change();
   }
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
-    if (!in_phase()) return;
+    assert(in_phase());
     const bool is_same_value = is_taken_in();
     if (is_same_value && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
       copies_[1] = compose(copy(2), inverse(copy(1)));
