@@ -33,11 +33,13 @@ bool is_none_shorter_round(const std::vector<way>& ways, std::size_t things, dou
     for (const way* each : direct) longest = std::max(longest, each->size);
     std::vector shortest(things, std::numeric_limits<double>::infinity());
     std::set<std::pair<double, std::size_t>> next;
-    if (!direct.empty()) next.emplace(0.0, direct.front()->from);
+    if (!direct.empty()) next.emplace(shortest[direct.front()->from] = 0.0, direct.front()->from);
     while (!next.empty() && next.begin()->first + rounding < longest) {
       const auto [there, past] = next.extract(next.begin()).value();
-      if (there >= std::exchange(shortest[past], std::min(shortest[past], there))) continue;
-      for (const way* each : ways_from[past]) next.emplace(there + each->size, each->to);
+      if (there > shortest[past]) continue;
+      for (const way* each : ways_from[past])
+        if (const double further = there + each->size; further < shortest[each->to])
+          next.emplace(shortest[each->to] = further, each->to);
     }
     if (std::ranges::any_of(direct,
                             [&](const way* each) { return each->size > shortest[each->to] + rounding; }))
