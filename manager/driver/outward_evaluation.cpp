@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "driver/idimension_system.h"
+#include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
 #include "linked/linked_bodies.h"
 #include "nodes/each_node.h"
@@ -10,7 +13,7 @@
 // follows them. If the rest of the model takes the long road, they stay out of its way until the results are
 // told.
 
-// True when that was all. What hangs together with an unsettled body is left out.
+// True when nothing is left for the graph. What hangs together with an unsettled body is left out.
 bool HXL3_evaluation::place_outward(const body_set& unsettled) {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   const HXL3_timer timer("HXL3_idimension_system::place_outward");
@@ -32,10 +35,12 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
     outward_order_.place(node_lists_, unsettled, false);
   };
   place();
-  if (!outward_order_.is_known()) return false;
-  if (!outward_order_.is_complete()) {
-    outward_order_.take_out();
-    return false;
+  if (!outward_order_.is_known() || !outward_order_.is_complete()) {
+    // What contradicts itself finds no place in the graph either: that is looked at first.
+    const bool is_hopeless =
+        std::ranges::any_of(HXL3_find_failed_bodies(node_lists_), HXL3_certainly_contradict);
+    if (outward_order_.is_known()) outward_order_.take_out();
+    return is_hopeless;
   }
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   return true;

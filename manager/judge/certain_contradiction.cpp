@@ -24,19 +24,28 @@ struct way {
   double size;
 };
 
-// What is known to be far can't be near by a way round through others. True as well among many, where that
-// takes too long to find out.
+// What is known to be far can't be near by a way round through others.
 bool is_none_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
-  if (things > HXL3_many) return true;
-  std::vector shortest(things, std::vector(things, std::numeric_limits<double>::infinity()));
-  for (std::size_t i = 0; i < things; ++i) shortest[i][i] = 0.0;
-  for (const auto& [from, to, size] : ways) shortest[from][to] = std::min(shortest[from][to], size);
-  for (std::size_t past = 0; past < things; ++past)
-    for (std::vector<double>& from : shortest)
-      if (const double there = from[past]; !std::isinf(there))
-        for (std::size_t to = 0; to < things; ++to) from[to] = std::min(from[to], there + shortest[past][to]);
-  return std::ranges::all_of(
-      ways, [&](const way& each) { return each.size <= shortest[each.from][each.to] + rounding; });
+  std::vector<std::vector<const way*>> ways_from(things);
+  for (const way& each : ways) ways_from[each.from].push_back(&each);
+  for (const std::vector<const way*>& direct : ways_from) {
+    double longest = 0.0;
+    for (const way* each : direct) longest = std::max(longest, each->size);
+    std::vector shortest(things, std::numeric_limits<double>::infinity());
+    std::set<std::pair<double, std::size_t>> next;
+    if (!direct.empty()) next.emplace(shortest[direct.front()->from] = 0.0, direct.front()->from);
+    while (!next.empty() && next.begin()->first + rounding < longest) {
+      const auto [there, past] = next.extract(next.begin()).value();
+      if (there > shortest[past]) continue;
+      for (const way* each : ways_from[past])
+        if (const double further = there + each->size; further < shortest[each->to])
+          next.emplace(shortest[each->to] = further, each->to);
+    }
+    if (std::ranges::any_of(direct,
+                            [&](const way* each) { return each->size > shortest[each->to] + rounding; }))
+      return false;
+  }
+  return true;
 }
 
 bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
@@ -137,13 +146,12 @@ void leave_out_loose(std::vector<tie>& ties) {
     --second;
     return true;
   };
-  while (std::erase_if(ties, is_loose) > 0) {
-  }
+  while (std::erase_if(ties, is_loose) > 0) std::ranges::reverse(ties);  // a chain is loose from both ends
 }
 
 bool can_be(std::vector<tie> ties) {
   leave_out_loose(ties);
-  if (std::ranges::all_of(ties, &tie::holds)) return true;
+  if (ties.size() > HXL3_many || std::ranges::all_of(ties, &tie::holds)) return true;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
   return shared.find(ties) && std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, shared); });

@@ -25,11 +25,13 @@ void HXL3_leave_out_innocent(std::vector<T>& few, auto do_contradict) {
     some = std::clamp<std::size_t>(some, 1, few.size() - kept);
     std::vector<T> others = few;
     others.erase(others.begin() + kept, others.begin() + kept + some);
-    if (do_contradict(others))
+    if (do_contradict(others)) {
       few.swap(others);
-    else if (some > 1)
+      some *= 2;
+    } else if (some > 1) {
       some /= 2;
-    else
-      some = (few.size() - ++kept) / 2;
+    } else {
+      ++kept;
+    }
   }
 }

@@ -313,14 +313,12 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     std::ranges::sort(unmet, {}, &HXL3_v_node::number);  // what contradicts older ones is wrong
     HXL3_linked_nodes others = linked;
     std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
-    // Among many it would take too long to look for places further off.
-    const bool are_many = unmet.size() > most_searched && linked.constraints.size() > most_tried;
-    const HXL3_look look = are_many ? HXL3_look::first : HXL3_look::all;
+    const bool are_many = unmet.size() > most_searched;
     for (HXL3_v_node* v : unmet) {
       if (is_out(*v)) continue;  // with its group
       others.constraints.insert(others.constraints.begin(), v);
       if (HXL3_does_hold(v)) continue;
-      std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, look);
+      std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, are_many);
       // The few around it may have gone to where others can't follow.
       if (contradicting.empty()) contradicting = HXL3_mobility(others).find_contradicting();
       if (contradicting.empty()) continue;  // all have gone to where it holds as well

@@ -111,7 +111,8 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   return false;
 }
 
-constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, HXL3_look look) {
+constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
+                                      bool is_one_of_many) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
@@ -122,7 +123,7 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
   constraints few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
-    few = find_in_ring(unmet, ring, std::move(few), look);
+    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
     if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
@@ -137,13 +138,14 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told.
 constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring,
-                                              constraints few, HXL3_look look) {
+                                              constraints few, bool is_one_of_many) {
   if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
   if (few.empty()) few = {&unmet};  // nothing pulls: they only got stuck on their way
   if (few.size() > most && HXL3_mobility(ring).give_way_aside()) return {};
-  if (look == HXL3_look::first) return few;
+  constexpr std::size_t quickly = 12;  // of so many it soon shows whether they have a place
+  if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
-  if (find_place_beside(some, ring, HXL3_look::first)) return {};
+  if (find_place_beside(some, ring, HXL3_look::here)) return {};
   if (some.size() > most) return few;
   leave_out_needless(some, ring);
   few = some;
@@ -155,7 +157,7 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
 constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   for (const bool by_known : {true, false}) {
     constraints ring = find_ring_through(unmet, linked, by_known);
-    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked, HXL3_look::first)) continue;
+    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked, HXL3_look::here)) continue;
     if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
   }
   return {};
@@ -188,7 +190,7 @@ void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked
   std::erase_if(others, is_among(pulling));
   HXL3_leave_out_innocent(others, [&](constraints some) {
     some.insert(some.end(), pulling.begin(), pulling.end());
-    return !have_place(some, linked, HXL3_look::first);
+    return !have_place(some, linked, HXL3_look::here);
   });
   others.insert(others.end(), pulling.begin(), pulling.end());
   std::erase_if(few, std::not_fn(is_among(others)));

@@ -21,8 +21,8 @@ class HXL3_impossible_few {
                   HXL3_look descents = HXL3_look::all);
 
   // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
-  // have gone there. The first look only finds one near by.
-  constraints find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, HXL3_look look);
+  // have gone there. For one of many it would take too long to look for places further off in a large ring.
+  constraints find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many);
 
   void forget() { failed_.clear(); }
 
@@ -30,7 +30,7 @@ class HXL3_impossible_few {
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
   bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
   constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
-                           HXL3_look look);
+                           bool is_one_of_many);
   constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
 

@@ -22,7 +22,7 @@ class descent {
   }
 
   void run() {
-    constexpr double first = 3e-3, last = 1e-9, narrower = 0.6, clearly = 0.8;
+    constexpr double first = 3e-3, last = 1e-9, narrower = 0.35, clearly = 0.8;
     for (near_ = first * system_.size(); near_ > last * system_.size();) {
       const double before = cost();
       if (!(advance(before) < clearly * before)) near_ *= narrower;  // also where that isn't finite

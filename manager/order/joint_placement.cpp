@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "judge/certain_contradiction.h"
 #include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
@@ -29,9 +30,9 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
   const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
   for (const HXL3_linked_bodies& linked : failed) {
     if (!linked.can_be_placed() || linked.hold()) continue;
-    // It is found out first whether they contradict each other.
     HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
-      return HXL3_shift_across(block) || HXL3_search_joint_place(block, HXL3_look::first);
+      return HXL3_shift_across(block) ||
+             (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block, HXL3_look::first));
     });
   }
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));

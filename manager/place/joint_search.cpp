@@ -72,7 +72,7 @@ class joint_search {
         whole_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
-        looks_only_first_(descents == HXL3_look::first),
+        descents_(descents),
         places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
     for (HXL3_g_node* body : linked.bodies)
@@ -113,8 +113,8 @@ class joint_search {
     // its pins, soon takes all along.
     constexpr std::size_t some = 10, most = 40, enough = 300;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
-    if (looks_only_first_) return hop(some);
-    return hop(std::clamp(enough / count, some, most));
+    return descents_ != HXL3_look::here &&
+           hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
   }
   void come_back() {
     constexpr double far = 2.0;
@@ -331,7 +331,7 @@ class joint_search {
   const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_from_here_;
-  const bool looks_only_first_;
+  const HXL3_look descents_;
   const HXL3_kept_places places_;
   HXL3_kept_sides sides_;
   // Between points there are no sides, and nothing looks one way or the other.

@@ -2,8 +2,9 @@
 
 #include "linked/linked_bodies.h"
 
-// The first descents seldom miss a place, but that there is none takes many more.
-enum class HXL3_look { first, all };
+// Only from where they are; or with the first other starts, which seldom miss a place; that there is none
+// takes many more.
+enum class HXL3_look { here, first, all };
 
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
 // other thrown elsewhere. False when it has found none; then all are where they were before.
