@@ -109,22 +109,24 @@ namespace {
 
 struct added_mates {
   std::vector<HXL3_d_node*> mates;
-  bool do_others_stand;  // where something holds them already
+  bool do_others_stand = false;  // where something holds them already
 };
-// None where the whole model is new.
+// None where most of the model is new.
 added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
   const HXL3_as_drawn view;
-  std::vector<HXL3_d_node*> mates;
-  std::size_t held = 0;
+  added_mates found;
+  std::size_t old = 0;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_is_new_mate(d))
-      mates.push_back(&d);
-    else if (!d.is_purely_angular() && !HXL3_free_bodies_at(d).empty())
-      ++held;
+    if (HXL3_is_new_mate(d)) {
+      found.mates.push_back(&d);
+    } else if (!d.is_purely_angular() && !HXL3_free_bodies_at(d).empty()) {
+      found.do_others_stand = true;
+      old += !d.reported.is_new();
+    }
   }
-  if (mates.size() > std::min(HXL3_most_new_mates, most_for_each * (held + 1))) return {};
-  return {std::move(mates), held > 0};
+  return found.mates.size() <= std::min(HXL3_most_new_mates, most_for_each * (old + 1)) ? found
+                                                                                        : added_mates();
 }
 
 }  // namespace
