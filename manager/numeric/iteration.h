@@ -18,6 +18,8 @@ struct HXL3_descent {
 };
 // For what mostly has no solution.
 inline constexpr HXL3_descent HXL3_briefly{.least_gain = 0.03, .patience = 6};
+// For one of many starts.
+inline constexpr HXL3_descent HXL3_hastily{.least_gain = 0.7, .patience = 6};
 inline constexpr HXL3_descent HXL3_held_briefly{.least_gain = 0.03, .patience = 6, .keeps_held = true};
 
 // Takes a system from where it is to a solution near by. Where there is none, it ends where the equations are

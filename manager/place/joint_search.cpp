@@ -95,6 +95,9 @@ class joint_search {
   static HXL3_iteration_end briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal, HXL3_briefly);
   }
+  static HXL3_iteration_end hastily(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+    return HXL3_descend(system, normal, HXL3_hastily);
+  }
   static HXL3_iteration_end thoroughly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal);
   }
@@ -166,7 +169,7 @@ class joint_search {
         if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       }
       read_sides();
-      if (descend(true, briefly)) return true;
+      if (descend(true, hastily)) return true;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
       // Where little tells one direction from another, it takes longer, and mostly fits close to the start.
       if (std::sqrt(misfit_) < nearly * size_ && descend(true, thoroughly)) return true;
@@ -182,7 +185,7 @@ class joint_search {
   void descend_without(const HXL3_d_node* left_out) {
     read_sides();
     left_out_ = left_out;
-    descend(true, briefly);
+    descend(true, hastily);
     left_out_ = nullptr;
   }
   // Where the last descent got stuck. The more constraints pull at one, the more often it is there.
