@@ -107,26 +107,43 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
 
 namespace {
 
+// Nothing else may move, so the younger one comes to the older.
+bool are_first_two_parts(const HXL3_node_lists& lists) {
+  std::vector<HXL3_g_node*> both;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    if (d.between_known) continue;
+    std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(d);
+    std::ranges::sort(joined);
+    if (both.empty()) both = joined;
+    if (joined.size() != 2 || joined != both) return false;
+  }
+  return !both.empty();
+}
+
 struct added_mates {
-  std::vector<HXL3_d_node*> mates;
+  std::vector<HXL3_d_node*> mates = {};
   bool do_others_stand = false;  // where something holds them already
 };
 // None where most of the model is new.
 added_mates find_added_mates(const HXL3_node_lists& lists) {
   constexpr std::size_t most_for_each = 3;
-  const HXL3_as_drawn view;
-  added_mates found;
+  const auto joins_free = [](HXL3_d_node& d) {
+    return !d.is_purely_angular() && !HXL3_free_bodies_at(d).empty();
+  };
   std::size_t old = 0;
+  for (HXL3_d_node& d : lists.d_nodes) old += !d.reported.is_new() && joins_free(d);
+  const bool are_two = are_first_two_parts(lists);
+  const std::size_t most = are_two ? HXL3_most_new_mates : most_for_each * (old + 1);
+  const HXL3_as_drawn view;
+  added_mates found{{}, old > 0 || are_two};
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_is_new_mate(d)) {
+    if (HXL3_is_new_mate(d))
       found.mates.push_back(&d);
-    } else if (!d.is_purely_angular() && !HXL3_free_bodies_at(d).empty()) {
-      found.do_others_stand = true;
-      old += !d.reported.is_new();
-    }
+    else if (!found.do_others_stand)
+      found.do_others_stand = joins_free(d);
+    if (found.mates.size() > std::min(HXL3_most_new_mates, most)) return {};
   }
-  return found.mates.size() <= std::min(HXL3_most_new_mates, most_for_each * (old + 1)) ? found
-                                                                                        : added_mates();
+  return found;
 }
 
 }  // namespace

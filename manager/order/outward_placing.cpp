@@ -98,6 +98,9 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
       if (!within) last = holder;
     }
   if (!motion) return false;
+  constexpr double far = 0.05;  // of the model
+  // What is held finds its one place from near by as well.
+  if (!group.front().is_loose() && HXL3_way_by(*motion, first, size_) < far * size_) return false;
   if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
     const HXL3_set_g_node* set = first.as_set_g_node();
     const HXL3_vec_3d middle = set ? set->centroid() : first.geometry->position();

@@ -181,6 +181,25 @@ TEST(mated_part, does_not_go_far_along_a_flat_wedge) {
   EXPECT_LT(length(rail.corners[0]->at - 10 * z), 2);
 }
 
+// Nothing holds either of them.
+TEST(mated_part, comes_to_the_only_other_one) {
+  for (const bool is_younger_first : {false, true}) {
+    application app;
+    const part table(app, {}), lamp(app, {30, 12, 20});
+    const auto join = [&](auto constrain, geometry* a, geometry* b) {
+      is_younger_first ? constrain(b, a) : constrain(a, b);
+    };
+    geometry *edge = table.with(app, app.line({-9, -4, 5}, unit({-1, 4, 5}))),
+             *arm = lamp.with(app, app.line({31, 7, 21}, unit({7, 6, 1})));
+    join([&](auto* a, auto* b) { app.parallel(a, b); }, edge, arm);
+    join([&](auto* a, auto* b) { app.distance(a, b, 2); }, edge, arm);
+    join([&](auto* a, auto* b) { app.distance(a, b, 7); }, table.corners[1], lamp.corners[2]);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(table.corners[0]->at) + length(table.corners[1]->at - 10 * x), 1e-9);
+  }
+}
+
 // A slider that is led aside by a turning bar, and may go on along its rail.
 TEST(changed_value, leads_back_to_where_all_came_from) {
   application app;
