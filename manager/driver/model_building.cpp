@@ -21,6 +21,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
@@ -231,7 +232,6 @@ void HXL3_model_building::erase_d(HXL3_d_node* d) {
   if (!d) return;
   contradictions_.leave(*d, node_lists_.changes);
   if (system_.local_evaluation.keeps_rest()) outward_order_.open_around(*d);
-  node_lists_.changes.leave_out(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
@@ -300,8 +300,8 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_model_building::erase_g(HXL3_g_node* g) {
   if (!g) return;
   system_.drag.end();
-  HXL3_for_each_d_node_at(*g, [this](HXL3_d_node& d) { contradictions_.leave(d, node_lists_.changes); });
-  for (HXL3_hr_node& entry : g->radius_entries) contradictions_.leave(entry.r_node, node_lists_.changes);
+  while (!g->point_of_splines.empty()) erase_g(g->point_of_splines.back());
+  contradictions_.leave_at(*g, node_lists_.changes);
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
   if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
