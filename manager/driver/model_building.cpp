@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <string>
 
@@ -337,6 +338,19 @@ void forget_motion(HXL3_g_node& g) {
   for (const HXL3_g_node* member : set->own_members()) member->geometry->reset();
 }
 
+bool has_either_moved(const HXL3_g_node& g, const HXL3_g_node& set) {
+  return std::ranges::any_of(std::array{&g, &set}, [](const HXL3_g_node* node) {
+    return !node->geometry->last_change().motion.is_identity() ||
+           !node->geometry->full_transform().is_identity();
+  });
+}
+
+bool join(HXL3_g_node& g, HXL3_set_g_node& set) {
+  const bool is_done = set.add_member(g);
+  if (has_either_moved(g, set)) forget_motion(g);
+  return is_done;
+}
+
 }  // namespace
 
 void HXL3_model_building::fix(HXL3_g_node* g) {
@@ -368,7 +382,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 
   if (target && !present && g->list() == &node_lists_.unknown_g_nodes && is_unconstrained(*g) &&
       system_.local_evaluation.is_rest_known() && system_.local_evaluation.keeps_rest()) {
-    target->add_member(*g);
+    join(*g, *target);
     g->after_fix_change();
     return true;
   }
@@ -382,7 +396,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   system_.local_evaluation.expect_any_change();
   if (!is_quiet) system_.evaluation.reset();
   if (present) g->rigid_set()->remove_member(*g);
-  const bool is_done = !target || target->add_member(*g);
+  const bool is_done = !target || join(*g, *target);
   g->after_fix_change();
   if (is_quiet) place_again(*g, target ? *target : *present);
   return is_done;
