@@ -83,7 +83,7 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
   const auto is_now = [&motion](const HXL3_transform_3d& then) {
     return (motion * then.inverse()).is_identity();
   };
-  if (is_now(last_motion_)) {
+  if (places_.empty() || is_now(last_motion_)) {
     if (!places_.empty() && apart(places_.back().at, last_.at) == 0.0) places_.pop_back();
     places_.push_back(last_);
     places_.back().take_in(moving);

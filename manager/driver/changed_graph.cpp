@@ -66,7 +66,6 @@ void HXL3_local_evaluation::open_for_erasing(HXL3_g_node& g) {
     open(g);
     node_lists_.changes.leave_out(entry.r_node);
   }
-  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { node_lists_.changes.leave_out(d); });
 }
 
 namespace {

@@ -152,9 +152,9 @@ added_mates find_added_mates(const HXL3_node_lists& lists) {
 // itself there.
 bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
+  reset();  // what the manager has made for itself ends
   const auto [added, do_others_stand] = find_added_mates(node_lists_);
   if (added.empty()) return false;
-  reset();
   initialise_graph();
   const std::vector<HXL3_d_node*> coming = HXL3_find_new_mates(added, contradictions_);
   return do_others_stand && HXL3_let_newcomers_come(coming);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cstddef>
 #include <string>
 
@@ -21,6 +22,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
@@ -231,7 +233,6 @@ void HXL3_model_building::erase_d(HXL3_d_node* d) {
   if (!d) return;
   contradictions_.leave(*d, node_lists_.changes);
   if (system_.local_evaluation.keeps_rest()) outward_order_.open_around(*d);
-  node_lists_.changes.leave_out(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
@@ -300,8 +301,8 @@ bool can_go_quietly(HXL3_g_node& g) {
 void HXL3_model_building::erase_g(HXL3_g_node* g) {
   if (!g) return;
   system_.drag.end();
-  HXL3_for_each_d_node_at(*g, [this](HXL3_d_node& d) { contradictions_.leave(d, node_lists_.changes); });
-  for (HXL3_hr_node& entry : g->radius_entries) contradictions_.leave(entry.r_node, node_lists_.changes);
+  while (!g->point_of_splines.empty()) erase_g(g->point_of_splines.back());
+  contradictions_.leave_at(*g, node_lists_.changes);
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
   if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
@@ -337,6 +338,19 @@ void forget_motion(HXL3_g_node& g) {
   for (const HXL3_g_node* member : set->own_members()) member->geometry->reset();
 }
 
+bool has_either_moved(const HXL3_g_node& g, const HXL3_g_node& set) {
+  return std::ranges::any_of(std::array{&g, &set}, [](const HXL3_g_node* node) {
+    return !node->geometry->last_change().motion.is_identity() ||
+           !node->geometry->full_transform().is_identity();
+  });
+}
+
+bool join(HXL3_g_node& g, HXL3_set_g_node& set) {
+  const bool is_done = set.add_member(g);
+  if (has_either_moved(g, set)) forget_motion(g);
+  return is_done;
+}
+
 }  // namespace
 
 void HXL3_model_building::fix(HXL3_g_node* g) {
@@ -368,7 +382,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 
   if (target && !present && g->list() == &node_lists_.unknown_g_nodes && is_unconstrained(*g) &&
       system_.local_evaluation.is_rest_known() && system_.local_evaluation.keeps_rest()) {
-    target->add_member(*g);
+    join(*g, *target);
     g->after_fix_change();
     return true;
   }
@@ -382,7 +396,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   system_.local_evaluation.expect_any_change();
   if (!is_quiet) system_.evaluation.reset();
   if (present) g->rigid_set()->remove_member(*g);
-  const bool is_done = !target || target->add_member(*g);
+  const bool is_done = !target || join(*g, *target);
   g->after_fix_change();
   if (is_quiet) place_again(*g, target ? *target : *present);
   return is_done;

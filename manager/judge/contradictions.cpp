@@ -405,6 +405,19 @@ void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   impossible_.forget();
 }
 
+void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& changes) {
+  const auto ends_there = [&ending](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    const HXL3_r_node* r = v->as_r_node();
+    return (d && contains(HXL3_ends_of(*d), &ending)) || (r && &r->given_g_node() == &ending);
+  };
+  std::vector<HXL3_v_node*> ended;
+  for (const contradiction& each : found_)
+    std::ranges::copy_if(each.few, std::back_inserter(ended), ends_there);
+  for (HXL3_v_node* v : ended) leave(*v, changes);
+  impossible_.forget();
+}
+
 void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
   std::erase_if(found_, [&](const contradiction& each) {
     if (!contains(each.few, &ending)) return false;

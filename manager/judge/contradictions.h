@@ -33,7 +33,8 @@ class HXL3_contradictions {
   bool all_stand() const;  // once the others have followed a change
   void forget_changed(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
-  void leave(HXL3_v_node& ending, HXL3_changes& changes);  // what it contradicted may hold now
+  void leave(HXL3_v_node& ending, HXL3_changes& changes);           // what it contradicted may hold now
+  void leave_at(const HXL3_g_node& ending, HXL3_changes& changes);  // all constraints there end with it
   bool is_empty() const { return found_.empty(); }
 
   // While the others are placed.

@@ -1005,4 +1005,12 @@ TEST(move_and_evaluate, leaves_no_fixed_curve_behind) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Its place there has no digits left for a step of the hand.
+TEST(drag, of_what_an_endless_value_has_sent_away_ends_well) {
+  application app;
+  geometry* const line = app.line({5, 1, 2}, {3, 5, 8});
+  app.distance(line, app.plane({}, {0, 1, 0}), 1e150);
+  for (const double x : {1.0, 2.0}) app.drag({line}, motion::translation({x, 0, 0}));
+}
+
 }  // namespace

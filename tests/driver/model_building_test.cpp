@@ -227,6 +227,24 @@ TEST(move_to_set, puts_geometry_where_it_is_asked_to) {
   EXPECT_FALSE(HXL3_move_to_set(system, nullptr, first->node));
 }
 
+// Others go back to where they were before the evaluation.
+TEST(move_to_set, keeps_who_joins_in_place_there_when_an_evaluation_is_undone) {
+  for (const bool is_new : {false, true}) {
+    application app;
+    geometry *const wall = app.fixed(app.point({-50, 0, 0})), *const hook = app.point({100, 0, 0});
+    geometry *const lamp = app.set({hook, app.line({0, 100, 0}, {0, 0, 1})}), *bulb = app.point({5, 0, 0});
+    app.distance(wall, hook, 100);
+    app.distance(wall, bulb, 70);
+    app.evaluate();
+    if (is_new) bulb = app.point({1, 2, 3});
+    app.system();
+    app.move_to_set(bulb, lamp);
+    const double apart = length(bulb->at - hook->at);
+    app.undo();
+    EXPECT_NEAR(length(bulb->at - hook->at), apart, 1e-9) << is_new;
+  }
+}
+
 TEST(p3_mode, holds_all_geometry_that_is_in_no_set) {
   application app;
   auto *loose = app.point({0, 0, 0}), *member = app.point({1, 0, 0});

@@ -33,4 +33,17 @@ TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
   }
 }
 
+// Fixed, it no longer takes part in them.
+TEST(contradictions, end_with_a_part_that_is_fixed_and_then_erased) {
+  application app;
+  auto* lamp = app.point({1, 0, 0});
+  app.distance(lamp, app.fixed(app.point({})), 2);
+  app.distance(lamp, app.fixed(app.point({10, 0, 0})), 3);
+  app.evaluate();
+  app.fixed(lamp);
+  app.erase(lamp);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace

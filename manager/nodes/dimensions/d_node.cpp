@@ -46,7 +46,10 @@ void HXL3_d_node::destroy() {
     else
       variable_link->destroy();
   }
-  if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
+  if (!is_internal()) {
+    HXL3_current_graph().changes.leave_out(*this);
+    HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
+  }
   h_node_2().destroy();
   h_node_1().destroy();
   HXL3_v_node::destroy();
