@@ -119,12 +119,12 @@ class joint_search {
     return descents_ != HXL3_look::here &&
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
   }
+  // Mostly only a side was missing, and from the start there is a nearer place on that.
   void come_back() {
-    constexpr double far = 2.0;
-    if (linked_.greatest_motion(size_) <= far * size_) return;
+    const double gone = linked_.greatest_motion(size_);
     HXL3_trial nearer(linked_, size_);
-    linked_.slide_back();
-    nearer.keep_nearer(descend(true, HXL3_move_least));
+    go_back();
+    nearer.keep(descend(true, HXL3_move_least) && linked_.greatest_motion(size_) < gone);
   }
   bool descend_in_line() {
     let_members_follow();
