@@ -34,9 +34,8 @@ class HXL3_trial {
 
   // What has no place yet takes any.
   bool keep(bool is_found) { return is_kept_ = is_found; }
-  // What has one leaves it only for one that is clearly nearer to where the step began.
-  bool keep_nearer(bool is_found) {
-    constexpr double clearly = 0.5;
+  // What has one leaves it only for one that is clearly nearer to where the step began, by this share.
+  bool keep_nearer(bool is_found, double clearly = 0.5) {
     return keep(is_found && linked_.greatest_motion(size_) < clearly * gone_);
   }
 

@@ -119,12 +119,24 @@ class joint_search {
     return descents_ != HXL3_look::here &&
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
   }
+  // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
+  // have passed nearer ones on other sides.
   void come_back() {
-    constexpr double far = 2.0;
-    if (linked_.greatest_motion(size_) <= far * size_) return;
+    if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
+    constexpr int few = 3;
+    for (int i = 0; has_hopped_ && i < few; ++i)
+      come_nearer([this] {
+        go_to_start();
+        throw_somewhere(*any_of(linked_.bodies));
+        let_members_follow();
+        read_sides();
+        go_back();
+      });
+  }
+  bool come_nearer(auto go) {
     HXL3_trial nearer(linked_, size_);
-    linked_.slide_back();
-    nearer.keep_nearer(descend(true, HXL3_move_least));
+    go();
+    return nearer.keep_nearer(descend(true, HXL3_move_least), 1.0);
   }
   bool descend_in_line() {
     let_members_follow();
@@ -158,6 +170,7 @@ class joint_search {
       if (may_lie_flat(*d)) laid.insert(d);
     double least = std::numeric_limits<double>::infinity();
     for (std::size_t i = 0; i <= most; ++i) {
+      has_hopped_ = i > 0;
       if (closest) {
         // Other places may lie behind the start, or where two are somewhere else.
         i % 8 < 4 ? closest->put_back() : go_to_start();
@@ -203,7 +216,8 @@ class joint_search {
   void throw_somewhere(HXL3_g_node& body) {
     constexpr double beside = 0.3;
     const double angle = std::numbers::pi * any();
-    turn(body, unit(any_way()), angle);
+    const HXL3_dir_3d axis = unit(any_way());
+    if (body.as_set_g_node() || body.geometry->has_direction()) turn(body, axis, angle);
     body.geometry->apply_current(HXL3_transform_3d::translation_by(beside * size_ * any_way()));
     go_across(body);
   }
@@ -343,6 +357,7 @@ class joint_search {
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
+  bool has_hopped_ = false;
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
   HXL3_random random_;
 };
