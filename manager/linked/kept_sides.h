@@ -32,6 +32,16 @@ class HXL3_kept_sides {
   void restore() const {
     for (const auto& [d, kept] : kept_) kept.give_to(*d->dimension_data());
   }
+  void restore_of(const HXL3_d_node* only) const {
+    for (const auto& [d, kept] : kept_)
+      if (d == only) kept.give_to(*d->dimension_data());
+  }
+  std::vector<HXL3_d_node*> find_changed() const {
+    std::vector<HXL3_d_node*> found;
+    for (const auto& [d, kept] : kept_)
+      if (!(sides(*d->dimension_data()) == kept)) found.push_back(d);
+    return found;
+  }
   // Reads them anew from where the geometry is. False when they are the same.
   bool update() const {
     bool is_changed = false;

@@ -120,17 +120,15 @@ class joint_search {
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
-  // have passed nearer ones on other sides.
+  // have come to more other sides than it has to: these return one by one.
   void come_back() {
+    constexpr std::size_t many = 40;
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
-    constexpr int few = 3;
-    for (int i = 0; has_hopped_ && i < few; ++i)
-      come_nearer([this] {
-        go_to_start();
-        throw_somewhere(*any_of(linked_.bodies));
-        let_members_follow();
-        read_sides();
+    if (!has_hopped_ || linked_.constraints.size() > many) return;
+    for (const HXL3_d_node* d : sides_.find_changed())
+      come_nearer([this, d] {
         go_back();
+        sides_.restore_of(d);
       });
   }
   bool come_nearer(auto go) {
