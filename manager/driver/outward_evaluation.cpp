@@ -36,9 +36,9 @@ bool HXL3_evaluation::place_outward(const body_set& unsettled) {
   };
   place();
   if (!outward_order_.is_known() || !outward_order_.is_complete()) {
-    // What contradicts itself finds no place in the graph either: that is looked at first.
-    const bool is_hopeless =
-        std::ranges::any_of(HXL3_find_failed_bodies(node_lists_), HXL3_certainly_contradict);
+    // What contradicts itself finds no place in the graph either. The others may.
+    const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(node_lists_);
+    const bool is_hopeless = !failed.empty() && std::ranges::all_of(failed, HXL3_certainly_contradict);
     if (outward_order_.is_known()) outward_order_.take_out();
     return is_hopeless;
   }
