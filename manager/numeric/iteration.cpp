@@ -173,7 +173,7 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
   system.save(start);
   descent search(system, normal, how);
   if (!search.run()) return HXL3_iteration_end::undefined;
-  if (how.least_gain == 0.0) HXL3_refine(system);
+  if (how.least_gain == 0.0 && how.greatest_error == 0.0) HXL3_refine(system);
   if (search.is_there()) return HXL3_iteration_end::solved;
   HXL3_group_places end;
   system.save(end);

@@ -13,11 +13,10 @@
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
-#include "place/single_body.h"
 
 namespace {
 
-constexpr int most = HXL3_single_body::most_columns;
+constexpr int most = 7;               // columns of a body, or of a circle with its radius
 constexpr double least_share = 5e-3;  // what directions only say because they aren't in place yet is less
 
 // What an equation feels of one body.

@@ -32,7 +32,8 @@ class HXL3_outward_order::search {
         first_step_(order.steps_.size()),
         model_(std::move(model)),
         is_placed_(model_.bodies.size()),
-        is_queued_(is_placed_) {
+        is_queued_(is_placed_),
+        pairings_left_(is_placed_) {
     needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
     missing_.reserve(model_.bodies.size());
@@ -188,11 +189,31 @@ class HXL3_outward_order::search {
   }
 
   void go_outwards() {
-    for (; next_ < ready_.size(); ++next_) {
-      const int number = ready_[next_];
-      is_queued_[number] = false;
-      if (is_open(number)) try_next({&number, 1});
+    do {
+      for (; next_ < ready_.size(); ++next_) {
+        const int number = ready_[next_];
+        is_queued_[number] = false;
+        if (is_open(number)) try_next({&number, 1});
+      }
+    } while (place_pair());
+  }
+
+  // Two that are almost held hold each other, such as the bars of a triangle. Most closed groups are that
+  // small.
+  bool place_pair() {
+    while (!almost_held_.empty()) {
+      const int body = almost_held_.back();
+      almost_held_.pop_back();
+      for (const joint& each : model_.joints_of(body)) {
+        if (!is_open(body) || pairings_left_[body] == 0) break;
+        const int other = awaited_by(each);
+        if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
+        const int pair[] = {body, other};
+        if (place_together(pair) == HXL3_placed::there) return true;
+        for (const int tried : pair) --pairings_left_[tried];
+      }
     }
+    return false;
   }
 
   void try_next(std::span<const int> group) {
@@ -207,8 +228,13 @@ class HXL3_outward_order::search {
   }
   // What is loose waits until more of its neighbours are known.
   void give_up(std::span<const int> group, HXL3_placed found) {
-    if (found != HXL3_placed::lost) return;
-    for (const int number : group) model_.leave_out(number);
+    for (const int number : group) {
+      if (group.size() == 1 && found == HXL3_placed::loose) {
+        almost_held_.push_back(number);
+        pairings_left_[number] = most_pairings;
+      }
+      if (found == HXL3_placed::lost) model_.leave_out(number);
+    }
   }
   void hold(std::span<const step> placed, std::span<const int> group) {
     for (const step& each : placed) order_.settle(each, true);
@@ -247,7 +273,10 @@ class HXL3_outward_order::search {
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
-  std::size_t next_ = 0;  // of those that are ready
+  std::size_t next_ = 0;                    // of those that are ready
+  static constexpr char most_pairings = 3;  // a plate may have thousands of neighbours
+  std::vector<int> almost_held_;            // that known geometry seemed to hold, and doesn't
+  std::vector<char> pairings_left_;         // of these; 0 for others
 };
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,

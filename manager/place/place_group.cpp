@@ -62,7 +62,12 @@ class group_placement {
       return HXL3_placed::lost;
     std::ranges::fill(normal.held(), false);
     if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
-    return HXL3_descend(system_, normal, {.patience = patience}) == HXL3_iteration_end::solved
+    // Mostly the step that has told this is the last one.
+    std::vector<double> step(system_.column_count());
+    normal.solve_again(normal.gradient(), step);
+    system_.take_step(step.data());
+    const bool is_there = system_.evaluate() && HXL3_greatest_error(system_) <= HXL3_rounding_error();
+    return is_there || HXL3_descend(system_, normal, {.patience = patience}) == HXL3_iteration_end::solved
                ? HXL3_placed::there
                : HXL3_placed::lost;
   }

@@ -167,7 +167,7 @@ double HXL3_single_body::step_length() const {
 
 // The lower half of the normal matrix, and the negative gradient in place of the step.
 std::optional<double> HXL3_single_body::read_equations() {
-  normal_ = {};
+  for (int row = 0; row < column_count_; ++row) std::fill_n(normal_[row].begin(), column_count_, 0.0);
   step_.fill(0.0);
   square_ = 0.0;
   if (point_) {
