@@ -344,12 +344,12 @@ class HXL3_API eng_n : public eng_e {
   virtual void resetlocation();             // measures dimensions that have no value yet
   virtual void manage_fix(ZYR_type_life life, int priority);  // by a constraint that a solve may release
   virtual void rivet(eng_f* fix);
-  virtual eng_f* rivet();              // its fix constraint
-  virtual double angle();              // half angle of a cone
-  virtual double radius();             // of a circle, cylinder or sphere
-  virtual eng_n* dup(double* offset);  // a copy without host object
-  virtual int de_type_extra();         // 0
-  virtual int de_type_extern();        // 1: the host says where it is after a solve
+  virtual eng_f* rivet();                           // its fix constraint
+  virtual double angle();                           // half angle of a cone
+  virtual double radius();                          // of a circle, cylinder or sphere
+  virtual eng_n* dup(double* offset);               // a copy without host object
+  virtual int de_type_extra();                      // 0
+  virtual int de_type_extern();                     // 1: the host says where it is after a solve
   virtual eng_n* user(int mode, eng_d* dimension);  // the composite that it belongs to, or itself
   virtual int de_type_extra_cone();                 // 1 for copies of cones
   virtual void setfixapp(void* app);                // the host's object of its fix constraint

@@ -42,8 +42,7 @@ closed_form hold(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) 
 
 closed_form beside_curve(HXL3_ray_3d& line, const constraints& to, HXL3_branch& branch) {
   const HXL3_fixed_constraint& curve = to[to.count() - 1];
-  if (to.count() > 1 && curve.type == HXL3_TANGENT)
-    branch.measure = HXL3_not_placeable_as_it_stands;
+  if (to.count() > 1 && curve.type == HXL3_TANGENT) branch.measure = HXL3_not_placeable_as_it_stands;
   const std::optional<HXL3_ray_3d> tangent = HXL3_tangent_at_contact(curve);
   if (!tangent) return closed_form::failed;
 
@@ -100,11 +99,10 @@ closed_form mirrored(HXL3_ray_3d& line, const constraints& to, HXL3_branch& bran
 // --- The cases ---
 
 constexpr HXL3_placing_case<HXL3_ray_3d> cases[] = {
-    {"A", hold},          {"AA", hold},          {"AAD", hold},         {"AADD", hold},
-    {"AD", hold},         {"ADD", hold},         {"ADDD", hold},        {"D", hold},
-    {"DD", hold},         {"DDD", hold},         {"C", beside_curve},
-    {"AC", beside_curve}, {"W", beside_surface}, {"S", beside_surface}, {"M", mirrored},
-    {"AM", mirrored},
+    {"A", hold},           {"AA", hold},          {"AAD", hold},       {"AADD", hold},
+    {"AD", hold},          {"ADD", hold},         {"ADDD", hold},      {"D", hold},
+    {"DD", hold},          {"DDD", hold},         {"C", beside_curve}, {"AC", beside_curve},
+    {"W", beside_surface}, {"S", beside_surface}, {"M", mirrored},     {"AM", mirrored},
 };
 
 }  // namespace

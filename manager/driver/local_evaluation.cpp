@@ -130,7 +130,8 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 
 // --- Where it goes ---
 
-// All stays on its side of what has moved within its set, also if the last evaluation hasn't found a place there.
+// All stays on its side of what has moved within its set, also if the last evaluation hasn't found a place
+// there.
 void HXL3_local_evaluation::read_sides_before() {
   const auto& moved = node_lists_.motions_within_sets;
   for (const auto& [g, motion] : moved) present_step_.bring_body(*g->as_basic_g_node());

@@ -39,7 +39,6 @@ class HXL3_h_node : public HXL3_node {
   void restore_set_aside();
   void move_to_g_node(HXL3_g_node& target);  // keeps its state there
 
-
   HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
 
  private:

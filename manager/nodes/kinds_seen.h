@@ -34,8 +34,7 @@ class HXL3_kinds_seen {
   bool has_identity() const { return has_contact() || has_dimension(HXL3_IDENTITY); }
   // Constraints without a value, and those that can't change theirs.
   bool has_rule() const {
-    return has_rigid_value || has_contact() ||
-           has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT);
+    return has_rigid_value || has_contact() || has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT);
   }
 
  private:

@@ -8,9 +8,7 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
 
-namespace {
-
-}  // namespace
+namespace {}  // namespace
 
 // --- Registries ---
 

@@ -93,7 +93,7 @@ class least_motion {
   static constexpr int none = -1;
   static constexpr double most_left = 0.1;  // of the squares, after a step
   static constexpr double clearly_nearer = 0.5;
-  static constexpr double far = 2.0;        // so many times what is close by
+  static constexpr double far = 2.0;  // so many times what is close by
   static constexpr int most_steps = 50;
 
   // What is let go, and what it leaves of the residuals.

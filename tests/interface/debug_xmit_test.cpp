@@ -284,7 +284,8 @@ TEST(debug_xmit, names_ends_and_driven_values_as_the_application_does) {
           {each.reference("FEND_1 TAG"), each.reference("FEND_2 TAG"), each.reference("FHALF_SPACE")});
   }
   const int point = tag_of("VERTEX"), plane = tag_of("WORK_PLANE");
-  EXPECT_EQ(ends, (std::vector<std::vector<int>>{{plane, point, 0}, {point, plane, 4}})) << "the last one first";
+  EXPECT_EQ(ends, (std::vector<std::vector<int>>{{plane, point, 0}, {point, plane, 4}}))
+      << "the last one first";
   EXPECT_EQ(values, (std::vector<double>{3, 7}));
   std::filesystem::remove(path);
 }

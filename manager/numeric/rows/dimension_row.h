@@ -32,8 +32,8 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
  private:
   const HXL3_measured_distance measured_;
   const HXL3_asked_distance asked_;
-  // Where the distance has none: -1 for a value against the direction of measuring, which is as far. No radius
-  // turns it: one that is too small for what lies within has to grow. A variable may: that has 0.
+  // Where the distance has none: -1 for a value against the direction of measuring, which is as far. No
+  // radius turns it: one that is too small for what lies within has to grow. A variable may: that has 0.
   const double sign_;
 };
 
