@@ -141,7 +141,6 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
                                               constraints few, bool is_one_of_many) {
   if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
   if (few.empty()) few = {&unmet};  // nothing pulls: they only got stuck on their way
-  if (few.size() > most && HXL3_mobility(ring).give_way_aside()) return {};
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;

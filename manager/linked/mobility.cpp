@@ -192,21 +192,6 @@ int HXL3_mobility::freedoms_taken_twice() {
   return twice;
 }
 
-bool HXL3_mobility::give_way_aside() {
-  constexpr double beside = 0.01;  // of the size of everything
-  constexpr double almost = 1e4;   // in resolutions; what contradicts itself ends further off
-  const columns step = random_step(beside * system_.size());
-  if (step.empty()) return false;
-  system_.take_step(step.data());
-  HXL3_descend(system_, normal(), HXL3_briefly);
-  if (HXL3_greatest_error(system_) > almost) {
-    go_back();
-    return false;
-  }
-  stay_here();
-  return true;
-}
-
 void HXL3_mobility::go_where_balanced() {
   HXL3_descend(system_, normal());
   stay_here();
@@ -392,15 +377,6 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     const double* by = gives_way.data();
     for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
   }
-  return lead_on(std::move(step), length);
-}
-
-// The same by chance alone: neighbours go different ways.
-HXL3_mobility::columns HXL3_mobility::random_step(double length) {
-  if (!read_equations()) return {};
-  HXL3_random random;
-  columns step;
-  for (const double unit : units_) step.push_back((2.0 * random.uniform() - 1.0) / unit);
   return lead_on(std::move(step), length);
 }
 

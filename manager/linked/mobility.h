@@ -37,9 +37,6 @@ class HXL3_mobility {
   std::vector<HXL3_v_node*> find_contradicting();
   void go_where_balanced();                        // whether they hold there or not
   std::vector<HXL3_v_node*> go_where_most_hold();  // near by. Answers the others
-  // What presses in a straight line only does so until something gives way to a side. True when all has gone
-  // to where it holds then.
-  bool give_way_aside();
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
   // for an instant, nor what only moves along itself.
@@ -87,7 +84,6 @@ class HXL3_mobility {
   HXL3_felt_motion distance_of(const item& each) const;
   double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
   columns pulled_step(int number, double length);
-  columns random_step(double length);
   columns lead_on(columns step, double length);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model

@@ -63,13 +63,6 @@ HXL3_meeting HXL3_cir_3d::intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec
   return chord.meeting;
 }
 
-HXL3_meeting HXL3_cir_3d::intersect_plane_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
-                                            const HXL3_pla_3d& other) const {
-  HXL3_ray_3d line;
-  const HXL3_meeting meeting = HXL3_pla_3d(*this).intersect_plane(line, other);
-  return meeting == HXL3_meeting::one ? intersect_coplanar_line_2(first, second, line) : meeting;
-}
-
 HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
                                                     const HXL3_freedom_status* choice) const {
   const HXL3_chord chord =

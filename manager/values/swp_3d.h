@@ -52,9 +52,6 @@ struct HXL3_swp_3d {
   bool surface_frame(HXL3_sweep_frame& frame, double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   // The start of the profile, or the next of a few sample points that doesn't coincide with it.
   HXL3_vec_3d reference_point(bool away_from_start = false) const;
-  // How the profile bends there, as its second derivative. Where that vanishes, on a straight stretch, it is
-  // read between the nearest places on both sides at which the profile bends; none if there are none.
-  std::optional<HXL3_vec_3d> curvature_vector(double t) const;
 
   // --- Nearest places ---
 

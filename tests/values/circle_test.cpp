@@ -118,15 +118,6 @@ TEST_F(circle, meets_lines_of_its_plane) {
   }
 }
 
-TEST_F(circle, meets_planes_across_its_own) {
-  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
-  HXL3_vec_3d first, second;
-  EXPECT_EQ(two.intersect_plane_2(first, second, HXL3_pla_3d(two)), HXL3_meeting::many);
-  EXPECT_EQ(two.intersect_plane_2(first, second, {{0, 0, 1}, HXL3_dir_3d::z_axis()}), HXL3_meeting::none);
-  EXPECT_EQ(two.intersect_plane_2(first, second, {{0, -1, 0}, HXL3_dir_3d::y_axis()}), HXL3_meeting::two);
-  EXPECT_NEAR(distance(first, second), 2 * std::sqrt(3), 1e-12);
-}
-
 TEST_F(circle, meets_coplanar_circles) {
   const struct {
     const char* description;
