@@ -55,14 +55,6 @@ double HXL3_cir_3d::distance_to_point(const HXL3_vec_3d& point) const {
 
 // --- Meetings ---
 
-HXL3_meeting HXL3_cir_3d::intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
-                                                    const HXL3_ray_3d& line) const {
-  const HXL3_chord chord = HXL3_chord::of_line(axis.point, line.project(axis.point), line.direction, radius);
-  first = chord.first();
-  if (chord.meeting != HXL3_meeting::none) second = chord.second();
-  return chord.meeting;
-}
-
 HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
                                                     const HXL3_freedom_status* choice) const {
   const HXL3_chord chord =

@@ -68,8 +68,6 @@ struct HXL3_cir_3d {
 
   // --- Meetings ---
 
-  HXL3_meeting intersect_coplanar_line_2(HXL3_vec_3d& first, HXL3_vec_3d& second,
-                                         const HXL3_ray_3d& line) const;
   // The choice record, when given, chooses instead of the hint.
   HXL3_meeting intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
                                          const HXL3_freedom_status* choice = nullptr) const;

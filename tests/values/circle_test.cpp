@@ -95,29 +95,6 @@ TEST_F(circle, has_a_tangent_only_on_it) {
   EXPECT_TRUE(equal(tangent, HXL3_dir_3d::x_axis()));
 }
 
-TEST_F(circle, meets_lines_of_its_plane) {
-  const struct {
-    const char* description;
-    double height;
-    HXL3_meeting meeting;
-  } cases[] = {
-      {"crossing", 1, HXL3_meeting::two},
-      {"touching", 2 + 4e-9, HXL3_meeting::one},
-      {"missing", 2.5, HXL3_meeting::none},
-  };
-  const HXL3_cir_3d two = flat({0, 0, 0}, 2);
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    const HXL3_ray_3d across = line({7, c.height, 0}, {1, 0, 0});
-    HXL3_vec_3d first, second;
-    EXPECT_EQ(two.intersect_coplanar_line_2(first, second, across), c.meeting);
-    EXPECT_TRUE(two.contains_point(first));
-    if (c.meeting == HXL3_meeting::none) continue;
-    EXPECT_TRUE(two.contains_point(second));
-    EXPECT_TRUE(across.contains_point(first) && across.contains_point(second));
-  }
-}
-
 TEST_F(circle, meets_coplanar_circles) {
   const struct {
     const char* description;
