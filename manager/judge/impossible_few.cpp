@@ -140,7 +140,7 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
 constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring,
                                               constraints few, bool is_one_of_many) {
   if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
-  if (few.empty()) few = {&unmet};  // nothing pulls: they only got stuck on their way
+  if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
