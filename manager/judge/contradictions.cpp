@@ -234,9 +234,8 @@ bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
 void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
   // What holds points on a rigid spline takes part in what these contradict.
   std::erase_if(linked.constraints, [this](HXL3_v_node* v) {
-    const HXL3_d_node* d = v->as_d_node();
-    return v->is_internal() ? !d || (!d->has_fixed_p_node && !HXL3_holds_member(const_cast<HXL3_d_node&>(*d)))
-                            : is_out(*v);
+    HXL3_d_node* d = v->as_d_node();
+    return v->is_internal() ? !d || (!d->has_fixed_p_node && !HXL3_holds_member(*d)) : is_out(*v);
   });
 }
 

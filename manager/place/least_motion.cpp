@@ -1,7 +1,6 @@
 #include "place/least_motion.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <initializer_list>
 #include <limits>
