@@ -40,12 +40,6 @@ class driven_statements {
   const std::vector<HXL3_v_node*>& nodes_;
 };
 
-// Coincident circles do, radii included.
-bool become_one(const HXL3_d_node& d) {
-  return d.is_dimension(HXL3_COINCIDENT) &&
-         d.given_g_node_1()->geometry->declared_kind() == d.given_g_node_2()->geometry->declared_kind();
-}
-
 // Measured anew, an angle could have lost the turns that equations count.
 void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
   HXL3_solved_number& number = system.add_unknown(variable).number;
@@ -113,7 +107,6 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
   for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
                  std::ranges::count(side_by_side_, d) > 0 || HXL3_lies_within_other(*d));
-    if (d->symmetry_plane() || become_one(*d)) stated.state_equal_radii(*d);
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);

@@ -183,7 +183,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   reset();
   for (body_set unsettled;; reset()) {
     if (listed.empty() && place_outward(unsettled)) break;
-    resolve();
+    leave_to_others();
     process_soft_references(listed);
     place_geometries();
     const std::size_t known = unsettled.size();
@@ -495,9 +495,14 @@ bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
 
 }  // namespace
 
-void HXL3_evaluation::resolve() {
-  const HXL3_timer timer("HXL3_idimension_system::resolve");
-  if (prepare()) system_.resolution_loop.resolve_geometries();
+void HXL3_evaluation::leave_to_others() {
+  clear_marks();
+  system_.was_undone = false;
+  system_.prepare_kind = HXL3_prepare_kind::full;
+  start_in_graph();
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
+    if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
+  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
 }
 
 // The order of placing is known from the last evaluation. Only geometry added since then has to find its

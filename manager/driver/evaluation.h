@@ -67,7 +67,7 @@ class HXL3_evaluation : HXL3_driver_part {
 
   bool prepare();  // false: there is nothing to solve
   void start_in_graph();
-  void resolve();
+  void leave_to_others();
   void place_geometries();
   void hand_out();
   void hold_determined_sets();

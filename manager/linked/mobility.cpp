@@ -75,7 +75,6 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
     if (HXL3_d_node* d = v->as_d_node()) {
       stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
                     HXL3_lies_within_other(*d));
-      if (d->symmetry_plane()) stated_.state_equal_radii(*d);
     } else {
       stated_.state_as_it_is(*v);
     }

@@ -107,6 +107,9 @@ HXL3_stated_constraints::~HXL3_stated_constraints() {
 }
 
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
+  if (d.implies_equal_radii())
+    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_EQUAL_RADIUS, lists_.d_nodes), d);
+  if (d.is_dimension(HXL3_TANGENT) && d.implies_equal_radii()) return;  // they are concentric
   if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
@@ -164,12 +167,6 @@ void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
         if (HXL3_r_node& r = *equal.member.as_r_node(); !r.g_node().is_auxiliary()) state_as_it_is(r);
     }
   }
-}
-
-void HXL3_stated_constraints::state_equal_radii(HXL3_d_node& symmetry) {
-  HXL3_g_node &g1 = *symmetry.given_g_node_1(), &g2 = *symmetry.given_g_node_2();
-  if (g1.geometry->has_declared_radius())
-    enter(HXL3_make_d_node(g1, g2, HXL3_EQUAL_RADIUS, lists_.d_nodes), symmetry);
 }
 
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {

@@ -32,7 +32,6 @@ class HXL3_stated_constraints {
   // Only what it implies about them. Axes may be said to lie side by side, and a circle flat.
   void state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
   void state_radii(HXL3_g_node& body);            // that are asked of it, or equal to others
-  void state_equal_radii(HXL3_d_node& symmetry);  // as mirrored elements have
   void state_held_members(HXL3_set_g_node& set);  // of a free set; they stay where they are
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
 

@@ -155,6 +155,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   // Where it ends on its geometry.
   bool depends_on_help_points() const;
+  HXL3_help_point place_at(const HXL3_g_node& end) const;  // where it ends there by now
   HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
   // On a curve, a sweep or a circle, as HXL3_geometry::evaluate counts it.
   double end_parameter(const HXL3_g_node& end) const;
@@ -198,6 +199,7 @@ class HXL3_d_node : public HXL3_v_node {
   bool radius_end_moved() const;  // an end whose radius counts is no longer where it was made
 
   bool fixes_direction() const;           // the directions are parallel, in one sense or the other
+  bool implies_equal_radii();             // what is coincident or mirrored has one radius
   virtual bool implies_parallel() const;  // without being a parallel dimension
   bool can_become_parallel() const;       // as far as that depends on where they are
   bool implies_perpendicular() const;

@@ -234,11 +234,14 @@ HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end
   HXL3_update_help_points(record, g1, g2, d.position_code(), first, second, expected);
 }
 
-HXL3_vec_3d HXL3_d_node::help_point_position(const HXL3_g_node& end) const {
-  const bool is_first = &end == given_g_node_1();
-  if (!dimension_data() || (!is_first && &end != given_g_node_2())) return {};
+HXL3_help_point HXL3_d_node::place_at(const HXL3_g_node& end) const {
   const end_places places(*this, *given_g_node_1(), *given_g_node_2());
-  return (is_first ? places.first : places.second).point();
+  return &end == given_g_node_1() ? places.first : places.second;
+}
+
+HXL3_vec_3d HXL3_d_node::help_point_position(const HXL3_g_node& end) const {
+  const bool is_end = &end == given_g_node_1() || &end == given_g_node_2();
+  return dimension_data() && is_end ? place_at(end).point() : HXL3_vec_3d();
 }
 
 void HXL3_d_node::move_help_points() {

@@ -253,6 +253,27 @@ bool HXL3_d_node::can_become_parallel() const {
          (are(g1, bits(kind::circle), g2, bits(kind::plane)) || are_both(g1, g2, HXL3_axial_kinds));
 }
 
+namespace {
+
+bool are_made_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
+  for (const HXL3_h_node& half : a.h_nodes)
+    if (half.partner()->owner() == &b && half.d_node().is_concentric()) return true;
+  return false;
+}
+
+}  // namespace
+
+// What is concentric can only touch so, but for a ball: that rests on a ring above or below it.
+bool HXL3_d_node::implies_equal_radii() {
+  const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  if (!g1.has_declared_radius() || !g2.has_declared_radius()) return false;
+  if (symmetry_plane()) return true;
+  if (is_dimension(HXL3_TANGENT))
+    return !are(end1, bits(kind::circle), end2, bits(kind::sphere)) && are_made_concentric(end1, end2);
+  return is_dimension(HXL3_COINCIDENT) && g1.declared_kind() == g2.declared_kind();
+}
+
 bool HXL3_d_node::implies_perpendicular() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!have_directions(g1, g2)) return false;

@@ -62,11 +62,9 @@ void HXL3_equal_parameter_d_node::reset() {
 }
 
 HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
-  const HXL3_geometry& geometry = *first_.g_node().geometry;
-  HXL3_help_point place1(geometry), place2(geometry);
-  HXL3_help_point_location(geometry, *first_.d_node()->dimension_data(), place1);
-  HXL3_help_point_location(geometry, *second_.d_node()->dimension_data(), place2);
-  return place1.equal(place2) ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+  const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->place_at(p.g_node()); };
+  return place_of(first_).equal(place_of(second_)) ? HXL3_satisfaction::satisfied
+                                                   : HXL3_satisfaction::violated;
 }
 
 HXL3_set_g_node* HXL3_equal_parameter_d_node::common_rigid_set() const {
