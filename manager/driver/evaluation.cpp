@@ -10,7 +10,6 @@
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
 #include "foundation/undoable.h"
-#include "graph/preproc/preproc.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"
 #include "model/relations.h"
@@ -53,7 +52,7 @@ std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mod
     system_.local_evaluation.tell(*found);
     return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
   }
-  if (may_keep_order && place_in_graph_order(asked)) return HXL3_INCREMENTAL;
+  if (may_keep_order && go_on_together(asked)) return HXL3_INCREMENTAL;
   return {};
 }
 
@@ -167,7 +166,8 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed);
     if (contradictions_.count_unmet(node_lists_) == 0) return true;
-    loosen_bodies();
+    reset();
+    start_together();
     if (contradictions_.find_more(node_lists_)) continue;
     // Where nothing more contradicts itself, that may have led to where all others hold.
     if (contradictions_.count_unmet(node_lists_) > 0) return false;
@@ -177,42 +177,21 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
   return false;
 }
 
-// Outwards as far as that leads, and the others in the graph. What is left without a place beside those that
+// Outwards as far as that leads, and the others all at once. What is left without a place beside those that
 // went outwards gets one together with them.
 void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   reset();
   for (body_set unsettled;; reset()) {
     if (listed.empty() && place_outward(unsettled)) break;
-    leave_to_others();
+    start_together();
     process_soft_references(listed);
-    place_geometries();
+    place_together();
     const std::size_t known = unsettled.size();
     unsettled.merge(left_without_place());
     if (unsettled.size() == known) break;
   }
   finish_outward();
   contradictions_.put_back(node_lists_);
-}
-
-// Bodies that hold each other may do so by what contradicts the others. What fixed members hold stays.
-void HXL3_evaluation::loosen_bodies() {
-  std::vector<HXL3_set_g_node*> determined;
-  for (HXL3_set_g_node* set : node_lists_.determined_sets) determined.push_back(set);
-  reset();
-  for (HXL3_set_g_node* set : determined) node_lists_.determined_sets.append(set);
-  start_in_graph();
-  if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
-    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  // Which way directions look may have been inferred from it, too.
-  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-    HXL3_g_node* g = node.as_any_g_node();
-    if (!g) return;
-    g->geometry->relations() = {};
-    g->geometry->set_geometry_mark(0);
-    for (HXL3_p_node& parameter : g->p_nodes)
-      if (parameter.is_fixed()) parameter.hold_parameter();
-  });
 }
 
 namespace {
@@ -257,7 +236,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
     if (!outward_order_.is_known()) process_soft_references(listed);
     return found->is_new_graph ? HXL3_FULL : as_before;
   }
-  if (!contradictions_.is_empty() || !keeps_graph_order(asked)) {
+  if (!contradictions_.is_empty() || !may_go_on(asked)) {
     if (!rests_without_geometry()) evaluate_anew(listed, asked);
     return HXL3_FULL;
   }
@@ -273,8 +252,8 @@ bool HXL3_evaluation::rests_without_geometry() const {
          !outward_order_.is_taken_out();
 }
 
-// As the last evaluation has found out in the graph. What was placed outwards stands as it is by now.
-bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
+// From where the last evaluation has led. What was placed outwards stands as it is by now.
+bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
   const bool is_placed_outward = outward_order_.is_known();
   if (is_placed_outward && (outward_order_.is_complete() || !system_.local_evaluation.is_graph_known()))
     return false;
@@ -286,9 +265,9 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   const HXL3_changes& changes = node_lists_.changes;
   const bool has_only_values = changes.are_known() && changes.geometry().empty();
   contradictions_.take_out();
-  if ((has_only_values && outward_order_.may_take_all_now()) || !keeps_graph_order(asked)) return false;
+  if ((has_only_values && outward_order_.may_take_all_now()) || !may_go_on(asked)) return false;
   keep_sides();
-  place_geometries();
+  place_together();
   const bool has_room = left_without_place().empty();
   finish_outward();  // what was placed there has to hold, too
   contradictions_.put_back(node_lists_);
@@ -303,28 +282,10 @@ bool HXL3_evaluation::place_in_graph_order(HXL3_evaluate_mode asked) {
   return false;
 }
 
-namespace {
-
-// Some may have been turned round since the senses were inferred.
-void mark_present_senses(const HXL3_parallel_class& parallels) {
-  if (parallels.members.is_empty()) return;
-  const HXL3_geometry& first = *parallels.representative()->geometry;
-  const std::int32_t mark = first.geometry_mark();
-  for (const HXL3_parallel_node& member : parallels.members) {
-    HXL3_geometry& g = *member.g_node().geometry;
-    if (g.geometry_mark() != 0 && HXL3_directions_parallel(first, g))
-      g.set_geometry_mark(HXL3_directions_opposed(first, g) ? -mark : mark);
-  }
-}
-
-}  // namespace
-
-// Everything stays where it is now: on its sides, in its senses and among its mirror solutions.
+// Everything stays where it is now: on its sides and among its mirror solutions.
 void HXL3_evaluation::keep_sides() {
   for (HXL3_d_node& d : node_lists_.d_nodes) d.update_record();
   if (system_.chirality.is_place_chosen) return;
-  for (const HXL3_parallel_class& parallels : system_.relations->parallel.classes)
-    mark_present_senses(parallels);
   HXL3_note_mirror_solutions(node_lists_);
 }
 
@@ -366,7 +327,6 @@ void HXL3_evaluation::reset(bool force) {
   node_lists_.unresolved_g_nodes.move_all_to(all);
   node_lists_.resolved_g_nodes.move_all_to(all);
   node_lists_.unknown_g_nodes.move_all_to(all);
-  for (HXL3_set_g_node& set : HXL3_sets_of(all)) set.release_merged_sets();
   while (HXL3_basic_g_node* node = all.first()) {
     node->move_to_list(&node_lists_.unknown_g_nodes);
     if (system_.p3_set && node->as_set_g_node() == system_.p3_set)
@@ -397,24 +357,17 @@ void HXL3_evaluation::reset_constraints() {
   for (HXL3_r_node& r : node_lists_.r_nodes) r.restore_link();
 }
 
-// --- Prepare and resolve ---
+// --- Prepare ---
 
-bool HXL3_evaluation::prepare() {
-  const HXL3_timer timer("HXL3_idimension_system::prepare");
+// What the application has asked for, and what a flexible curve follows.
+void HXL3_evaluation::start_together() {
   clear_marks();
   system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
-  start_in_graph();
-  if (node_lists_.unknown_g_nodes.is_empty()) return false;
-  HXL3_preproc(node_lists_).preprocess();
-  return true;
-}
-
-// There, constraints hold a free set to its fixed members.
-void HXL3_evaluation::start_in_graph() {
   initialise_graph();
-  for (HXL3_set_g_node& set : HXL3_sets_of(node_lists_.unknown_g_nodes))
-    if (!set.level_not_0()) set.split_fixed_members(node_lists_.unknown_g_nodes);
+  if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
+      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
 }
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
@@ -479,59 +432,21 @@ void HXL3_evaluation::adapt_tolerance() {
     settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * farthest, settings.linear_resolution);
 }
 
-namespace {
-
-// With other values, what has contradicted a merged body may hold it, too.
-bool is_merged_body_contradicted(const HXL3_node_lists& lists) {
-  for (const HXL3_d_node& d : lists.d_nodes) {
-    const HXL3_d_node_status found = d.reported.current;
-    const bool has_failed = found != HXL3_D_SOLVED && found != HXL3_D_BETWEEN_SET_MEMBERS;
-    if (has_failed && !d.is_internal() && !d.between_known &&
-        (HXL3_is_merged(*d.given_g_node_1()) || HXL3_is_merged(*d.given_g_node_2())))
-      return true;
-  }
-  return false;
-}
-
-}  // namespace
-
-void HXL3_evaluation::leave_to_others() {
-  clear_marks();
-  system_.was_undone = false;
-  system_.prepare_kind = HXL3_prepare_kind::full;
-  start_in_graph();
-  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-    if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
-  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
-}
-
-// The order of placing is known from the last evaluation. Only geometry added since then has to find its
-// place in it. False when it no longer holds.
-bool HXL3_evaluation::keeps_graph_order(HXL3_evaluate_mode asked) {
-  const bool is_in_graph = !outward_order_.is_known() || outward_order_.is_taken_out();
+// False when the last evaluation tells nothing about where to begin.
+bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
+  const bool is_outward = outward_order_.is_known() && !outward_order_.is_taken_out();
   if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
-      system_.evaluate_mode() != asked || !is_in_graph ||
-      !std::ranges::all_of(node_lists_.taken_as_rules, HXL3_is_value_of_rule))
+      system_.evaluate_mode() != asked || is_outward)
     return false;
-  if (node_lists_.resolved_g_nodes.is_empty()) return false;  // also after something didn't hold
   clear_marks();
   present_step_.bring_all(node_lists_);
-  // A set whose members have changed may no longer be taken out as it was.
-  while (HXL3_basic_g_node* node = node_lists_.unknown_g_nodes.first())
-    if (node->mark_resolved(false) == HXL3_resolvability::not_now ||
-        !system_.resolution_loop.resolve_node(*node))
-      return false;
-
   system_.prepare_kind = HXL3_prepare_kind::incremental;
   system_.was_undone = system_.state == HXL3_driver_state::undone;
   if (system_.was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
-  const bool may_merge_more = is_merged_body_contradicted(node_lists_);
   // What was placed outwards has a new step open, and the last one of all is closed.
   if (!outward_order_.is_taken_out()) save_as_previous();
-  // With these values, bodies may not hold each other as they did.
-  if (start_pass() && !may_merge_more) return true;
-  if (system_.was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);  // the application has heard the earlier ones
-  return false;
+  start_pass();
+  return true;
 }
 
 // An interrupted walk may have left marks.

@@ -44,8 +44,8 @@ class HXL3_evaluation : HXL3_driver_part {
   bool place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start);
   void place_all(HXL3_g_node_span listed);
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, bool may_keep_order);
-  bool place_in_graph_order(HXL3_evaluate_mode asked);  // false when that leaves something unsolved
-  bool keeps_graph_order(HXL3_evaluate_mode asked);
+  bool go_on_together(HXL3_evaluate_mode asked);  // false when that leaves something unsolved
+  bool may_go_on(HXL3_evaluate_mode asked);
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other
   void keep_sides();
   bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
@@ -59,22 +59,16 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- The short road (outward_evaluation.cpp) ---
 
   using body_set = std::unordered_set<HXL3_g_node*>;
-  bool place_outward(const body_set& unsettled = {});  // false when some of the model needs more than that
+  bool place_outward(const body_set& unsettled = {});  // false when some of the model is left
   void finish_outward();
   body_set left_without_place();  // while others are held beside them
 
-  // --- Through the graph (computation.cpp) ---
+  // --- All at once (computation.cpp) ---
 
-  bool prepare();  // false: there is nothing to solve
-  void start_in_graph();
-  void leave_to_others();
-  void place_geometries();
+  void start_together();
+  void place_together();
   void hand_out();
   void hold_determined_sets();
-  void loosen_bodies();
-  bool start_pass();
-  void follow_originals();
-  void settle();
-  void settle_node(HXL3_basic_g_node& node);
+  void start_pass();
   void follow_shapes();
 };

@@ -10,7 +10,6 @@
 #include "driver/local_evaluation.h"
 #include "driver/model_building.h"
 #include "driver/present_step.h"
-#include "driver/resolution_loop.h"
 #include "driver/way_back.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
@@ -74,7 +73,6 @@ class HXL3_idimension_system {
   HXL3_local_evaluation local_evaluation{*this};
   HXL3_way_back way_back{*this};
   HXL3_drag drag{*this};
-  HXL3_resolution_loop resolution_loop{*this};
   HXL3_chirality chirality{*this};
   HXL3_enquiries enquiries{*this};
 

@@ -4,9 +4,7 @@
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "driver/levelling.h"
 #include "foundation/undoable.h"
-#include "graph/preproc/preproc.h"
 #include "judge/contradictions.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
@@ -85,9 +83,6 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                                                         const double (*const* matrices)[4],
                                                         const double* values, HXL3_move_eval_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::move_and_evaluate");
-  clear_marks();
-  system_.was_undone = false;
-  system_.prepare_kind = HXL3_prepare_kind::move;
   system_.way_back.forget();
   system_.set_mode(asked);
   if (node_lists_.unknown_g_nodes.is_empty()) {
@@ -96,29 +91,15 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   }
   contradictions_.forget(node_lists_);
   present_step_.begin_history();
-  start_in_graph();
+  start_together();
+  system_.prepare_kind = HXL3_prepare_kind::move;
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])
       ask_for(*moved[i],
               std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
-  if (system_.mode_is_minimum_move()) {
-    std::vector<HXL3_g_node*> known;
-    std::ranges::copy_if(moved, std::back_inserter(known), [](HXL3_g_node* node) { return node != nullptr; });
-    for (HXL3_g_node* node : known) node->level_from(1, node);
-    HXL3_tag_dragged_nodes(known);
-  }
-  {
-    const HXL3_phase_scope where_asked(2);
-    HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-      HXL3_g_node* g = node.as_any_g_node();
-      if (g && g->move_record) g->apply_move_record();
-    });
-    HXL3_preproc(node_lists_).preprocess();
-    system_.resolution_loop.resolve_geometries();
-    if (!system_.mode_is_minimum_move()) process_soft_references(moved);
-  }
-  place_geometries();
+  if (!system_.mode_is_minimum_move()) process_soft_references(moved);
+  place_together();
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
       return_to_fixed_members(*set);

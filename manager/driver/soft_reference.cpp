@@ -6,7 +6,7 @@
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "graph/resolve/placing_transform.h"
+#include "driver/placing_transform.h"
 #include "model/copy_geometry.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
