@@ -11,7 +11,6 @@
 
 #include "closed_forms/held_line.h"
 #include "foundation/short_list.h"
-#include "model/class_pair_table.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
 #include "model/help_point_pair.h"
@@ -36,7 +35,7 @@ bool meets_curve(const HXL3_fixed_constraint& to) {
 bool lies_over_plane(const HXL3_fixed_constraint& to) {
   if (to.type != HXL3_DISTANCE || to.fixed_kind() != kind::plane || meets_curve(to)) return false;
   const HXL3_dir_3d axis = to.moving_geometry->direction(), normal = to.normal();
-  return same_class(axis, normal) || parallel(axis, normal);
+  return parallel(axis, normal);
 }
 // Then the circle lies in a known plane, or in one that is parallel to it.
 bool gives_plane(const HXL3_fixed_constraint& to) {
@@ -56,11 +55,11 @@ bool is_seen_in_plane(const HXL3_fixed_constraint& to, const HXL3_pla_3d& plane)
     case kind::sphere: return plane.contains_point(axis.point);
     case kind::line:
     case kind::cylinder:
-      return same_class(axis.direction, plane.normal) || parallel(axis.direction, plane.normal) ||
+      return parallel(axis.direction, plane.normal) ||
              (to.fixed_kind() == kind::line && to.type == HXL3_TANGENT) || axis.lies_in_plane(plane);
     case kind::circle: return parallel(axis.direction, plane.normal) && plane.contains_point(axis.point);
     case kind::plane:
-      return related_class(axis.direction, plane.normal) || perpendicular(axis.direction, plane.normal);
+      return perpendicular(axis.direction, plane.normal);
     case kind::sweep_surface: return parallel(axis.direction, plane.normal);
     default: return false;
   }

@@ -1,10 +1,8 @@
 #include "closed_forms/fixed_constraint.h"
 
-#include "closed_forms/planar_angle_axis.h"
 #include "foundation/parameter.h"
 #include "model/dimension_help_points.h"
-#include "nodes/dimensions/renormalise_d_node.h"
-#include "nodes/star_nodes.h"
+#include "nodes/dimensions/d_node.h"
 
 // --- From the graph ---
 
@@ -19,69 +17,28 @@ HXL3_fixed_constraint::HXL3_fixed_constraint(const HXL3_g_node& moving, const HX
   freedoms = d.dof();
   fixed_is_end1 = half.partner() == &d.h_node_1();
   ends_fixed_or_in_one_set = d.is_between_fixed_or_set();
-  if (type == HXL3_CONCENTRIC && !d.is_renormalised() && !d.substitute) return;  // without sides or a value
+  if (type == HXL3_CONCENTRIC) return;  // without sides or a value
 
   alignment = d.alignment_code_for(known);
   if (known.type == HXL3_g_node_type::circle) second_alignment = d.centre_alignment_code_for(known);
   position_code = d.position_code();
   wall = d.wall_on(known);
-  if (const HXL3_d_node* other_side = d.next_renormalised();
-      other_side && other_side->is_between_fixed_or_set() && other_side->g_node_1()->is_in_rigid_set())
-    holding_set = other_side->g_node_1()->rigid_set();
-
   if (type == HXL3_ANGLE && d.angle_axis())
     direction = d.angle_axis()->geometry->direction();
-  else if (type == HXL3_DISTANCE && moving.geometry->has_axis() && known.geometry->has_axis())
-    direction = HXL3_planar_angle_axis_direction(moving, known, true);
-
-  if (const HXL3_symmetry_star* star = known.as_symmetry_star())
-    read_symmetry(moving, *star);
-  else
-    has_value = read_value(d);
-  if (d.substitute) follow_substitute(*d.substitute);
-}
-
-void HXL3_fixed_constraint::read_symmetry(const HXL3_g_node& moving, const HXL3_symmetry_star& star) {
-  const HXL3_g_node *first = star.arm1_g_node(), *second = star.arm2_g_node(), *plane = star.plane_g_node();
-  const HXL3_g_node* known = &moving == first ? second : first;
-  fixed_geometry = known->geometry.get();
-  third_geometry = (&moving == plane ? second : plane)->geometry.get();
-  const auto looks_the_other_way = [](const HXL3_g_node* now, const HXL3_g_node* given) {
-    return now->geometry->geometry_mark() != given->geometry->geometry_mark();
-  };
-  const bool is_turned = looks_the_other_way(first, star.arm1_original_g_node()) !=
-                         looks_the_other_way(second, star.arm2_original_g_node());
-  value = alternate_value = is_turned ? -1.0 : 1.0;
+  has_value = read_value(d);
 }
 
 bool HXL3_fixed_constraint::read_value(const HXL3_d_node& d) {
-  if (type == HXL3_IDENTITY) {
-    if (!d.offset_vector(offset)) return false;
-    if (!fixed_is_end1) offset = -offset;
-    return true;
-  }
   if (!d.required_value(value, false)) return false;
   // An angle is the smaller one: resolvers that turn about an axis have its sense from the freedom status.
   if (d.is_angle_like()) value = HXL3_unsigned_angle(value);
   alternate_value = value;
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
-  if (is_circle(d.given_g_node_1()) || is_circle(d.given_g_node_2())) {
+  if (is_circle(d.g_node_1()) || is_circle(d.g_node_2())) {
     d.required_value(alternate_value, true);
     alternate_value = std::abs(alternate_value);  // a curve has no inside
   }
   return true;
-}
-
-// The constraint is on geometry that an identity dimension puts some way off.
-void HXL3_fixed_constraint::follow_substitute(HXL3_d_node& substitute) {
-  HXL3_vec_3d displacement;
-  substitute.offset_vector(displacement);
-  const auto shares_centre = [this](const HXL3_g_node* end) {
-    return moving_geometry->relations().same_centre_class == end->geometry->relations().same_centre_class;
-  };
-  const bool is_seen_from_end2 =
-      !shares_centre(substitute.g_node_1()) && shares_centre(substitute.g_node_2());
-  offset = is_seen_from_end2 ? displacement : -displacement;
 }
 
 // --- What is asked for ---
@@ -89,7 +46,7 @@ void HXL3_fixed_constraint::follow_substitute(HXL3_d_node& substitute) {
 HXL3_g_node_type HXL3_fixed_constraint::fixed_kind() const { return fixed_geometry->solving_kind(); }
 
 bool HXL3_fixed_constraint::is_coincidence_type() const {
-  return type == HXL3_CONCENTRIC || type == HXL3_COINCIDENT || type == HXL3_IDENTITY;
+  return type == HXL3_CONCENTRIC || type == HXL3_COINCIDENT;
 }
 
 bool HXL3_fixed_constraint::is_reference_coincidence() const {
@@ -101,11 +58,6 @@ bool HXL3_fixed_constraint::is_reference_coincidence() const {
   // What lies on round geometry isn't in its centre.
   const bool is_ruling = moving.solving_kind() == HXL3_g_node_type::cylinder && fixed.is_plane();
   return !fixed.has_radius() && (!moving.has_radius() || is_ruling);
-}
-
-bool HXL3_fixed_constraint::sided_unrelated() const {
-  const bool touches_line = type == HXL3_TANGENT && moving_geometry->solving_kind() == HXL3_g_node_type::line;
-  return !touches_line && fixed_side_given() && !moving_geometry->same_parallel_class(*fixed_geometry);
 }
 
 std::optional<double> HXL3_fixed_constraint::help_parameter(const HXL3_geometry& end) const {

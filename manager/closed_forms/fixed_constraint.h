@@ -12,7 +12,6 @@ class HXL3_d_node;
 class HXL3_dimension_data;
 class HXL3_g_node;
 class HXL3_h_node;
-class HXL3_symmetry_star;
 
 // A constraint of a geometry that is being placed to one that is known. It holds all that the single-geometry
 // resolvers (closed_forms/) want to know of it, so that they compute without the graph.
@@ -53,12 +52,6 @@ struct HXL3_fixed_constraint {
   // Whether it is said on which side of a boundary the other geometry lies.
   bool moving_side_given() const { return side_given(!fixed_is_end1); }
   bool fixed_side_given() const { return side_given(fixed_is_end1); }
-  // A circle that isn't parallel to the moving geometry and says on which side: it counts as the curve that
-  // it is, not by its axis.
-  bool sided_unrelated() const;
-  bool same_holding_set(const HXL3_fixed_constraint& other) const {
-    return holding_set && holding_set == other.holding_set;
-  }
   // Where the constraint ends on one of its geometries, as the parameter of a curve or circle.
   std::optional<double> help_parameter(const HXL3_geometry& end) const;
 
@@ -78,7 +71,6 @@ struct HXL3_fixed_constraint {
   std::optional<HXL3_pla_3d> wall;       // that stands on a known line, see HXL3_d_node::wall_on
   std::optional<HXL3_dir_3d> direction;  // the axis of an angle, or the common normal of two axes
   const HXL3_dimension_data* dimension = nullptr;
-  const void* holding_set = nullptr;  // of the geometry that the constraint was moved away from
 
   std::int32_t order = 0;     // number of the known node; higher ones are dealt with first
   std::int32_t freedoms = 1;  // that the constraint takes
@@ -86,9 +78,7 @@ struct HXL3_fixed_constraint {
   bool ends_fixed_or_in_one_set = false;
 
  private:
-  void read_symmetry(const HXL3_g_node& moving, const HXL3_symmetry_star& star);
   bool read_value(const HXL3_d_node& d);
-  void follow_substitute(HXL3_d_node& substitute);
   bool side_given(bool at_end1) const {
     const HXL3_position_signs signs = position_code.signs();
     return (at_end1 ? signs.end1 : signs.end2) != 0;

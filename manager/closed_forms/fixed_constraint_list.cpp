@@ -12,5 +12,5 @@ bool HXL3_fixed_constraint_list::collect(const HXL3_g_node& moving_node, const H
                                          bool value_required) {
   if (count_ >= room) return false;
   const HXL3_fixed_constraint& constraint = *std::construct_at(&items_[order_[count_++]], moving_node, half);
-  return constraint.has_value || (!value_required && constraint.type != HXL3_IDENTITY);
+  return constraint.has_value || !value_required;
 }

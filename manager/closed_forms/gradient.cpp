@@ -35,7 +35,6 @@ double HXL3_gradient_independence(const HXL3_gradient& a, const HXL3_gradient& b
 }
 
 double HXL3_independence_of_angles(const HXL3_dir_3d& directed, const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  if (same_class(a, b)) return HXL3_unplaceable_measure;
   const HXL3_vec_3d seen_a = cross(directed, a), seen_b = cross(directed, b);
   if (HXL3_is_zero_angle(length(seen_a)) || HXL3_is_zero_angle(length(seen_b))) return 0.0;
   return length(cross(unit(seen_a), unit(seen_b)));

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "model/class_pair_table.h"
 #include "model/geometry.h"
 #include "values/place_point.h"
 
@@ -155,13 +154,6 @@ void HXL3_held_line::weigh_place() {
       weigh(HXL3_unplaceable_measure);
     return;
   }
-  const HXL3_dir_3d &direction = one.known.direction, &other_direction = other.known.direction;
-  if (one.is_from_plane() && other.is_from_plane() && same_class(direction, other_direction))
-    return weigh(HXL3_unplaceable_measure);
-  const bool passes_other = other.is_from_line() && !run_along(other_direction, line.direction);
-  if (passes_other && (one.is_from_plane() ? related_class : same_class)(direction, other_direction))
-    return weigh(HXL3_no_kernel);
-
   const HXL3_gradient a = HXL3_gradient_of(surface_of(one), line.point),
                       b = HXL3_gradient_of(surface_of(other), line.point);
   const bool is_in_centre = a.shape != HXL3_gradient::form::across || b.shape != HXL3_gradient::form::across;
@@ -200,7 +192,5 @@ void HXL3_held_line::place_on(std::span<const HXL3_offset_surface> surfaces, HXL
       are_exact ? 50.0 * settings.numeric_length_tolerance : settings.linear_resolution,
       are_exact ? 50.0 * HXL3_singular : settings.angular_resolution);
 
-  const int choices = branch.present().length;
   check(HXL3_place_on_surfaces(line.point, surfaces, branch) == HXL3_closed_form::placed);
-  if (a && b && a->same_holding_set(*b) && branch.present().length > choices) branch.keep_last();
 }

@@ -73,7 +73,7 @@ class HXL3_held_line {
   // --- The direction, and the place across it ---
 
   static bool run_along(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-    return same_class(a, b) || parallel(a, b);
+    return parallel(a, b);
   }
   bool can_turn() const;
   void turn(HXL3_branch* branch);

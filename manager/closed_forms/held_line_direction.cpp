@@ -4,7 +4,6 @@
 
 #include "closed_forms/held_line.h"
 #include "foundation/thresholds.h"
-#include "model/class_pair_table.h"
 #include "values/cir_3d.h"
 #include "values/place_line.h"
 
@@ -86,7 +85,7 @@ void HXL3_held_line::lie_along_line(const held_distance& from_line, HXL3_branch&
   const bool coincides = from_line.constraint && from_line.constraint->is_coincidence_type();
   const bool runs_beside =
       distances_.size() == 1 && angles_.is_empty() && !closest_points_exist(line, from_line.known);
-  if (keeps_direction_ || (!coincides && !runs_beside && !same_class(direction, line.direction))) return;
+  if (keeps_direction_ || (!coincides && !runs_beside)) return;
   if (angles_.is_empty())
     hold_along(direction, branch);
   else
@@ -249,7 +248,6 @@ void HXL3_held_line::meet_in_plane() {
   const HXL3_pla_3d plane = distances_[0].plane();
   for (held_distance& each : distances_) {
     if (!each.is_from_line()) continue;
-    if (related_class(each.known.direction, plane.normal)) weigh(HXL3_unplaceable_measure);
     HXL3_vec_3d crossing;
     if (plane.intersect_line(crossing, each.known) != HXL3_meeting::one) continue;
     if (each.is_zero() || run_along(each.known.direction, plane.normal))

@@ -5,7 +5,6 @@
 #include <numbers>
 
 #include "closed_forms/gradient.h"
-#include "model/class_pair_table.h"
 #include "model/geometry.h"
 #include "values/place_point.h"
 
@@ -13,7 +12,7 @@ namespace {
 
 constexpr double right_angle = 0.5 * std::numbers::pi;
 
-bool run_along(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return same_class(a, b) || parallel(a, b); }
+bool run_along(const HXL3_dir_3d& a, const HXL3_dir_3d& b) { return parallel(a, b); }
 
 // Directions to a point that is nearly on a line through another say little about it.
 HXL3_vec_3d beside(const HXL3_ray_3d& from, bool is_line, const HXL3_vec_3d& point) {
@@ -60,7 +59,7 @@ void HXL3_held_plane::hold_at_angle(const HXL3_dir_3d& direction, double angle) 
 
 void HXL3_held_plane::hold_across(const HXL3_dir_3d& direction) {
   const bool is_known = std::ranges::any_of(angles_, [&](const held_angle& each) {
-    return each.is_parallel() ? related_class(each.to, direction) || perpendicular(each.to, direction)
+    return each.is_parallel() ? perpendicular(each.to, direction)
                               : HXL3_is_zero_angle(std::cos(each.size)) && run_along(each.to, direction);
   });
   if (!is_known) hold_at_angle(direction, right_angle);

@@ -31,7 +31,7 @@ char HXL3_letter_of(const HXL3_fixed_constraint& constraint) {
   switch (constraint.fixed_kind()) {
     case HXL3_g_node_type::point:
     case HXL3_g_node_type::sphere: return 'P';
-    case HXL3_g_node_type::circle: return constraint.sided_unrelated() ? 'C' : 'L';
+    case HXL3_g_node_type::circle: return 'L';
     case HXL3_g_node_type::line:
     case HXL3_g_node_type::cylinder: return 'L';
     case HXL3_g_node_type::plane: return 'F';

@@ -40,7 +40,7 @@ class let_go {
   explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
     for (HXL3_g_node* node : nodes) {
       release(*node);
-      if (HXL3_set_g_node* set = node->home_set()) release(*set);
+      if (HXL3_set_g_node* set = node->rigid_set()) release(*set);
     }
   }
   ~let_go() {
@@ -99,7 +99,7 @@ class constraint_finder {
 // --- What may move ---
 
 HXL3_g_node& HXL3_drag_data::body_of(HXL3_g_node& node) {
-  HXL3_set_g_node* set = node.as_set_g_node() ? node.as_set_g_node()->outer_set : node.rigid_set();
+  HXL3_set_g_node* set = node.rigid_set();
   return set ? *set : node;
 }
 
@@ -217,7 +217,6 @@ void HXL3_drag_data::follow_hand() {
   is_enough_ = manner.mode == HXL3_DRAG_MINIMUM_MOVE || moving_.bodies.size() == linked_.bodies.size();
   if (!is_enough_) return;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
-  const HXL3_whole_bodies whole(moving_);
   if (moving_.bodies.empty()) return;
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_);
   trail_.go_on(hand(), moving_, std::exchange(joining_, {}), size_);

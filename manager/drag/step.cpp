@@ -99,13 +99,9 @@ void HXL3_drag_data::pull(const pulls& add_pulls, turning how) {
 // False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
 bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
   constexpr double hardly = 1e-6;
-  HXL3_forgotten_senses as_they_are;
-  for (const HXL3_d_node* d : moving_.constraints)
-    for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
-      as_they_are.forget(*end->geometry);
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints) {
-    stated.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
+    stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
                  std::ranges::count(side_by_side_, d) > 0 || HXL3_lies_within_other(*d));
   }
   for (HXL3_g_node* body : moving_.bodies)
@@ -155,7 +151,7 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_st
   };
   const std::size_t count = side_by_side_.size();
   for (HXL3_d_node* d : moving_.constraints) {
-    HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+    HXL3_g_node &end1 = *d->g_node_1(), &end2 = *d->g_node_2();
     const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
                             end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
     if (!joins_axes || std::ranges::count(side_by_side_, d) > 0) continue;
@@ -273,7 +269,7 @@ std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) co
   std::vector<char> kept = kept_columns(system, false);
   for (std::size_t i = 0; i < kept.size(); ++i) kept[i] |= system.column_kinds()[i] == HXL3_column_kind::turn;
   for (const HXL3_d_node* d : moving_.constraints) {
-    HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->given_g_node_2()) : nullptr;
+    HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->g_node_2()) : nullptr;
     if (!shaping || is_dragged(*shaping)) continue;
     for (const HXL3_body::freedom& f : system.entry(*shaping).body) kept[f.column] = true;
   }

@@ -251,7 +251,7 @@ class freedom_report {
 // As the application knows them: others may have been merged into the set, or it into another one.
 std::vector<HXL3_g_node*> given_members(const HXL3_set_g_node& set) {
   std::vector<HXL3_g_node*> members = set.own_members();
-  std::erase_if(members, [&set](const HXL3_g_node* m) { return m->home_set() != &set || m->is_auxiliary(); });
+  std::erase_if(members, [&set](const HXL3_g_node* m) { return m->rigid_set() != &set || m->is_auxiliary(); });
   return members;
 }
 
@@ -288,7 +288,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   const std::vector<HXL3_g_node*> members = given_members(*set);
   if (is_contradicted(set) || std::ranges::any_of(members, is_contradicted)) return HXL3_DOF_UNKNOWN;
 
-  HXL3_set_g_node& body = set->outer_set ? *set->outer_set : *set;
+  HXL3_set_g_node& body = *set;
   std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
   HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists_);
   linked.stay_on_sides();

@@ -136,7 +136,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   system_.prepare_kind = HXL3_prepare_kind::full;
   for (HXL3_v_node* v : changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
-    if (HXL3_r_node* r = v->as_r_node()) open(r->given_g_node());
+    if (HXL3_r_node* r = v->as_r_node()) open(r->g_node());
   }
   for (HXL3_basic_g_node* node : changes.geometry()) {
     open(*node);

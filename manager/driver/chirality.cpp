@@ -11,22 +11,15 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
+#include "nodes/each_node.h"
 #include "order/outward_order.h"
 
-// Constraints often leave a few places for a geometry, which are mirror images of each other. The resolution
-// has noted how many two-way choices it met, and the application can have them taken the other way.
+// Constraints often leave a few places for a geometry, which are mirror images of each other. The application
+// can have it taken to another one.
 
 namespace {
 
 using pair_of_ends = std::array<HXL3_g_node*, 2>;
-
-// A known geometry may have copies that have to be placed.
-HXL3_g_node* first_with_choice(HXL3_g_node& g) {
-  if (g.freedom_status.n_free_bits() > 0) return &g;
-  for (HXL3_g_node* copy : g.children)
-    if (HXL3_g_node* found = first_with_choice(*copy)) return found;
-  return nullptr;
-}
 
 // Constraints that say how the two stand to each other now.
 void state_relation(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_lists& lists) {
@@ -64,7 +57,6 @@ bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_l
     linked.constraints.insert(linked.constraints.end(), more.begin(), more.end());
     are_held &= HXL3_mobility(linked).freedoms_left() == left;
   }
-  for (HXL3_d_node& d : relations.d_nodes) d.set_quiet();
   relations.d_nodes.destroy_nodes();
   return are_held;
 }
@@ -74,32 +66,13 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
   std::vector<pair_of_ends> doubtful;
   for (std::size_t i = 0; i < halves.size(); ++i)
     for (std::size_t j = i + 1; j < halves.size(); ++j) {
-      HXL3_g_node &a = *halves[i]->partner()->given_g_node(), &b = *halves[j]->partner()->given_g_node();
+      HXL3_g_node &a = *halves[i]->partner()->owner(), &b = *halves[j]->partner()->owner();
       const bool is_by_direction =
           halves[i]->d_node().is_dimension(HXL3_PARALLEL) || halves[j]->d_node().is_dimension(HXL3_PARALLEL);
       if (!is_by_direction && &a != &b && !(a.level_not_0() && b.level_not_0()) && !a.same_rigid_set(b))
         doubtful.push_back({&a, &b});
     }
   return doubtful.empty() || are_held_together(doubtful, lists);
-}
-
-// The other place is sure to do as well when the constraints leave nothing else open, and what they lead to
-// can't move against each other.
-bool has_other_place(HXL3_g_node& g, const HXL3_node_lists& lists) {
-  if (g.chirality_answer != 0) return g.chirality_answer == HXL3_CHIRALITY_CHANGEABLE;
-  std::vector<const HXL3_h_node*> halves;
-  int taken = 0;
-  bool is_by_angles = true;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(g)) {
-    const HXL3_d_node& d = half.d_node();
-    taken += d.dof();
-    is_by_angles &= d.is_dimension(HXL3_PARALLEL) || d.is_purely_angular();
-    halves.push_back(&half);
-  }
-  if (taken != (is_by_angles ? 2 : g.geometry->n_dof())) return false;
-  const bool is_held = are_neighbours_held(halves, lists);
-  g.chirality_answer = is_held ? HXL3_CHIRALITY_CHANGEABLE : HXL3_CHIRALITY_NOT_CHANGEABLE;
-  return is_held;
 }
 
 // All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
@@ -146,54 +119,36 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
 
 }  // namespace
 
-void HXL3_note_mirror_solutions(const HXL3_node_lists& lists) {
-  for (HXL3_basic_g_node& node : lists.resolved_g_nodes) {
-    HXL3_g_node* g = node.as_g_node();
-    if (!g || g->freedom_status.n_free_bits() == 0) continue;
-    HXL3_fixed_constraint_list constraints(*g->geometry, g->radius_entries.is_empty());
-    bool are_all = true;
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(*g))
-      are_all &= !half.d_node().is_dimension(HXL3_SYMMETRIC) && constraints.collect(*g, half);
-    if (!are_all) continue;
-    const HXL3_freedom_status present = constraints.freedom_status();
-    if (present.code >= 0) g->freedom_status = present;
-  }
-}
-
 HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placements, int* placement,
                                              bool change) {
   if (!node || !n_placements || !placement) return HXL3_NOT_EVALUATED;
   *n_placements = *placement = 0;
   if (!system_.is_computed()) return HXL3_NOT_EVALUATED;
-  if (const auto holding = outward_order_.held_by(*node); !holding.empty()) {
-    const auto known = std::ranges::find(mirror_places, node, &HXL3_mirror_places::node);
-    const bool is_led = known != mirror_places.end();
-    std::optional<HXL3_mirror_places> places = is_led ? *known : find_places(*node, holding, node_lists_);
-    *n_placements = places ? places->count() : 1;
-    *placement = 1;
-    if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
-    if (change) {
-      places->choose_next();
-      if (is_led) mirror_places.erase(known);
-      mirror_places.push_back(*places);
-    }
-    *placement = places->number();
-    return HXL3_CHIRALITY_CHANGEABLE;
-  }
-  if (node->level_not_0())
-    if (HXL3_g_node* copy = first_with_choice(*node)) node = copy;
-
-  *n_placements = *placement = 1;
-  HXL3_freedom_status& chosen = node->freedom_status;
-  if (chosen.code < 0 || chosen.n_free_bits() == 0 || !has_other_place(*node, node_lists_))
-    return HXL3_CHIRALITY_NOT_CHANGEABLE;
-  *n_placements = 1 << chosen.n_free_bits();
+  const auto known = std::ranges::find(mirror_places, node, &HXL3_mirror_places::node);
+  const bool is_led = known != mirror_places.end();
+  std::optional<HXL3_mirror_places> places;
+  if (is_led)
+    places = *known;
+  else if (!node->level_not_0())
+    places = find_places(*node, holding(*node), node_lists_);
+  *n_placements = places ? places->count() : 1;
+  *placement = 1;
+  if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
   if (change) {
-    node_lists_.changes.lose_sight();
-    is_place_chosen = true;
+    places->choose_next();
+    if (is_led) mirror_places.erase(known);
+    mirror_places.push_back(*places);
   }
-  *placement = change ? chosen.next_choice() : chosen.choice_index() + 1;
+  *placement = places->number();
   return HXL3_CHIRALITY_CHANGEABLE;
+}
+
+// In the order of placing; else all that ends there.
+std::vector<HXL3_d_node*> HXL3_chirality::holding(const HXL3_g_node& node) const {
+  const auto held = outward_order_.held_by(node);
+  std::vector<HXL3_d_node*> found(held.begin(), held.end());
+  if (found.empty()) HXL3_for_each_d_node_at(node, [&found](HXL3_d_node& d) { found.push_back(&d); });
+  return found;
 }
 
 HXL3_chirality_status HXL3_chirality::enquire(HXL3_g_node* node, int* n_placements, int* placement) {
@@ -213,7 +168,7 @@ std::vector<HXL3_g_node*> HXL3_chirality::go_to_chosen(const preparation& prepar
   std::vector<HXL3_g_node*> moved;
   for (HXL3_mirror_places& each : chosen) {
     prepare(*each.node);
-    each.node->apply_motion(each.motion(), 0.0, true);
+    each.node->geometry->apply_current(each.motion());
     each.present = each.chosen;
     moved.push_back(each.node);
   }

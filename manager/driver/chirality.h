@@ -31,17 +31,14 @@ class HXL3_chirality : HXL3_driver_part {
   HXL3_chirality_status enquire(HXL3_g_node* node, int* n_placements, int* placement);
   HXL3_chirality_status change(HXL3_g_node* node, int* n_placements, int* placement);
 
-  // Takes to their chosen places what was placed outwards, and answers it.
+  // Takes geometry to its chosen places, and answers it.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::vector<HXL3_g_node*> go_to_chosen(const preparation& prepare, bool is_all_that_changes);
   bool has_chosen() const;
 
-  bool is_place_chosen = false;                   // in the graph
-  std::vector<HXL3_mirror_places> mirror_places;  // the same for what was placed outwards
+  std::vector<HXL3_mirror_places> mirror_places;
 
  private:
+  std::vector<HXL3_d_node*> holding(const HXL3_g_node& node) const;
   HXL3_chirality_status answer(HXL3_g_node* node, int* n_placements, int* placement, bool change);
 };
-
-// Notes anew in which of its mirror solutions each geometry is, after some were placed together with others.
-void HXL3_note_mirror_solutions(const HXL3_node_lists& lists);

@@ -29,14 +29,13 @@ void HXL3_evaluation::hand_out() {
   });
   system_.way_back.remember(bodies);
   output_results();
-  system_.chirality.is_place_chosen = false;  // it is there
 }
 
 void HXL3_evaluation::place_together() {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   if (system_.prepare_kind != HXL3_prepare_kind::incremental) start_pass();
   follow_shapes();
-  if (HXL3_place_failed_together(node_lists_)) HXL3_note_mirror_solutions(node_lists_);
+  HXL3_place_failed_together(node_lists_);
   apply_soft_references();
 }
 

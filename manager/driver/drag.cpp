@@ -169,18 +169,6 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
 void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
   for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
-  // Where merged ones stand in a body is told by how they have moved in this step. Only a changed value moves
-  // them there: beside a contradiction they needn't stand where they were merged.
-  std::vector<HXL3_set_g_node*> with_merged;
-  for (HXL3_g_node* body : moving.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node(); set && !set->merged_sets.empty())
-      with_merged.push_back(set);
-  const bool do_hold = with_merged.empty() || moving.hold();
-  for (HXL3_set_g_node* set : with_merged)
-    if (do_hold)
-      set->keep_merged_sets();
-    else
-      set->fit_merged_sets();
 }
 
 void HXL3_drag::continue_drag() {

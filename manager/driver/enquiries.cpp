@@ -77,8 +77,6 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
   for (const HXL3_g_node_list* list : lists.g_node_lists())
     for (HXL3_basic_g_node& node : *list) {
       if (!is_placed(node)) return {};
-      const HXL3_set_g_node* set = node.as_set_g_node();
-      if (set && set->outer_set) taken += HXL3_freedoms_of(node);  // goes with that one
     }
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     linked.stay_on_sides();
@@ -124,7 +122,7 @@ namespace {
 // The places on it stay where the evaluation has left them, for an undo to move. Before that, the application
 // knows them.
 void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
-  for (HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) end->update_dependants();
+  for (HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) end->update_dependants();
   if (state < HXL3_driver_state::computed) d.update_from_application();
 }
 

@@ -19,7 +19,6 @@
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/quantities/p_node.h"
-#include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
@@ -69,7 +68,7 @@ std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
     if (d.between_known || !data || data->half_space_pair.is_unspecified() ||
         !d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || HXL3_is_zero_length(value))
       continue;
-    const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+    const HXL3_geometry &first = *d.g_node_1()->geometry, &second = *d.g_node_2()->geometry;
     if (!first.is_plane() && !second.is_plane()) continue;
     const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second, nullptr);
     if ((first.is_plane() && side1 == HXL3_side::none) || (second.is_plane() && side2 == HXL3_side::none))
@@ -267,6 +266,7 @@ bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
   contradictions_.take_out();
   if ((has_only_values && outward_order_.may_take_all_now()) || !may_go_on(asked)) return false;
   keep_sides();
+  system_.chirality.go_to_chosen([](HXL3_basic_g_node&) {}, changes.are_none());
   place_together();
   const bool has_room = left_without_place().empty();
   finish_outward();  // what was placed there has to hold, too
@@ -282,11 +282,9 @@ bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
   return false;
 }
 
-// Everything stays where it is now: on its sides and among its mirror solutions.
+// Everything stays on its sides.
 void HXL3_evaluation::keep_sides() {
   for (HXL3_d_node& d : node_lists_.d_nodes) d.update_record();
-  if (system_.chirality.is_place_chosen) return;
-  HXL3_note_mirror_solutions(node_lists_);
 }
 
 // --- Reset ---
@@ -310,13 +308,10 @@ void HXL3_evaluation::reset(bool force) {
   if (system_.state == HXL3_driver_state::reset && !force) return;
 
   if (system_.state != HXL3_driver_state::prepared && !outward_order_.is_complete()) ask_all_again();
-  system_.chirality.is_place_chosen = false;
   system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
   contradictions_.put_back(node_lists_);
   node_lists_.taken_as_rules.clear();
-  system_.relations->clear();
-  system_.class_pair_table = {};
   destroy_internal(node_lists_.d_nodes);
   destroy_internal(node_lists_.r_nodes);
   node_lists_.soft_reference_nodes.destroy_nodes();
@@ -329,14 +324,10 @@ void HXL3_evaluation::reset(bool force) {
   node_lists_.unknown_g_nodes.move_all_to(all);
   while (HXL3_basic_g_node* node = all.first()) {
     node->move_to_list(&node_lists_.unknown_g_nodes);
-    if (system_.p3_set && node->as_set_g_node() == system_.p3_set)
-      system_.p3_set->clear_internal_geometry();  // the set itself stays
-    else
-      node->erase_auxiliary();
+    if (node != system_.p3_set) node->erase_auxiliary();
   }
 
   node_lists_.pending_g_nodes.clear();
-  node_lists_.change_count = 0;
   system_.state = HXL3_driver_state::reset;
 }
 
@@ -348,13 +339,8 @@ void HXL3_evaluation::ask_all_again() {
 // Back to where the application has put them. What lies between known geometry was left alone.
 void HXL3_evaluation::reset_constraints() {
   for (HXL3_d_node& d : node_lists_.d_nodes) {
-    if (d.between_known) continue;
-    if (d.is_set_aside()) d.restore_set_aside();
-    d.restore_ends();
-    d.reset_h_nodes();
+    if (!d.between_known) d.restore_set_aside();
   }
-  // But all radii of a geometry may have gone to a copy of it.
-  for (HXL3_r_node& r : node_lists_.r_nodes) r.restore_link();
 }
 
 // --- Prepare ---
@@ -418,7 +404,6 @@ void HXL3_evaluation::initialise_graph() {
   hold_determined_sets();
   outward_order_.hold_places();
   contradictions_.take_out();
-  system_.relations->reset_counters();
   adapt_tolerance();
 }
 

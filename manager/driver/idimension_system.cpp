@@ -3,7 +3,6 @@
 #include "driver/dimension_system.h"
 #include "judge/contradictions.h"
 #include "nodes/each_node.h"
-#include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 #include "order/outward_order.h"
 
@@ -12,14 +11,11 @@
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
                                                HXL3_dimension_system* system)
     : dimension_system(system),
-      relations(std::make_unique<HXL3_relation_registries>()),
       outward_order(std::make_unique<HXL3_outward_order>()),
       contradictions(std::make_unique<HXL3_contradictions>()) {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;
   globals.graph = &node_lists;
-  globals.relations = relations.get();
-  globals.class_pair_table = &class_pair_table;
   globals.timer_registry = &timer_registry_;
   globals.statistics = &statistics;
   globals.set_resolution(linear_resolution, model_size);
@@ -40,8 +36,6 @@ HXL3_idimension_system::~HXL3_idimension_system() {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = nullptr;
   globals.graph = nullptr;
-  globals.relations = nullptr;
-  globals.class_pair_table = nullptr;
   globals.timer_registry = nullptr;
   globals.statistics = nullptr;
 }

@@ -14,7 +14,6 @@
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "foundation/timer.h"
-#include "model/class_pair_table.h"
 #include "nodes/node_lists.h"
 
 class HXL3_dimension_system;
@@ -58,12 +57,10 @@ class HXL3_idimension_system {
 
   // --- What is known of the graph ---
 
-  const std::unique_ptr<HXL3_relation_registries> relations;
   const std::unique_ptr<HXL3_outward_order>
       outward_order;  // known when the last evaluation took the short road
   const std::unique_ptr<HXL3_contradictions> contradictions;
   HXL3_present_step present_step;
-  HXL3_class_pair_table class_pair_table;
   HXL3_resolution_statistics statistics;
 
   // --- Its parts ---

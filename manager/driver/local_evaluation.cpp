@@ -178,13 +178,6 @@ void read_sides_anew(HXL3_basic_g_node& node) {
 }  // namespace
 
 std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HXL3_changes& changes) {
-  // The order knows a merged body by what leads to it from outside, not by what holds its parts to each
-  // other.
-  const auto is_merged = [](HXL3_basic_g_node* node) {
-    const HXL3_g_node* g = node->as_any_g_node();
-    return g && HXL3_is_merged(*g);
-  };
-  if (std::ranges::any_of(changes.geometry(), is_merged)) return {};
   system_.prepare_kind = HXL3_prepare_kind::incremental;
   const auto prepare = [this](HXL3_basic_g_node& node) { present_step_.bring_body(node); };
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
@@ -193,7 +186,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
   for (HXL3_v_node* v : changes.constraints())  // the application may ask for the other side
     if (HXL3_d_node* d = v->as_d_node();
-        d && (d->half_space_of(*d->given_g_node_1()) || d->half_space_of(*d->given_g_node_2())))
+        d && (d->half_space_of(*d->g_node_1()) || d->half_space_of(*d->g_node_2())))
       HXL3_read_sides(*d);
 
   std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
@@ -274,8 +267,8 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
 }
 
 static bool ends_on_evaluated(const HXL3_d_node& d) {
-  return d.given_g_node_1()->has_type(HXL3_kinds_seen::evaluated) ||
-         d.given_g_node_2()->has_type(HXL3_kinds_seen::evaluated);
+  return d.g_node_1()->has_type(HXL3_kinds_seen::evaluated) ||
+         d.g_node_2()->has_type(HXL3_kinds_seen::evaluated);
 }
 
 bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {

@@ -14,7 +14,6 @@
 #include "model/frustum.h"
 #include "model/internal_geometry.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
-#include "nodes/dimensions/equal_radius_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
@@ -64,7 +63,7 @@ HXL3_g_node* HXL3_model_building::add_g(void* application_pointer) {
 HXL3_g_node* HXL3_model_building::take_in(HXL3_g_node& node) {
   system_.drag.end();
   if (system_.p3_set && !node.as_set_g_node()) move_to_set(&node, system_.p3_set);
-  if (node.given_level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
+  if (node.level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
   const bool is_alone = system_.is_prepared() || system_.state == HXL3_driver_state::changed;
   if (!is_alone || node.level_not_0()) system_.evaluation.reset();
   return &node;
@@ -86,7 +85,7 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
   const bool is_local = system_.local_evaluation.keeps_rest();
   HXL3_d_node* node;
   if (type == HXL3_EQUAL_RADIUS)
-    node = new HXL3_equal_radius_d_node(*g1, *g2, node_lists_.d_nodes, application_pointer);
+    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer);
   else
     node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
   node->are_ends_exchanged = are_exchanged;
@@ -151,7 +150,7 @@ HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3
   if (owner) {
     owner->update_from_application();
     if (HXL3_r_node* r = owner->as_r_node())
-      node_lists_.answers_about_geometry.forget(r->given_g_node());  // which asks for it
+      node_lists_.answers_about_geometry.forget(r->g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
   system_.local_evaluation.keeps_rest();
@@ -238,7 +237,7 @@ void HXL3_model_building::erase_d(HXL3_d_node* d) {
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
   if (!r) return;
   contradictions_.leave(*r, node_lists_.changes);
-  if (system_.local_evaluation.keeps_rest()) system_.local_evaluation.open(r->given_g_node());
+  if (system_.local_evaluation.keeps_rest()) system_.local_evaluation.open(r->g_node());
   node_lists_.changes.leave_out(*r);
   r->destroy();
 }
@@ -268,16 +267,15 @@ void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
 
 namespace {
 
-// Its radii may hang on a copy.
 bool is_unconstrained(const HXL3_g_node& g) {
   return g.h_nodes.is_empty() && g.set_aside_h_nodes.is_empty() && g.radius_entries.is_empty() &&
-         !g.radial_copy && g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
+         g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
 }
 
 // Only its own constraints go with it.
 bool can_go_alone(HXL3_g_node& g) {
-  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
-  return g.point_of_splines.empty() && !g.is_referred_to() && g.children.empty() && !g.level_not_0();
+  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
+  return g.point_of_splines.empty() && !g.is_referred_to() && !g.level_not_0();
 }
 
 // Its set is told to move because this one does: without it, that may no longer be so.
@@ -291,9 +289,9 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
 
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
-  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty() && !set->outer_set;
-  return is_unconstrained(g) && g.children.empty() &&
-         (!g.set_entry || (!g.level_not_0() && !g.home_set()->outer_set));
+  if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
+  return is_unconstrained(g) &&
+         (!g.set_entry || !g.level_not_0());
 }
 
 }  // namespace
@@ -306,14 +304,14 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   const bool is_told_for_set = moves_alone_in_set(*g);
   const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.local_evaluation.is_rest_known());
   if (system_.local_evaluation.is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    if (is_told_for_set) system_.local_evaluation.judge_later({g->home_set()});
+    if (is_told_for_set) system_.local_evaluation.judge_later({g->rigid_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.local_evaluation.open_for_erasing(*g);
     node_lists_.changes.leave_out(*g);
   } else {
     system_.drag.forget();
     system_.local_evaluation.expect_any_change();
-    if (!is_quiet) system_.evaluation.reset();
+    system_.evaluation.reset();
   }
   outward_order_.leave_out(*g);
   system_.local_evaluation.leave_out(*g);
@@ -332,7 +330,7 @@ namespace {
 
 // What an undo would take back: a member is rigid with its set, and both stay.
 void forget_motion(HXL3_g_node& g) {
-  HXL3_set_g_node* set = g.as_set_g_node() ? g.as_set_g_node() : g.home_set();
+  HXL3_set_g_node* set = g.as_set_g_node() ? g.as_set_g_node() : g.rigid_set();
   if (!set) return g.geometry->reset();
   set->geometry->reset();
   for (const HXL3_g_node* member : set->own_members()) member->geometry->reset();
@@ -377,7 +375,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   if (g->as_set_g_node()) return !set;
   HXL3_set_g_node* const target = set ? set->as_set_g_node() : system_.p3_set;
   if (set && !target) return false;
-  HXL3_set_g_node* const present = g->home_set();
+  HXL3_set_g_node* const present = g->rigid_set();
   if (present == target) return true;
 
   if (target && !present && g->list() == &node_lists_.unknown_g_nodes && is_unconstrained(*g) &&
@@ -387,35 +385,13 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
     return true;
   }
 
-  const auto is_free = [](const HXL3_set_g_node* node) {
-    return !node || (!node->level_not_0() && !node->outer_set);
-  };
-  const bool is_quiet = system_.is_prepared() && !g->level_not_0() && is_free(present) && is_free(target) &&
-                        g->h_nodes.is_empty() && g->set_aside_h_nodes.is_empty() && !g->radial_copy;
   system_.drag.forget();
   system_.local_evaluation.expect_any_change();
-  if (!is_quiet) system_.evaluation.reset();
+  system_.evaluation.reset();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || join(*g, *target);
   g->after_fix_change();
-  if (is_quiet) place_again(*g, target ? *target : *present);
   return is_done;
-}
-
-// A geometry without constraints has come into a solved set, or left it. What was placed outwards is followed
-// body by body, and wouldn't learn of it.
-void HXL3_model_building::place_again(HXL3_g_node& g, HXL3_set_g_node& set) {
-  const bool has_order = !node_lists_.resolved_g_nodes.is_empty();  // none where something didn't hold
-  if (outward_order_.is_known() || !has_order) return system_.evaluation.reset();
-  const auto place = [this](HXL3_g_node& node) {
-    return node.mark_resolved(false) != HXL3_resolvability::not_now &&
-           system_.resolution_loop.resolve_node(node);
-  };
-  bool is_placed = place(g);
-  if (is_placed && !set.is_taken_out()) {
-    is_placed = place(set);
-  }
-  if (!is_placed) system_.evaluation.reset();
 }
 
 // --- Settings ---
@@ -443,7 +419,7 @@ void HXL3_model_building::set_p3_mode(bool on) {
 
   HXL3_ptr_array<HXL3_g_node> to_move;
   for (HXL3_g_node& g : HXL3_geometry_of(node_lists_.unknown_g_nodes))
-    if (g.home_set() == system_.p3_set) to_move.append(&g);
+    if (g.rigid_set() == system_.p3_set) to_move.append(&g);
 
   HXL3_set_g_node* const ended = system_.p3_set;
   if (on) {
@@ -463,7 +439,7 @@ namespace {
 bool has_lost_hold(const HXL3_d_node& d) {
   const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
   return !d.between_known && !d.is_internal() && d.reported.current == HXL3_D_SOLVED &&
-         (is_evaluated(d.given_g_node_1()) || is_evaluated(d.given_g_node_2())) && !d.is_met_as_given();
+         (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2())) && !d.is_met_as_given();
 }
 
 }  // namespace

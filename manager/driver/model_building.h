@@ -78,5 +78,4 @@ class HXL3_model_building : HXL3_driver_part {
   std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
   void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // which it gets or loses
   void erase_node(HXL3_node* node);
-  void place_again(HXL3_g_node& g, HXL3_set_g_node& set);
 };

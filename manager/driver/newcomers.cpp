@@ -64,7 +64,7 @@ class groups_apart {
     for (HXL3_d_node* d : all.constraints)
       if (joins_bodies(*d))
         for (HXL3_g_node* end : HXL3_ends_of(*d))
-          if (end) join(*group_of(*d->given_g_node_1()), *group_of(*end));
+          if (end) join(*group_of(*d->g_node_1()), *group_of(*end));
 
     std::unordered_map<const HXL3_eq_elt*, std::vector<HXL3_g_node*>> found;
     for (HXL3_g_node* body : all.bodies)

@@ -13,7 +13,7 @@ void start_history(HXL3_v_node& constraint) {
   constraint.reported.accept();
   HXL3_d_node* d = constraint.as_d_node();
   if (!d || !d->dimension_data()) return;
-  for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+  for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
     d->dimension_data()->reset_help_point_for(*end->geometry);
 }
 
@@ -24,7 +24,7 @@ void HXL3_present_step::bring(HXL3_basic_g_node& node) { bring_node(node); }
 void HXL3_present_step::bring(HXL3_v_node& constraint) {
   bring_node(constraint);
   if (const HXL3_d_node* d = constraint.as_d_node())
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) bring_node<HXL3_basic_g_node>(*end);
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) bring_node<HXL3_basic_g_node>(*end);
 }
 
 template <typename Node>

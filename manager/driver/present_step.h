@@ -26,11 +26,7 @@ inline void HXL3_open_step(HXL3_v_node& constraint) {
 // The bodies, and all that moves with them.
 template <typename Step>
 void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
-  for (HXL3_g_node* body : moving.bodies) {
-    HXL3_for_each_in_body(*body, step);
-    if (const HXL3_set_g_node* set = body->as_set_g_node())
-      for (HXL3_set_g_node* merged : set->merged_sets) step(*merged);
-  }
+  for (HXL3_g_node* body : moving.bodies) HXL3_for_each_in_body(*body, step);
 }
 
 // The step that a re-evaluation opens, and the history that an evaluation begins. Each node only comes there

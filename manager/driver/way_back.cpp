@@ -18,7 +18,7 @@ std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constrai
   std::vector<HXL3_g_node*> ends;
   for (HXL3_v_node* v : constraints) {
     if (HXL3_d_node* d = v->as_d_node()) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
-    if (HXL3_r_node* r = v->as_r_node()) ends.push_back(&r->given_g_node());
+    if (HXL3_r_node* r = v->as_r_node()) ends.push_back(&r->g_node());
   }
   return ends;
 }

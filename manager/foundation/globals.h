@@ -4,12 +4,10 @@
 
 #include "interface/enumerations.h"
 
-class HXL3_class_pair_table;
 class HXL3_idimension_system;
 class HXL3_journal_stream;
 class HXL3_timer_registry;
 struct HXL3_node_lists;
-struct HXL3_relation_registries;
 struct HXL3_resolution_statistics;
 
 // Ten times the distance from 1 to the next double: below it a determinant or a pivot counts as zero.
@@ -29,8 +27,6 @@ struct HXL3_globals {
   // What the driver of the system owns; null without one.
   HXL3_idimension_system* driver = nullptr;
   HXL3_node_lists* graph = nullptr;
-  HXL3_relation_registries* relations = nullptr;  // the classes of related geometry
-  HXL3_class_pair_table* class_pair_table = nullptr;
   HXL3_timer_registry* timer_registry = nullptr;
   HXL3_resolution_statistics* statistics = nullptr;
 

@@ -72,7 +72,7 @@ struct HXL3_transform_3d {
   [[nodiscard]] HXL3_vec_3d apply_to_vector(const HXL3_vec_3d& vector) const { return rotation * vector; }
   // Keeps the number of the direction's class.
   [[nodiscard]] HXL3_dir_3d apply_to_direction(const HXL3_dir_3d& direction) const {
-    return {HXL3_rotate_direction(rotation, direction), direction.class_id};
+    return HXL3_rotate_direction(rotation, direction);
   }
 
   // Keeps the rotation and chooses the translation that takes `from` to `to`.

@@ -19,6 +19,6 @@ HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d) {
 }
 
 void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2) {
-  e1.assign(any_perpendicular(d));
-  e2 = {unit(cross(d, e1)), e2.class_id};
+  e1 = any_perpendicular(d);
+  e2 = unit(cross(d, e1));
 }

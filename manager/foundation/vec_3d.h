@@ -25,22 +25,15 @@ struct HXL3_vec_3d {
   constexpr HXL3_vec_3d& operator/=(double s) { return *this = {x / s, y / s, z / s}; }
 };
 
-// A unit vector. It also knows the class of directions that it was found to be parallel to: none if below 1.
+// A unit vector.
 struct HXL3_dir_3d : HXL3_vec_3d {
-  std::int32_t class_id = -1;
-
   constexpr HXL3_dir_3d() : HXL3_vec_3d(0.0, 0.0, 1.0) {}
-  constexpr HXL3_dir_3d(double x_, double y_, double z_, std::int32_t id = -1)
-      : HXL3_vec_3d(x_, y_, z_), class_id(id) {}
-  constexpr HXL3_dir_3d(const HXL3_vec_3d& unit_vector, std::int32_t id)
-      : HXL3_vec_3d(unit_vector), class_id(id) {}
+  constexpr HXL3_dir_3d(double x_, double y_, double z_) : HXL3_vec_3d(x_, y_, z_) {}
+  explicit constexpr HXL3_dir_3d(const HXL3_vec_3d& unit_vector) : HXL3_vec_3d(unit_vector) {}
 
   static constexpr HXL3_dir_3d x_axis() { return {1.0, 0.0, 0.0}; }
   static constexpr HXL3_dir_3d y_axis() { return {0.0, 1.0, 0.0}; }
   static constexpr HXL3_dir_3d z_axis() { return {0.0, 0.0, 1.0}; }
-
-  // Takes over the other direction; a direction without a class leaves the class that this one has.
-  constexpr void assign(const HXL3_dir_3d& d) { *this = {d, d.class_id >= 0 ? d.class_id : class_id}; }
 };
 
 // --- Arithmetic ---
@@ -50,7 +43,7 @@ constexpr HXL3_vec_3d operator-(HXL3_vec_3d a, const HXL3_vec_3d& b) { return a 
 constexpr HXL3_vec_3d operator-(const HXL3_vec_3d& v) { return {-v.x, -v.y, -v.z}; }
 constexpr HXL3_vec_3d operator*(double s, HXL3_vec_3d v) { return v *= s; }
 constexpr HXL3_vec_3d operator/(HXL3_vec_3d v, double s) { return v /= s; }
-constexpr HXL3_dir_3d operator-(const HXL3_dir_3d& d) { return {-d.x, -d.y, -d.z, d.class_id}; }
+constexpr HXL3_dir_3d operator-(const HXL3_dir_3d& d) { return {-d.x, -d.y, -d.z}; }
 
 constexpr double dot(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 constexpr HXL3_vec_3d cross(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
@@ -72,10 +65,10 @@ inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
 // --- Directions ---
 
 // The direction of a vector, however short; only a zero vector gets the z axis. Answers the length that the
-// vector had, and leaves the class of the direction.
+// vector had.
 inline double normalise(const HXL3_vec_3d& v, HXL3_dir_3d& direction) {
   const double size = length(v);
-  direction = {size == 0.0 ? HXL3_dir_3d::z_axis() : v / size, direction.class_id};
+  direction = size == 0.0 ? HXL3_dir_3d::z_axis() : HXL3_dir_3d(v / size);
   return size;
 }
 inline HXL3_dir_3d unit(const HXL3_vec_3d& v) {
@@ -93,10 +86,6 @@ inline HXL3_dir_3d oriented(bool flip, const HXL3_dir_3d& d) { return flip ? -d 
 inline HXL3_dir_3d oriented_like(const HXL3_dir_3d& other, const HXL3_dir_3d& d) {
   return oriented(HXL3_is_turned(dot(other, d)), d);
 }
-inline bool same_class(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return a.class_id > 0 && a.class_id == b.class_id;
-}
-
 inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   const HXL3_vec_3d difference = a - b;
   const double resolution = HXL3_angular_resolution();

@@ -31,7 +31,7 @@ int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& 
   end_record();
   const int tag = begin_record("HELP_POINT_DATA");
   file_.line("FH_POINT TAG", point);
-  for (HXL3_g_node* each : {d.given_g_node_1(), d.given_g_node_2()})
+  for (HXL3_g_node* each : {d.g_node_1(), d.g_node_2()})
     if (const HXL3_p_node* parameter = each->find_p_node(d)) {
       file_.line("FIXED", int{parameter->is_fixed()});
       file_.line("FRUSTUM STATUS", int{parameter->status()});
@@ -43,7 +43,7 @@ int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& 
 namespace {
 
 std::array<HXL3_g_node*, 2> ends_as_named_by_application(const HXL3_d_node& d) {
-  std::array ends{d.given_g_node_1(), d.given_g_node_2()};
+  std::array ends{d.g_node_1(), d.g_node_2()};
   if (d.are_ends_exchanged) std::ranges::reverse(ends);
   return ends;
 }
@@ -66,7 +66,7 @@ void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
                            : d.is_logical() ? "CONSTRAINT"
                                             : "DIMENSION");
   file_.line("POSITION", position_);
-  const bool is_in_one_set = ends[0]->home_set() && ends[0]->home_set() == ends[1]->home_set();
+  const bool is_in_one_set = ends[0]->rigid_set() && ends[0]->rigid_set() == ends[1]->rigid_set();
   file_.line("VISIBLE", d.is_logical() ? 0 : is_in_one_set && !d.variable_link ? -2 : 2);
   file_.line("FEND_1 TAG", reference_to(ends[0]));
   file_.line("FEND_2 TAG", reference_to(ends[1]));
@@ -132,7 +132,7 @@ void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
 // --- Radii ---
 
 void HXL3_debug_xmit_writer::write_radius(const HXL3_r_node& r) {
-  const HXL3_g_node& g = r.given_g_node();
+  const HXL3_g_node& g = r.g_node();
   const int centre = begin_record("POINT");
   file_.line("FVALUE", g.geometry->position());
   end_record();

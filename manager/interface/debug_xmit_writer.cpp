@@ -108,7 +108,7 @@ void HXL3_debug_xmit_writer::list_nodes() {
       number_halves(g->h_nodes);
       number_halves(g->set_aside_h_nodes);
     }
-    if (const HXL3_set_g_node* set = g ? g->home_set() : nullptr; set && !set->is_auxiliary())
+    if (const HXL3_set_g_node* set = g ? g->rigid_set() : nullptr; set && !set->is_auxiliary())
       members_[set].push_back(g);
   }
 }
@@ -144,7 +144,7 @@ void HXL3_debug_xmit_writer::write_node_fields(const HXL3_g_node& node) {
   file_.line("FIXED", int{node.raw_level == HXL3_level::fixed});
   file_.line("FDEBUG_INT", ranks_.at(&node));
   write_labels(node.application_pointer(), &node);
-  if (const auto set = members_.find(node.home_set()); set != members_.end()) {
+  if (const auto set = members_.find(node.rigid_set()); set != members_.end()) {
     const auto member = std::ranges::find(set->second, &node);
     file_.line("FDEBUG_SET_INT", static_cast<int>(member - set->second.begin()) + 1);
   }

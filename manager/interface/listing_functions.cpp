@@ -194,14 +194,14 @@ int HXL3_get_v_of_e(HXL3_dimension_system* system, HXL3_e_node* e, int capacity,
 
 bool HXL3_get_s_of_g(HXL3_dimension_system* system, HXL3_g_node* g, HXL3_g_node** node, void** pointer) {
   return find("HXL3_get_s_of_g", system, g, node, pointer, [](const HXL3_g_node& of) {
-    HXL3_g_node* set = of.home_set();
+    HXL3_g_node* set = of.rigid_set();
     return set && !set->is_auxiliary() ? set : nullptr;
   });
 }
 
 bool HXL3_get_g_of_r(HXL3_dimension_system* system, HXL3_r_node* r, HXL3_g_node** node, void** pointer) {
   return find("HXL3_get_g_of_r", system, r, node, pointer,
-              [](const HXL3_r_node& of) { return &of.given_g_node(); });
+              [](const HXL3_r_node& of) { return &of.g_node(); });
 }
 
 bool HXL3_get_v_of_r(HXL3_dimension_system* system, HXL3_r_node* r, HXL3_variable_g_node** node,

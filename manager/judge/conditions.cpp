@@ -44,7 +44,7 @@ class conditions {
   void add(const HXL3_d_node& d, const HXL3_dimension_data& data) {
     double value = 0.0;
     d.stated_value(value);
-    const HXL3_geometry &first = *d.given_g_node_1()->geometry, &second = *d.given_g_node_2()->geometry;
+    const HXL3_geometry &first = *d.g_node_1()->geometry, &second = *d.g_node_2()->geometry;
     const HXL3_half_space_pair sides = HXL3_dimension_half_spaces(data, first, second);
     add({value, number(data.alignment()), number(data.surface_orientation()), number(sides.end1),
          number(sides.end2), number(HXL3_directions_opposed(first, second))});
@@ -58,7 +58,7 @@ class conditions {
     double value = 0.0;
     r.required_value(value);
     add({value});
-    add(r.given_g_node());
+    add(r.g_node());
   }
   const std::vector<double>& all() const { return all_; }
 
@@ -67,9 +67,9 @@ class conditions {
   void add(std::initializer_list<double> some) { all_.insert(all_.end(), some); }
 
   void add(const HXL3_g_node& end) {
-    const HXL3_set_g_node* set = end.home_set();
+    const HXL3_set_g_node* set = end.rigid_set();
     const bool is_fixed =
-        end.given_level() != HXL3_level::free || (set && set->given_level() != HXL3_level::free);
+        end.level() != HXL3_level::free || (set && set->level() != HXL3_level::free);
     const int body = is_fixed ? 0 : set ? set->number : end.number;
     const HXL3_geometry& g = *end.geometry;
     add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});

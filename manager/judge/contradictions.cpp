@@ -22,7 +22,7 @@ bool HXL3_is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   if (!d || d->variable_link) return false;
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  const int points = int{is_point(d->given_g_node_1())} + int{is_point(d->given_g_node_2())};
+  const int points = int{is_point(d->g_node_1())} + int{is_point(d->g_node_2())};
   return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
 }
 
@@ -38,14 +38,14 @@ bool has_value(HXL3_v_node* v) {
 }
 
 std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
-  return std::minmax(d.given_g_node_1(), d.given_g_node_2(),
+  return std::minmax(d.g_node_1(), d.g_node_2(),
                      [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
 }
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
   double value1 = 0.0, value2 = 0.0;
   if (const HXL3_r_node* r = a.as_r_node(), *other = b.as_r_node(); r && other)
-    return &r->given_g_node() == &other->given_g_node() && r->required_value(value1) &&
+    return &r->g_node() == &other->g_node() && r->required_value(value1) &&
            other->required_value(value2) && HXL3_equal_lengths(value1, value2);
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
@@ -61,7 +61,7 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
     const auto is_same = [v](HXL3_v_node* each) { return each == v || say_the_same(*each, *v); };
     if ((!d && !r) || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
     const auto is_beside = [d, r](HXL3_v_node* each) {
-      if (r) return each->as_r_node() && &each->as_r_node()->given_g_node() == &r->given_g_node();
+      if (r) return each->as_r_node() && &each->as_r_node()->g_node() == &r->g_node();
       const HXL3_d_node* other = each->as_d_node();
       return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
     };
@@ -235,7 +235,7 @@ void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
   // What holds points on a rigid spline takes part in what these contradict.
   std::erase_if(linked.constraints, [this](HXL3_v_node* v) {
     HXL3_d_node* d = v->as_d_node();
-    return v->is_internal() ? !d || (!d->has_fixed_p_node && !HXL3_holds_member(*d)) : is_out(*v);
+    return v->is_internal() ? !d || !d->has_fixed_p_node : is_out(*v);
   });
 }
 
@@ -408,7 +408,7 @@ void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& chan
   const auto ends_there = [&ending](HXL3_v_node* v) {
     const HXL3_d_node* d = v->as_d_node();
     const HXL3_r_node* r = v->as_r_node();
-    return (d && contains(HXL3_ends_of(*d), &ending)) || (r && &r->given_g_node() == &ending);
+    return (d && contains(HXL3_ends_of(*d), &ending)) || (r && &r->g_node() == &ending);
   };
   std::vector<HXL3_v_node*> ended;
   for (const contradiction& each : found_)

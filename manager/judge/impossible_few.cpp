@@ -25,7 +25,7 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
   std::unordered_map<const HXL3_g_node*, std::ptrdiff_t> uses;
   for (HXL3_v_node* v : all)
     if (const HXL3_d_node* d = v->as_d_node())
-      for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) ++uses[end];
+      for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) ++uses[end];
   HXL3_v_node* found = nullptr;
   std::pair fewest(std::numeric_limits<std::ptrdiff_t>::max(), std::ptrdiff_t(0));
   for (HXL3_v_node* v : all) {
@@ -33,7 +33,7 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
     const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
     const HXL3_d_node* d = v->as_d_node();
-    const std::pair now(others, d ? -std::min(uses[d->given_g_node_1()], uses[d->given_g_node_2()]) : 0);
+    const std::pair now(others, d ? -std::min(uses[d->g_node_1()], uses[d->g_node_2()]) : 0);
     if (now >= fewest || HXL3_does_hold(v)) continue;
     found = v;
     fewest = now;

@@ -64,7 +64,7 @@ bool are_alike(const HXL3_g_node& a, const HXL3_g_node& b) {
 }
 
 double way_asked(const HXL3_d_node& d, bool may_turn_over) {
-  if (!d.given_g_node_1()->geometry->is_plane() || !d.given_g_node_2()->geometry->is_plane()) return 0.0;
+  if (!d.g_node_1()->geometry->is_plane() || !d.g_node_2()->geometry->is_plane()) return 0.0;
   switch (d.dimension_data()->alignment()) {
     case HXL3_ALIGNMENT_ALIGN: return 1.0;
     case HXL3_ALIGNMENT_ANTI_ALIGN: return -1.0;
@@ -90,7 +90,7 @@ class tie_reader {
   void read(HXL3_d_node& d, std::vector<tie>& ties) {
     const HXL3_dimension_data* data = d.dimension_data();
     if (!data || d.variable_link || data->keeps_places || data->has_parameter_nodes) return;
-    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
     tie found{{*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, d.is_met_as_given()};
@@ -119,7 +119,7 @@ class tie_reader {
   // The apex of a cone on a plane that it touches all along, or that of two which become one; or the centres
   // of rings that do.
   static bool holds_point(const HXL3_d_node& d) {
-    const HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     if (d.is_dimension(HXL3_COINCIDENT)) return are_alike(g1, g2) && (is_cone(g1) || is_ring(g1));
     return d.is_dimension(HXL3_TANGENT) &&
            ((is_cone(g1) && g2.geometry->is_plane()) || (g1.geometry->is_plane() && is_cone(g2)));
@@ -134,7 +134,7 @@ class tie_reader {
   static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
     constexpr double right_angle = std::numbers::pi / 2.0;
     const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
-    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const bool have_cones = is_cone(g1) || is_cone(g2);
     const bool have_rings = is_ring(g1) || is_ring(g2);
     const bool are_round = have_cones || g1.geometry->has_radius() || g2.geometry->has_radius();
@@ -196,7 +196,7 @@ class tie_reader {
     const auto ends_at_centre = [&data](const HXL3_g_node& g) {
       return !g.geometry->has_radius() || data.help_status(*g.geometry) == HXL3_DIM_TO_CENTRE;
     };
-    HXL3_g_node &g1 = *d.given_g_node_1(), &g2 = *d.given_g_node_2();
+    HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const bool is_centre1 = ends_at_centre(g1), is_centre2 = ends_at_centre(g2);
     const bool may_end_elsewhere = HXL3_is_zero_length(value) || data.surface_orientation() ||
                                    data.half_space(*g1.geometry) || data.half_space(*g2.geometry);
@@ -287,7 +287,7 @@ void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
 }  // namespace
 
 double HXL3_drawn_way(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   double asked = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
     return 0.0;

@@ -108,8 +108,8 @@ class movable_search {
         standing_.insert(axis);
       }
       if (!is_at_standing) continue;
-      if (d->makes_identical())
-        for (const HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()})
+      if (d->is_coincident_or_concentric() && d->g_node_1()->type == d->g_node_2()->type)
+        for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
           stay_with_others_.insert(end);
       const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
                                     !d->implies_perpendicular() && !HXL3_brings_centres_together(*d) &&
@@ -185,10 +185,10 @@ class movable_search {
   void find_hanging(hanging& found) const {
     found.directions = spread([&found](const HXL3_d_node& d) {
       return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
-             found.is_along(*d.given_g_node_1()->geometry) && found.is_along(*d.given_g_node_2()->geometry);
+             found.is_along(*d.g_node_1()->geometry) && found.is_along(*d.g_node_2()->geometry);
     });
     found.heights = spread([&found](HXL3_d_node& d) {
-      const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+      const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
       const bool is_over_plane =
           (g1.is_plane() && found.is_along(g1)) || (g2.is_plane() && found.is_along(g2));
       const auto is_upright = [&found](const HXL3_g_node* body) { return found.directions.contains(body); };
@@ -207,7 +207,7 @@ class movable_search {
     for (HXL3_v_node* v : linked_.constraints) {
       HXL3_d_node* d = v->as_d_node();
       if (!d || HXL3_ends_of(*d)[2] || d->variable_link || !passes_on(*d)) continue;
-      HXL3_g_node *end1 = d->given_g_node_1(), *end2 = d->given_g_node_2();
+      HXL3_g_node *end1 = d->g_node_1(), *end2 = d->g_node_2();
       const HXL3_g_node *body1 = HXL3_free_body_of(*end1), *body2 = HXL3_free_body_of(*end2);
       if (stands(end1))
         reached.push_back(body2);

@@ -16,20 +16,20 @@ namespace {
 
 // All nodes have the number of their body by now.
 bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
-  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.given_g_node_1()->tag ||
-         axis->tag == d.given_g_node_2()->tag;
+  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.g_node_1()->tag ||
+         axis->tag == d.g_node_2()->tag;
 }
 
 bool is_plain(HXL3_d_node& d) {
   if (!moves_with_its_ends(d.angle_axis(), d)) return false;
   if (HXL3_gap_row::states(d) || d.joins_evaluated_axes()) return true;
-  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()})
+  for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()})
     if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
   return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
 }
 
 bool is_plain(HXL3_basic_g_node& node) {
-  if (const HXL3_set_g_node* set = node.as_set_g_node()) return !set->outer_set;
+  if (node.as_set_g_node()) return true;
   const HXL3_g_node* g = node.as_g_node();
   return g && g->type != HXL3_g_node_type::spline_curve && g->point_of_splines.empty();
 }
@@ -52,14 +52,14 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool can_wa
   are_left_out_.reserve(some);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)
-    if (is_driven(r)) leave_out(r.given_g_node().tag, can_wait_for_numbers);
+    if (is_driven(r)) leave_out(r.g_node().tag, can_wait_for_numbers);
   enter_joints(find_edges(lists.d_nodes, can_wait_for_numbers));
 }
 
 // The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
 HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
   for (HXL3_d_node* d : part.constraints)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2(), d->angle_axis(), d->symmetry_plane()})
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2(), d->angle_axis(), d->symmetry_plane()})
       if (end) end->tag = none;
   for (HXL3_g_node* node : part.nodes) node->tag = none;
   for (HXL3_g_node* node : part.nodes) enter_node(*node);
@@ -90,7 +90,7 @@ int HXL3_joined_bodies::freedoms_taken(const HXL3_d_node& d) {
 
 bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
   const HXL3_g_node* mirror = d.symmetry_plane();
-  const int first = d.given_g_node_1()->tag, second = d.given_g_node_2()->tag;
+  const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
   return mirror && mirror->tag != none && mirror->tag != first && mirror->tag != second && first != second;
 }
 
@@ -114,7 +114,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
   std::vector<HXL3_d_node*> others;
   for (HXL3_d_node& d : constraints) {
     if (d.between_known) continue;
-    edge made{&d, d.given_g_node_1()->tag, d.given_g_node_2()->tag, none};
+    edge made{&d, d.g_node_1()->tag, d.g_node_2()->tag, none};
     if (const HXL3_g_node* mirror = d.symmetry_plane()) made = with_mirror(made, mirror->tag);
     if (!is_plain(d) || made.first == made.second)
       others.push_back(&d);

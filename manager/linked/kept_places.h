@@ -15,11 +15,8 @@ class HXL3_kept_places {
   explicit HXL3_kept_places(const HXL3_g_node& alone) { keep(alone); }
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
     for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
-    for (HXL3_g_node* body : linked.bodies) {
+    for (HXL3_g_node* body : linked.bodies)
       HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) { keep(node); });
-      if (const HXL3_set_g_node* set = body->as_set_g_node())
-        for (const HXL3_set_g_node* merged : set->merged_sets) keep(*merged);
-    }
   }
 
   void put_back() const {

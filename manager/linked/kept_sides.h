@@ -89,24 +89,3 @@ class HXL3_kept_sides {
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;
 };
-
-// Which way geometry looks was inferred from where it was. As long as this lives, that doesn't count.
-class HXL3_forgotten_senses {
- public:
-  HXL3_forgotten_senses() = default;
-  ~HXL3_forgotten_senses() {
-    for (const auto& [geometry, mark] : marks_) geometry->set_geometry_mark(mark);
-  }
-  HXL3_forgotten_senses(const HXL3_forgotten_senses&) = delete;
-  HXL3_forgotten_senses& operator=(const HXL3_forgotten_senses&) = delete;
-
-  void forget(HXL3_geometry& geometry) {
-    if (geometry.geometry_mark() == 0) return;
-    marks_.emplace_back(&geometry, geometry.geometry_mark());
-    geometry.set_geometry_mark(0);
-  }
-  bool are_none() const { return marks_.empty(); }
-
- private:
-  std::vector<std::pair<HXL3_geometry*, std::int32_t>> marks_;
-};

@@ -10,7 +10,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
-#include "nodes/quantities/equal_radius.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -29,15 +28,9 @@ std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
 }
 
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
-  HXL3_g_node *own = node.as_any_g_node(), *original = node.as_basic_g_node()->as_any_g_node();
-  if (!original) return nullptr;
-  const auto stands_for_held = [own] {  // a fixed member
-    return own && own->split_parent() && own->rigid_set();
-  };
-  if (original->level_not_0() && !stands_for_held()) return nullptr;
-  HXL3_set_g_node* set = original->rigid_set();
-  if (!set) return original;
-  return set->level_not_0() ? nullptr : set;
+  HXL3_g_node* g = node.as_any_g_node();
+  if (!g || g->level_not_0()) return nullptr;
+  return g->set_or_self();
 }
 
 std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
@@ -48,7 +41,7 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
 }
 
 bool HXL3_is_asked(HXL3_d_node& d) {
-  return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d) || HXL3_holds_member(d);
+  return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d);
 }
 
 bool HXL3_has_fixed_member(HXL3_g_node& body) {
@@ -56,11 +49,6 @@ bool HXL3_has_fixed_member(HXL3_g_node& body) {
   return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
            return member->level() == HXL3_level::fixed;
          });
-}
-
-bool HXL3_holds_member(HXL3_d_node& d) {
-  HXL3_g_node &held = *d.given_g_node_1(), &copy = *d.given_g_node_2();
-  return held.level() == HXL3_level::fixed && copy.split_parent() == &held && copy.rigid_set();
 }
 
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
@@ -91,19 +79,6 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
     radii.reset();  // all count on one side
 }
 
-namespace {
-
-// Copies of the others get their radii later.
-bool has_common_radius(const HXL3_equal_size& group, const HXL3_g_node& body) {
-  for (const HXL3_hes_node& equal : group.members) {
-    const HXL3_g_node* other = equal.member.as_r_node()->g_node().as_basic_g_node()->as_any_g_node();
-    if (!HXL3_equal_lengths(other->geometry->radius(), body.geometry->radius())) return false;
-  }
-  return true;
-}
-
-}  // namespace
-
 bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {
   return !radii || std::ranges::find(*radii, &radius) != radii->end();
 }
@@ -111,9 +86,7 @@ bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {
 bool HXL3_linked_bodies::hold() const {
   const auto has_its_radius = [this](const HXL3_g_node* body) {
     for (const HXL3_hr_node& entry : body->radius_entries) {
-      if (!asks_for(entry.r_node)) continue;
-      const HXL3_equal_size* group = entry.r_node.group_of_link();
-      if (!entry.r_node.is_met() && !(group && has_common_radius(*group, *body))) return false;
+      if (asks_for(entry.r_node) && !entry.r_node.is_met()) return false;
     }
     return true;
   };
@@ -123,26 +96,6 @@ bool HXL3_linked_bodies::hold() const {
   };
   return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
          std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);
-}
-
-HXL3_whole_bodies::HXL3_whole_bodies(const HXL3_linked_bodies& linked) {
-  for (HXL3_g_node* body : linked.bodies) {
-    if (HXL3_set_g_node* set = body->as_set_g_node())
-      for (HXL3_si_node& entry : set->member_list)
-        if (entry.member.raw_level == HXL3_level::free && std::exchange(entry.loose, false))
-          cut_off_.push_back(&entry);
-    if (!body->radial_copy) continue;
-    for (HXL3_hr_node& entry : HXL3_removable(body->radial_copy->radius_entries))
-      if (&entry.given_g_node == body) {
-        asked_of_copies_.emplace_back(&entry, body->radial_copy);
-        entry.move_to(body->radius_entries);
-      }
-  }
-}
-
-HXL3_whole_bodies::~HXL3_whole_bodies() {
-  for (HXL3_si_node* entry : cut_off_) entry->loose = true;
-  for (const auto& [entry, copy] : asked_of_copies_) entry->move_to(copy->radius_entries);
 }
 
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
@@ -176,7 +129,7 @@ void HXL3_linked_bodies::slide_back() const {
 double HXL3_linked_bodies::size() const {
   HXL3_bounding_box near, all;  // known planes have their point anywhere
   for (const HXL3_d_node* d : constraints)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
       end->geometry->bounding_box(all);
       if (!end->geometry->is_plane() || HXL3_free_body_of(*end)) end->geometry->bounding_box(near);
     }
@@ -184,15 +137,6 @@ double HXL3_linked_bodies::size() const {
 }
 
 namespace {
-
-// The manager's own entries may tie no more than copies to the body.
-bool ties_only_copies(const HXL3_r_node& r, const HXL3_g_node& body) {
-  const HXL3_equal_size* group = r.group_of_link();
-  if (!group) return false;
-  for (const HXL3_hes_node& equal : group->members)
-    if (equal.member.as_r_node()->g_node().as_basic_g_node() != &body) return false;
-  return true;
-}
 
 bool has_driven_radius(HXL3_g_node* body) {
   if (!body->radius_free()) return false;
@@ -210,19 +154,8 @@ bool HXL3_linked_bodies::can_be_placed() const {
 }
 
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node) {
-  if (const HXL3_equal_size* group = node.as_equal_size()) {
-    if (node.as_equal_para() || group->members.is_empty()) return false;
-    for (const HXL3_hes_node& equal : group->members)
-      if (HXL3_g_node& member = equal.member.as_r_node()->g_node();
-          !member.radius_free() || HXL3_own_radius_of(member))
-        return false;
-    return true;
-  }
   HXL3_g_node* g = node.as_any_g_node();
-  if (!g) return false;
-  for (const HXL3_hr_node& entry : g->radius_entries)
-    if (!ties_only_copies(entry.r_node, *g)) return false;
-  return g->radius_free();
+  return g && g->radius_free() && g->radius_entries.is_empty();
 }
 
 namespace {

@@ -17,7 +17,7 @@ class HXL3_variable_g_node;
 struct HXL3_node_lists;
 struct HXL3_transform_3d;
 
-// What a node or its original moves with: its rigid set, or the original alone. None for what is known.
+// What a node moves with: its rigid set, or the original alone. None for what is known.
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 
 // Null behind the last one. A symmetry and equal parameters have three.
@@ -30,16 +30,14 @@ void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
 // Such a rigid set can only turn about it or slide along it.
 bool HXL3_has_fixed_member(HXL3_g_node& body);
-// Whether it ties a free body to one of its members that is fixed.
-bool HXL3_holds_member(HXL3_d_node& d);
 
-// By the application, or by the manager for it: what holds a fixed member, and a spline to its points.
+// By the application, or by the manager for it: what holds a spline to its points.
 bool HXL3_is_asked(HXL3_d_node& d);
 
 // Of the same geometry, with one value.
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
 
-// Nothing asks for one: of a geometry, or of all that have one in common.
+// Nothing asks for one.
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node);
 
 // Free bodies that hang together by constraints of the application.
@@ -65,20 +63,6 @@ struct HXL3_linked_bodies {
 
 // How far it takes this body; turns count as in this size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
-
-// As long as this lives, members that were placed apart from their rigid set move with it again, and radii
-// that were left to a copy are asked of the geometry itself.
-class HXL3_whole_bodies {
- public:
-  explicit HXL3_whole_bodies(const HXL3_linked_bodies& linked);
-  ~HXL3_whole_bodies();
-  HXL3_whole_bodies(const HXL3_whole_bodies&) = delete;
-  HXL3_whole_bodies& operator=(const HXL3_whole_bodies&) = delete;
-
- private:
-  std::vector<HXL3_si_node*> cut_off_;
-  std::vector<std::pair<HXL3_hr_node*, HXL3_g_node*>> asked_of_copies_;  // and the copy
-};
 
 // The groups in which a constraint has failed: mostly few or none, however large the model is.
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);

@@ -25,7 +25,7 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
   add(v.variable_node());
   if (HXL3_e_node* e = v.as_e_node())
     for (HXL3_cf_node* link : e->links()) add(&link->variable());
-  if (HXL3_r_node* r = v.as_r_node()) add(HXL3_free_body_of(r->given_g_node()));
+  if (HXL3_r_node* r = v.as_r_node()) add(HXL3_free_body_of(r->g_node()));
   if (HXL3_d_node* d = v.as_d_node()) {
     for (HXL3_g_node* end : HXL3_ends_of(*d))
       if (end) add(HXL3_free_body_of(*end));
@@ -45,7 +45,7 @@ std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_no
 
 bool HXL3_does_hold(HXL3_v_node* v) {
   if (const HXL3_d_node* d = v->as_d_node()) return d->is_met_as_given();
-  if (const HXL3_r_node* r = v->as_r_node()) return r->is_met_as_given();
+  if (const HXL3_r_node* r = v->as_r_node()) return r->is_met();
   return v->as_e_node()->is_satisfied();
 }
 
@@ -57,8 +57,8 @@ using nodes = std::vector<HXL3_basic_g_node*>;
 bool lies_within_body(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
   if (!d || d->variable_link || d->symmetry_plane()) return false;
-  const HXL3_g_node* body = HXL3_free_body_of(*d->given_g_node_1());
-  return body && body == HXL3_free_body_of(*d->given_g_node_2());
+  const HXL3_g_node* body = HXL3_free_body_of(*d->g_node_1());
+  return body && body == HXL3_free_body_of(*d->g_node_2());
 }
 
 bool ties_nodes(HXL3_v_node& v) {
@@ -165,8 +165,8 @@ double HXL3_linked_nodes::size() const {
     if (const HXL3_set_g_node* set = node->as_set_g_node()) std::ranges::for_each(set->own_members(), add);
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node()) {
-      add(d->given_g_node_1());
-      add(d->given_g_node_2());
+      add(d->g_node_1());
+      add(d->g_node_2());
     }
   return HXL3_size_of(box);
 }

@@ -47,13 +47,6 @@ HXL3_motion_space space_of(const auto& ways) {
   return HXL3_motion_space(motions, 1e-9);
 }
 
-std::vector<HXL3_g_node*> sets_among(const std::vector<HXL3_basic_g_node*>& all) {
-  std::vector<HXL3_g_node*> sets;
-  for (HXL3_basic_g_node* node : all)
-    if (HXL3_set_g_node* set = node->as_set_g_node()) sets.push_back(set);
-  return sets;
-}
-
 }  // namespace
 
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
@@ -61,7 +54,6 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(li
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
     : nodes_(linked.nodes),
       constraints_(linked.constraints),
-      whole_({sets_among(linked.nodes), {}}),
       system_(size) {
   for (HXL3_basic_g_node* node : linked.nodes) {
     system_.add_unknown(*node);
@@ -73,7 +65,7 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
   node_columns_ = system_.column_count();
   for (HXL3_v_node* v : linked.constraints)
     if (HXL3_d_node* d = v->as_d_node()) {
-      stated_.state(*d, HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL),
+      stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
                     HXL3_lies_within_other(*d));
     } else {
       stated_.state_as_it_is(*v);

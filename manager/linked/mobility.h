@@ -92,7 +92,6 @@ class HXL3_mobility {
 
   const std::vector<HXL3_basic_g_node*> nodes_;
   const std::vector<HXL3_v_node*> constraints_;
-  HXL3_whole_bodies whole_;
   HXL3_stated_constraints stated_;
   HXL3_equation_system system_;
   std::optional<HXL3_normal_equations> normal_;  // made when first asked for

@@ -10,7 +10,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
@@ -26,13 +25,6 @@ bool is_section_of_sphere(const HXL3_d_node& d) {
   return d.is_circle_on_plane_or_sphere() && (is_sphere(d.g_node_1()) || is_sphere(d.g_node_2()));
 }
 
-// All constraints together tell that the two are parallel. At their distance they might cross elsewhere.
-bool lie_side_by_side(const HXL3_d_node& d) {
-  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
-  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_DISTANCE)) && end1.has_type(HXL3_axial_kinds) &&
-         end2.has_type(HXL3_axial_kinds) && end1.is_parallel(end2);
-}
-
 // How far apart the centres are where one lies within the other. None where that has no room.
 std::optional<double> eccentricity(const HXL3_d_node& d) {
   const bool is_tangent = d.is_dimension(HXL3_TANGENT);
@@ -43,7 +35,7 @@ std::optional<double> eccentricity(const HXL3_d_node& d) {
     const HXL3_geometry& g = *end->geometry;
     return is_tangent || data->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
   };
-  const double room = std::abs(radius_of(d.given_g_node_1()) - radius_of(d.given_g_node_2()));
+  const double room = std::abs(radius_of(d.g_node_1()) - radius_of(d.g_node_2()));
   if (room <= HXL3_linear_resolution()) return {};
   return room - std::abs(gap);
 }
@@ -56,7 +48,7 @@ bool rest_in_middle(const HXL3_d_node& d) {
     HXL3_g_node* body = HXL3_free_body_of(*end);
     return body && HXL3_may_have_any_radius(*body);
   };
-  HXL3_g_node *end1 = d.given_g_node_1(), *end2 = d.given_g_node_2();
+  HXL3_g_node *end1 = d.g_node_1(), *end2 = d.g_node_2();
   double now = 0.0;
   return apart && HXL3_is_zero_length(*apart) && end1->has_type(point_like | HXL3_axial_kinds) &&
          end2->has_type(point_like | HXL3_axial_kinds) && !may_change(end1) && !may_change(end2) &&
@@ -68,7 +60,7 @@ bool is_closed(const HXL3_d_node& d) {
   double angle = 0.0;
   if (!d.is_dimension(HXL3_ANGLE) || d.variable_link || d.angle_axis() || !d.stated_value(angle))
     return false;
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   return HXL3_is_zero_angle(std::sin(angle)) && HXL3_directions_parallel(g1, g2) &&
          (std::cos(angle) > 0.0) == (HXL3_direction_cosine(g1, g2) > 0.0);
 }
@@ -79,10 +71,10 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
   double value = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value)) return false;
   if (!HXL3_is_zero_length(value))
-    return (d.given_g_node_1()->has_type(point_like) || d.given_g_node_2()->has_type(point_like)) &&
+    return (d.g_node_1()->has_type(point_like) || d.g_node_2()->has_type(point_like)) &&
            rest_in_middle(d);
   bool has_point = false;
-  for (const HXL3_g_node* end : {d.given_g_node_1(), d.given_g_node_2()}) {
+  for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) {
     const HXL3_g_node_type kind = end->geometry->centre_kind();
     if (!d.can_solve_end(*end) || (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line))
       return false;
@@ -92,7 +84,7 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
 }
 
 bool HXL3_lies_within_other(const HXL3_d_node& d) {
-  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const std::optional<double> apart = eccentricity(d);
@@ -108,23 +100,23 @@ HXL3_stated_constraints::~HXL3_stated_constraints() {
 
 void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.implies_equal_radii())
-    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_EQUAL_RADIUS, lists_.d_nodes), d);
+    enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_EQUAL_RADIUS, lists_.d_nodes), d);
   if (d.is_dimension(HXL3_TANGENT) && d.implies_equal_radii()) return;  // they are concentric
   if (d.symmetry_plane()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
   const bool keeps_axis = lies_flat && rest_in_middle(d);
   if (keeps_axis || HXL3_brings_centres_together(d)) {
-    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
+    enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
     if (keeps_axis) state_parallel(d, sense);
     return;
   }
-  auto* copy = new HXL3_copy_d_node(*d.given_g_node_1(), *d.given_g_node_2(), d, lists_.d_nodes);
+  auto* copy = new HXL3_copy_d_node(*d.g_node_1(), *d.g_node_2(), d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   copy->lies_flat = lies_flat;
   enter(*copy, d);
   if (is_section_of_sphere(d))
-    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
+    enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
   state_directions(d, sense, lies_flat);
   for (HXL3_d_node* held : d.held_parameters()) {
     nodes_.push_back(held);
@@ -134,15 +126,15 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
 
 void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.symmetry_plane()) return;
-  if (lies_flat || d.implies_parallel() || lie_side_by_side(d))
+  if (lies_flat || d.implies_parallel())
     state_parallel(d, sense);
   else if (d.implies_perpendicular())
-    enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
+    enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
 }
 
 void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sense) {
   const HXL3_alignment asked = d.symmetry_sign();
-  enter(HXL3_make_d_node(*d.given_g_node_1(), *d.given_g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
+  enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
                          asked ? asked : sense),
         d);
 }
@@ -157,16 +149,7 @@ void HXL3_stated_constraints::state_equal_parameters(HXL3_d_node& d) {
 }
 
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
-  for (HXL3_hr_node& entry : body.radius_entries) {
-    HXL3_equal_size* group = entry.r_node.group_of_link();
-    if (!group) {
-      state_as_it_is(entry.r_node);
-    } else if (std::ranges::find(common_radii_, group) == common_radii_.end()) {
-      common_radii_.push_back(group);
-      for (HXL3_hes_node& equal : group->members)
-        if (HXL3_r_node& r = *equal.member.as_r_node(); !r.g_node().is_auxiliary()) state_as_it_is(r);
-    }
-  }
+  for (HXL3_hr_node& entry : body.radius_entries) state_as_it_is(entry.r_node);
 }
 
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
@@ -187,7 +170,6 @@ void HXL3_stated_constraints::state_as_it_is(HXL3_v_node& v) {
 }
 
 void HXL3_stated_constraints::enter(HXL3_d_node& made, HXL3_d_node& original) {
-  made.set_quiet();
   nodes_.push_back(&made);
   originals_[&made] = &original;
 }

@@ -6,7 +6,6 @@
 #include "interface/enumerations.h"
 #include "nodes/node_lists.h"
 
-class HXL3_equal_size;
 class HXL3_set_g_node;
 class HXL3_v_node;
 
@@ -17,8 +16,7 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d);
 // however little, which its slope doesn't tell either.
 bool HXL3_lies_within_other(const HXL3_d_node& d);
 
-// Constraints as the application has made them, between its own geometry: since the graph was resolved, they
-// may hang on other nodes. What they imply about directions is stated apart. The statements last as long as
+// Constraints as the application has made them. What they imply about directions is stated apart. The statements last as long as
 // this.
 class HXL3_stated_constraints {
  public:
@@ -31,12 +29,9 @@ class HXL3_stated_constraints {
   void state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
   // Only what it implies about them. Axes may be said to lie side by side, and a circle flat.
   void state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
-  void state_radii(HXL3_g_node& body);            // that are asked of it, or equal to others
+  void state_radii(HXL3_g_node& body);            // that are asked of it
   void state_held_members(HXL3_set_g_node& set);  // of a free set; they stay where they are
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
-
-  // The common values of equal radii, which have to be found as well.
-  const std::vector<HXL3_equal_size*>& common_radii() const { return common_radii_; }
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
   const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
@@ -47,7 +42,6 @@ class HXL3_stated_constraints {
   void enter(HXL3_d_node& made, HXL3_d_node& original);
 
   HXL3_node_lists lists_;
-  std::vector<HXL3_equal_size*> common_radii_;
   std::vector<HXL3_v_node*> nodes_;
   std::unordered_map<const HXL3_v_node*, const HXL3_v_node*> originals_;
 };

@@ -10,32 +10,22 @@ namespace {
 
 using code = HXL3_alignment_code;
 
-// The other one of two sides, or of two senses on one side.
-constexpr int turned(int end) { return end == 0 ? 0 : end % 2 == 0 ? end - 1 : end + 1; }
-
 // How much a side has to say, with its sign: what the application chose goes before what was found.
 int weight_of(HXL3_side side, int otherwise) {
   const int size = HXL3_is_given(side) ? 3 : 2;
   return HXL3_is_positive(side) ? size : HXL3_is_negative(side) ? -size : otherwise;
 }
 
-int end_weight(const HXL3_geometry& g, HXL3_side side, const HXL3_geometry& other) {
-  const bool is_flat_circle = g.solving_kind() == HXL3_g_node_type::circle && g.same_parallel_class(other);
+int end_weight(const HXL3_geometry& g, HXL3_side side) {
+  const bool is_flat_circle = g.solving_kind() == HXL3_g_node_type::circle;
   if (!is_flat_circle && !g.is_surface()) return 0;
   return !is_flat_circle && g.has_radius() ? 3 : weight_of(side, -1);
-}
-
-// As the graph has found out, or else as they are now.
-bool look_the_same_way(const HXL3_geometry& plane1, const HXL3_geometry& plane2) {
-  const bool is_known =
-      plane1.geometry_mark() != 0 && plane2.geometry_mark() != 0 && plane1.same_parallel_class(plane2);
-  return is_known ? plane1.same_geometry_mark(plane2) : HXL3_direction_cosine(plane1, plane2) > 0.0;
 }
 
 // Whether two surfaces face the same way.
 int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_alignment_value alignment) {
   if (!g1.is_surface() || !g2.is_surface()) return 0;
-  if (g1.is_plane() && g2.is_plane()) return look_the_same_way(g1, g2) ? 3 : -3;
+  if (g1.is_plane() && g2.is_plane()) return HXL3_direction_cosine(g1, g2) > 0.0 ? 3 : -3;
   return weight_of(alignment, 1);
 }
 
@@ -50,7 +40,7 @@ code from_axis_pair(const HXL3_half_space_pair& sides) {
 // third.
 code from_surface_pair(const HXL3_half_space_pair& sides, HXL3_alignment_value alignment,
                        const HXL3_geometry& g1, const HXL3_geometry& g2, bool for_end2) {
-  int weight1 = end_weight(g1, sides.end1, g2), weight2 = end_weight(g2, sides.end2, g1);
+  int weight1 = end_weight(g1, sides.end1), weight2 = end_weight(g2, sides.end2);
   const int size1 = std::abs(weight1), size2 = std::abs(weight2);
   const int relative = relative_weight(g1, g2, alignment);
   const bool ends_are_stronger = std::abs(relative) < size1 && std::abs(relative) < size2;
@@ -80,31 +70,4 @@ code code::from_dimension_centre(const HXL3_dimension_data& dimension, const HXL
       g2.surface_centre_kind() == HXL3_g_node_type::line)
     return from_axis_pair(dimension.centre_half_space_pair);
   return from_surface_pair(dimension.centre_half_space_pair, dimension.alignment_value, g1, g2, for_end2);
-}
-
-// --- With other geometry at the ends ---
-
-code code::transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                       const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const {
-  if (meaning_ == meaning::unspecified || (&g1 == &new_g1 && &g2 == &new_g2)) return *this;
-  if (meaning_ == meaning::per_end && !is_common)
-    return {g1.same_geometry_mark(new_g1) ? end1_ : turned(end1_),
-            g2.same_geometry_mark(new_g2) ? end2_ : turned(end2_), meaning_};
-  const bool is_turned = g1.geometry_mark_not_opposite(new_g1) != g2.geometry_mark_not_opposite(new_g2);
-  const int both = is_turned ? turned(end1_) : end1_;
-  return {both, both, meaning_};
-}
-
-code code::transfer(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
-                    const HXL3_geometry& new_g2) const {
-  const bool are_axes = g1.has_axis() && g2.has_axis();
-  if (meaning_ == meaning::per_end && !are_axes && !g1.is_surface() && !g2.is_surface()) return *this;
-  return transferred(are_axes, g1, g2, new_g1, new_g2);
-}
-
-code code::transfer_centre(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
-                           const HXL3_geometry& new_g2) const {
-  const bool are_axes =
-      g1.centre_kind() == HXL3_g_node_type::line && g2.centre_kind() == HXL3_g_node_type::line;
-  return transferred(are_axes, g1, g2, new_g1, new_g2);
 }

@@ -55,7 +55,7 @@ class seen_from_here {
       across_ = HXL3_way_between_axes(g1, g2);
       const double around =
           std::min(5.0 * distance(g1.position(), g2.position()), HXL3_current_globals().model_size);
-      is_apart_ = same_class(g1.direction(), g2.direction()) ||
+      is_apart_ = 
                   HXL3_direction_sine(g1, g2) * around < length(across_);
     }
     is_apart_ &= !is_zero(across_);
@@ -222,7 +222,7 @@ class asked_position {
     const HXL3_g_node_type core = other.centre_kind();
     if (round.centre_kind() != HXL3_g_node_type::line || core != HXL3_g_node_type::line)
       return core == HXL3_g_node_type::point;
-    return same_class(round.direction(), other.direction()) || HXL3_direction_sine(round, other) < nearly;
+    return HXL3_direction_sine(round, other) < nearly;
   }
 
   // How far the boundaries are apart when the centres are so.

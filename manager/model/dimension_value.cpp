@@ -133,7 +133,7 @@ int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geomet
       case HXL3_IDENTITY: return pair.identity;
       case HXL3_TANGENT:
         if (second == kind::circle &&
-            (dimension.flat_side != HXL3_flat_side::none || same_class(g1.direction(), g2.direction())))
+            dimension.flat_side != HXL3_flat_side::none)
           return 1;  // in one plane
         return pair.tangent;
       default: return 1;

@@ -34,15 +34,6 @@ struct HXL3_geometry_data {
   [[nodiscard]] HXL3_geometry_data moved(const HXL3_transform_3d& motion) const;
 };
 
-// The numbers of the relation classes that a geometry was found to belong to; 0 is no class. One is
-// negative while the class is being filled and hasn't come to this geometry yet.
-struct HXL3_relation_numbers {
-  std::int32_t identity_class = 0;
-  std::int32_t same_centre_class = 0;
-  std::int32_t parallel_class = 0;  // also stamped on every direction that the geometry answers
-  std::int32_t radius_class = 0;
-};
-
 // One geometry of a model: an object of the application, known by its pointer, or one that the manager made
 // itself.
 //
@@ -104,22 +95,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   void* app_pointer() const { return app_pointer_; }
   HXL3_internal_geometry* internal_geometry() const { return internal_geometry_; }
-
-  HXL3_relation_numbers& relations() { return relations_; }
-  const HXL3_relation_numbers& relations() const { return relations_; }
-  std::int32_t parallel_class() const { return relations_.parallel_class; }
-  std::int32_t geometry_mark() const { return geometry_mark_; }
-  void set_geometry_mark(std::int32_t mark) { geometry_mark_ = mark; }
-  // The marks tell which way geometry of one parallel class looks. That of different classes never disagrees.
-  bool same_parallel_class(const HXL3_geometry& other) const {
-    return std::abs(parallel_class()) == std::abs(other.parallel_class());
-  }
-  bool same_geometry_mark(const HXL3_geometry& other) const {
-    return !same_parallel_class(other) || geometry_mark_ == other.geometry_mark_;
-  }
-  bool geometry_mark_not_opposite(const HXL3_geometry& other) const {
-    return !same_parallel_class(other) || geometry_mark_ != -other.geometry_mark_;
-  }
 
   // --- Exchange with the source ---
 
@@ -202,8 +177,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // What is read most often stands together.
   HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;
   HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
-  HXL3_relation_numbers relations_;
-  std::int32_t geometry_mark_ = 0;
   bool was_read_ = false;                                // the application was asked for the data
   void* app_pointer_ = nullptr;                          // the application's
   HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's

@@ -51,8 +51,7 @@ HXL3_dir_3d HXL3_geometry::direction() const {
     case HXL3_g_node_type::cone:
     case HXL3_g_node_type::sweep_surface: {
       const HXL3_dir_3d& direction = source_data().direction;
-      return {has_changed() ? current_transform().apply_to_direction(direction) : direction,
-              relations_.parallel_class};
+      return has_changed() ? current_transform().apply_to_direction(direction) : direction;
     }
     default: return HXL3_dir_3d::z_axis();
   }

@@ -31,4 +31,3 @@ void HXL3_basic_g_node::erase_auxiliary() {
   if (is_auxiliary()) destroy();
 }
 
-void HXL3_basic_g_node::hand_over_geometry() { solve_state = HXL3_solve_state::solved; }

@@ -22,7 +22,7 @@ HXL3_bearings::HXL3_bearings(HXL3_g_node& node) {
       bearings_.push_back({member.reference(), along});
   };
   add(node);
-  if (const HXL3_set_g_node* set = node.home_set())
+  if (const HXL3_set_g_node* set = node.rigid_set())
     for (HXL3_g_node* member : set->own_members()) add(*member);
 }
 

@@ -25,7 +25,7 @@ void sort_newest_first(const List& list, Key key_of) {
 // Constraints come as the geometry does that they join: in which order these were mated says nothing about
 // where all belong.
 auto place_of(const HXL3_d_node& d) {
-  const int number1 = d.given_g_node_1()->number, number2 = d.given_g_node_2()->number;
+  const int number1 = d.g_node_1()->number, number2 = d.g_node_2()->number;
   return std::tuple(std::max(number1, number2), std::min(number1, number2), d.dimension_type(), d.number);
 }
 
@@ -41,9 +41,7 @@ void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g) continue;
-    sort_newest_first(g->h_nodes, [](const HXL3_h_node& half) {
-      return std::pair(-static_cast<int>(half.state()), place_of(half.d_node()));
-    });
+    sort_newest_first(g->h_nodes, [](const HXL3_h_node& half) { return place_of(half.d_node()); });
     sort_newest_first(g->radius_entries, [](const HXL3_hr_node& entry) { return entry.r_node.number; });
     if (const HXL3_set_g_node* set = node.as_set_g_node())
       sort_newest_first(set->member_list, [](const HXL3_si_node& entry) {

@@ -9,7 +9,7 @@ namespace {
 
 // The application holds it. Another set may have taken in its own.
 bool is_held(const HXL3_g_node& node) {
-  return node.free_dof() == 0 || (node.home_set() && node.home_set()->level() == HXL3_level::fixed);
+  return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
 }
 
 int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
@@ -19,7 +19,7 @@ int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
   if (node.is_first_of_dependence()) return 0;  // what it follows has them
-  if (node.type <= HXL3_g_node_type::parametric_surface && node.home_set()) return 0;
+  if (node.type <= HXL3_g_node_type::parametric_surface && node.rigid_set()) return 0;
   const bool can_grow = node.geometry->has_radius() && node.level() != HXL3_level::fixed;
   return node.free_dof() + can_grow;
 }

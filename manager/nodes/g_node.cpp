@@ -12,7 +12,6 @@
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
-#include "nodes/relation_classes.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 
@@ -71,9 +70,7 @@ std::shared_ptr<HXL3_g_node* const> HXL3_g_node::reference() {
   return reference_;
 }
 
-bool HXL3_g_node::has_copy_geometry() const {
-  return geometry->internal_geometry() || type == HXL3_g_node_type::star;
-}
+bool HXL3_g_node::has_copy_geometry() const { return geometry->internal_geometry(); }
 
 // --- The end of a node ---
 
@@ -91,13 +88,7 @@ void end_constraint(HXL3_h_node& half) { half.d_node().destroy(); }
 
 void HXL3_g_node::destroy() {
   for (HXL3_spline_g_node* spline : std::exchange(point_of_splines, {})) spline->destroy();
-  end_all(attached_copies, [](HXL3_ai_node& entry) { entry.copy.destroy(); });
-  if (radial_copy) radial_copy->destroy();
-  if (alias_copy) alias_copy->destroy();
-  while (!children.empty()) children.back()->destroy();
-
   if (set_entry) rigid_set()->remove_member(*this);
-  if (ai_entry) ai_entry->destroy();
   end_all(set_aside_h_nodes, end_constraint);
   end_all(h_nodes, end_constraint);
   while (!symmetries.empty()) symmetries.back()->destroy();
@@ -105,6 +96,5 @@ void HXL3_g_node::destroy() {
   end_all(radius_entries, [](HXL3_hr_node& entry) { entry.r_node.destroy(); });
 
   if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_G_NODE, this, application_pointer());
-  leave_relation_classes();
   HXL3_basic_g_node::destroy();
 }

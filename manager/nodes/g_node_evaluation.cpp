@@ -13,21 +13,13 @@
 
 void HXL3_g_node::reset() {
   HXL3_basic_g_node::reset();
-  leave_relation_classes();
   geometry->read_discontinuities();
   geometry->clear_change();
-  geometry->relations() = {};
-  geometry->set_geometry_mark(0);
-  freedom_status.set(not_analysed);
-  resolution_code = HXL3_resolution_code::not_asked;
-  renormalised_in_set = false;
-  chirality_answer = 0;
 }
 
 void HXL3_g_node::start_step() {
   geometry->set_undo_change();
   if (move_record) apply_move_record();
-  clear_split_done();
   for (HXL3_p_node& parameter : p_nodes) parameter.reapply_help_point();
 }
 
@@ -55,16 +47,7 @@ bool HXL3_g_node::ask_application() {
 
 void HXL3_g_node::erase_auxiliary() {
   if (is_temporary()) return destroy();
-  children.clear();
   for (HXL3_p_node& parameter : HXL3_removable(p_nodes)) parameter.release_parameter();
-}
-
-// --- In the queues of the resolution ---
-
-bool HXL3_g_node::requeue(HXL3_g_node_list& list) {
-  if (is_taken_out()) return false;
-  move_to_list(&list);
-  return true;
 }
 
 // --- Status ---
@@ -100,7 +83,7 @@ bool has_moved_along_itself(HXL3_geometry& geometry) {
 
 // What the manager made up for itself keeps its place too.
 void HXL3_g_node::output_to_application() {
-  const HXL3_set_g_node* const set = raw_level == HXL3_level::fixed ? home_set() : nullptr;
+  const HXL3_set_g_node* const set = raw_level == HXL3_level::fixed ? rigid_set() : nullptr;
   if (set && set->raw_level == HXL3_level::free && has_moved_along_itself(*geometry))
     geometry->clear_change();
   if (is_auxiliary() && !made_up_geometry_ && !geometry->is_copy()) return;
@@ -171,9 +154,7 @@ void HXL3_g_node::release_fixed() {
 
 bool HXL3_g_node::radius_free() {
   if (!geometry->has_radius()) return false;
-  const HXL3_g_node* original = as_basic_g_node()->as_any_g_node();
-  const bool is_fixed = original && original->level() == HXL3_level::fixed;
-  return !is_angular() && !is_alias() && !rigid_set() && !is_fixed;
+  return !rigid_set() && level() != HXL3_level::fixed;
 }
 
 // --- Where the application wants it ---
@@ -196,23 +177,6 @@ void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_ch
   if (geometry->has_radius()) geometry->add_to_value(radius_change);
 }
 
-void HXL3_g_node::discard_change() {
-  if (level() != HXL3_level::fixed || move_record) geometry->clear_change();  // else it is where it was put
-  if (move_record) add_move_record();
-  HXL3_basic_g_node::discard_change();
-}
-
-void HXL3_g_node::mark_not_changed() { discard_change(); }
-
-bool HXL3_g_node::place_radius() {
-  const HXL3_hr_node* entry = radius_entries.first();
-  if (!geometry->has_radius() || !entry || solve_state != HXL3_solve_state::solved) return true;
-  double radius = 0.0;
-  if (!entry->r_node.required_value(radius) || radius < HXL3_linear_resolution()) return false;
-  geometry->move_radius_to(radius);
-  return true;
-}
-
 // --- A shape that follows other geometry ---
 
 void HXL3_g_node::rebuild_geometry() {
@@ -225,13 +189,11 @@ namespace {
 void reload_dimensions(const HXL3_g_node& node) {
   for (const HXL3_h_node& half : node.h_nodes)
     if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reload_cache();
-  for (const HXL3_g_node* copy : node.children) reload_dimensions(*copy);
 }
 
 }  // namespace
 
-// Meanwhile the application asks where the geometry has gone that the shape follows. For what was split, the
-// copies that the constraints hang on know.
+// Meanwhile the application asks where the geometry has gone that the shape follows.
 void HXL3_g_node::reset_subtree(bool with_dimensions) {
   HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_graph().pending_g_nodes;
   for (const HXL3_h_node& half : h_nodes)

@@ -16,7 +16,7 @@ HXL3_node_lists& model() { return HXL3_current_graph(); }
 int HXL3_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {
   HXL3_caller_arrays<HXL3_g_node> found(room, nodes, pointers);
   for (HXL3_d_node& d : model().d_nodes) {
-    HXL3_g_node* const ends[] = {d.given_g_node_1(), d.given_g_node_2(), d.symmetry_plane()};
+    HXL3_g_node* const ends[] = {d.g_node_1(), d.g_node_2(), d.symmetry_plane()};
     if (d.is_internal() || std::ranges::find(ends, this) == std::end(ends)) continue;
     for (HXL3_g_node* end : ends)
       if (end && end != this) found.add(*end);
@@ -32,7 +32,7 @@ int HXL3_list_nodes_of_kind(HXL3_g_node& node, int room, HXL3_d_node** nodes, vo
   if (node.as_set_g_node()) return 0;
   for (HXL3_d_node& d : model().d_nodes) {
     const bool is_end =
-        d.given_g_node_1() == &node || d.given_g_node_2() == &node || d.symmetry_plane() == &node;
+        d.g_node_1() == &node || d.g_node_2() == &node || d.symmetry_plane() == &node;
     if (is_end && !d.is_internal() && !d.is_dimension(HXL3_EQUAL_PARAMETER)) found.add(d);
   }
   return found.count();
@@ -48,6 +48,6 @@ int HXL3_g_node::list_p_nodes(int room, HXL3_p_node** nodes, void** pointers) {
 int HXL3_g_node::list_radius_nodes(int room, HXL3_r_node** nodes, void** pointers) {
   HXL3_caller_arrays<HXL3_r_node> found(room, nodes, pointers);
   for (HXL3_r_node& radius : model().r_nodes)
-    if (!radius.is_internal() && &radius.given_g_node() == this) found.add(radius);
+    if (!radius.is_internal() && &radius.g_node() == this) found.add(radius);
   return found.count();
 }

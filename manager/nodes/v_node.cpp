@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "nodes/cf_node.h"
-#include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -24,7 +23,6 @@ void* HXL3_v_node::application_pointer() const { return data_ ? data_->applicati
 
 void HXL3_v_node::reset() {
   between_known = false;
-  mark_unsolved();
 }
 
 void HXL3_v_node::start_step() {
@@ -80,7 +78,6 @@ void HXL3_v_node::update_internal_status() {
 
   HXL3_current_graph().answers_about_dimensions.forget(*this);  // between known geometry it isn't asked
   reported.save_as_previous();
-  mark_unsolved();
   reported.current = HXL3_as_asked(found);
   report_status(HXL3_UNDO_TO_PREVIOUS);
   reported.accept();
@@ -111,8 +108,3 @@ void HXL3_v_node::clear_value_holder() {
   if (data_) data_->clear_value_holder();
 }
 
-// --- Solving ---
-
-void HXL3_v_node::requeue_linked(HXL3_g_node_list& list) {
-  if (HXL3_variable_g_node* variable = variable_node()) variable->take_into(list);
-}

@@ -8,12 +8,10 @@
 #include "nodes/basic_g_node.h"
 #include "nodes/solve_state.h"
 
-class HXL3_all_connected_data;
 class HXL3_cf_node;
 class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
-class HXL3_subdiagram;
 
 // How well a constraint is met by the present geometry.
 enum class HXL3_satisfaction : std::int32_t { satisfied, nearly, violated, not_checkable };
@@ -53,18 +51,14 @@ class HXL3_v_node : public HXL3_node {
 
   // --- Its ends and its place in the graph ---
 
-  virtual void walk_ends(HXL3_all_connected_data&) {}  // see search/all_connected_data.h
   virtual bool is_between_known() const { return false; }
   virtual HXL3_set_g_node* common_rigid_set() const { return nullptr; }  // that holds all its ends
   virtual bool ends_known() const { return false; }
-  virtual bool is_set_aside() const { return false; }
-  virtual void set_aside() {}
-  virtual void restore_set_aside() {}
-  virtual void mark_ends_used() {}
-  virtual void mark_used_and_solved() { mark_solved(); }
-  virtual void release_ends() {}
-  virtual void requeue_ends(HXL3_g_node_list&) = 0;
-  virtual void requeue_linked(HXL3_g_node_list& list);
+
+  // While it is left out, or between known geometry.
+  bool is_set_aside() const { return is_set_aside_; }
+  virtual void set_aside() { is_set_aside_ = true; }
+  virtual void restore_set_aside() { is_set_aside_ = false; }
 
   // --- Its value ---
 
@@ -81,19 +75,7 @@ class HXL3_v_node : public HXL3_node {
   HXL3_variable_g_node* variable_node() const;
   virtual bool unlink_variable(HXL3_cf_node* link);
 
-  // --- Numerical solution (numeric/) ---
-
-  virtual void mark_solved_numerically() { mark_solved(); }
-  virtual void leave_subdiagram(HXL3_subdiagram&) {}
-  virtual void hand_over(HXL3_g_node_list&) {}
-  virtual void hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list&) {}
-
   // --- Status ---
-
-  // Some stage has taken it up: geometry is placed by it, or others say it, too.
-  bool is_solved() const { return is_solved_; }
-  void mark_solved() { is_solved_ = true; }
-  void mark_unsolved() { is_solved_ = false; }
 
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
   HXL3_status_history<HXL3_d_node_status> reported;
@@ -101,7 +83,7 @@ class HXL3_v_node : public HXL3_node {
   const std::int32_t number;   // in order of creation
 
  private:
-  bool is_solved_ = false;
+  bool is_set_aside_ = false;
 
  protected:
   HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,

@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_para.h"
+#include "nodes/quantities/p_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
@@ -34,26 +34,12 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& n
   HXL3_subdiagram_geometry_entry& made = entries_.emplace_back(node);
   node.geometry_entry = &made;
   HXL3_g_node* g_node = node.as_g_node();
-  if (g_node && g_node->is_in_rigid_set())
+  if (g_node && g_node->set_entry)
     if (HXL3_subdiagram_geometry_entry* set = g_node->set_or_self()->geometry_entry)
       made.carrier = set->carrier;
   if (made.carrier->body.freedom_count() > 0) followers_.push_back(&made);
   return made;
 }
-
-namespace {
-
-HXL3_parameter_range range_of(const HXL3_equal_para& group) {
-  if (group.members.is_empty()) return {0.0, 1.0, false};
-  const HXL3_p_node& place = *group.members.first()->member.as_d_node()->member_p_node();
-  const HXL3_geometry& geometry = *place.g_node().geometry;
-  if (place.n_parameters() == 1) return geometry.parameter_limits();
-  HXL3_parameter_range u, v;
-  geometry.parametric_surface_limits(u, v);
-  return group.parameter_index == 0 ? u : v;
-}
-
-}  // namespace
 
 HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
@@ -70,9 +56,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
     added.number.range.low = 0.0;  // it drives a length
   if (variable && variable->measured_value(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
-  if (const HXL3_equal_para* group = node.as_equal_para())
-    added.number.unit = range_of(*group).length() / size_;
-  enter_columns(added, variable || node.as_equal_size() || has_free_radius);
+  enter_columns(added, variable || has_free_radius);
   return added;
 }
 
@@ -152,7 +136,7 @@ HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, in
   };
   const bool is_held = std::ranges::all_of(dimension.ends(), stays);
   if (is_held) dimension.move_help_points();
-  const bool is_first = dimension.given_g_node_1() == &place.g_node();
+  const bool is_first = dimension.g_node_1() == &place.g_node();
   return enter_place(dimension, is_first ? *dimension.g_node_1() : *dimension.g_node_2(), is_held)
       .parameters[index];
 }

@@ -29,8 +29,8 @@ void HXL3_geometry_eval_cache::set_frame(const HXL3_dir_3d& first_across) {
 void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
   carrier_ = &carrier;
   point = carrier.move_point(start_point_);
-  direction = {carrier.turn_vector(start_direction_), start_direction_.class_id};
-  for (int i : {0, 1}) across[i] = {carrier.turn_vector(start_across_[i]), start_across_[i].class_id};
+  direction = HXL3_dir_3d(carrier.turn_vector(start_direction_));
+  for (int i : {0, 1}) across[i] = HXL3_dir_3d(carrier.turn_vector(start_across_[i]));
 }
 
 HXL3_curve_tangent HXL3_geometry_eval_cache::curve_at(double t, HXL3_discontinuity_side side) const {
@@ -44,7 +44,7 @@ HXL3_curve_tangent HXL3_geometry_eval_cache::curve_at(double t, HXL3_discontinui
   at.point = carrier_->move_point(at.point);
   for (HXL3_vec_3d* vector : {&at.first, &at.second, &at.tangent_change})
     *vector = carrier_->turn_vector(*vector);
-  at.tangent = {carrier_->turn_vector(at.tangent), -1};
+  at.tangent = HXL3_dir_3d(carrier_->turn_vector(at.tangent));
   return at;
 }
 

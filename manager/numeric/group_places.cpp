@@ -5,9 +5,8 @@
 #include "foundation/tolerance.h"
 #include "model/parameter_interval.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_para.h"
-#include "nodes/quantities/equal_radius.h"
 #include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
 
@@ -16,13 +15,11 @@ namespace {
 void commit(const HXL3_group_places::mover& mover) {
   if (HXL3_variable_g_node* variable = mover.node->as_variable_g_node()) {
     variable->set_value(mover.number);
-  } else if (HXL3_equal_size* group = mover.node->as_equal_size()) {
-    group->value = mover.number;
-    if (!group->as_equal_para()) static_cast<HXL3_equal_radius*>(group)->publish_value();
   } else {
-    HXL3_g_node& g_node = *mover.node->as_any_g_node();
-    const double growth = g_node.geometry->has_radius() ? mover.number - g_node.geometry->radius() : 0.0;
-    g_node.apply_motion(mover.body.motion(), growth, true);
+    HXL3_geometry& geometry = *mover.node->as_any_g_node()->geometry;
+    if (geometry.has_radius()) geometry.move_radius_to(mover.number);
+    geometry.apply_current(mover.body.motion());
+    if (HXL3_set_g_node* set = mover.node->as_set_g_node()) set->rebase_free_members();
   }
 }
 

@@ -11,12 +11,6 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// The same for all that is identical.
-std::pair<std::int32_t, const HXL3_g_node*> place_of(const HXL3_g_node& geometry) {
-  const std::int32_t number = geometry.geometry->relations().identity_class;
-  return {number, number == 0 ? &geometry : nullptr};
-}
-
 // By the kinds of the two geometries, the lower one first.
 bool can_touch_along_line(kind first, kind second) {
   return second == kind::cylinder && (first == kind::plane || first == kind::cylinder);
@@ -45,14 +39,14 @@ void HXL3_known_contacts::read() {
     }
     for (HXL3_g_node* end : d->ends())
       if (HXL3_g_node* other = d->other_end(end); other->type == kind::point || other->type == kind::line)
-        contacts_.emplace(place_of(*end), contact{other, d});
+        contacts_.emplace(end, contact{other, d});
   }
 }
 
 std::vector<HXL3_known_contacts::contact> HXL3_known_contacts::on(const HXL3_g_node& geometry,
                                                                   bool are_points) const {
   std::vector<contact> found;
-  const auto [first, last] = contacts_.equal_range(place_of(geometry));
+  const auto [first, last] = contacts_.equal_range(&geometry);
   for (const auto& [place, each] : std::ranges::subrange(first, last))
     if (each.node->type == (are_points ? kind::point : kind::line) &&
         (geometry.geometry->has_radius() ? each.by->is_coincident() : each.by->is_concentric()))
@@ -67,7 +61,7 @@ HXL3_known_contacts::point& HXL3_known_contacts::joined(HXL3_g_node& node) {
 }
 
 bool HXL3_known_contacts::are_together(HXL3_g_node& a, HXL3_g_node& b) {
-  return HXL3_g_node::same_centre(a, b) || joined(a).find() == joined(b).find();
+  return joined(a).find() == joined(b).find();
 }
 
 bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& on_circle) {
@@ -102,7 +96,7 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
   const bool are_circles = first->type == kind::circle && second->type == kind::circle;
-  if (are_circles && !first->is_parallel(*second)) return false;
+  if (are_circles) return false;
   if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane()) return false;
 
   for (const bool is_point : {false, true}) {

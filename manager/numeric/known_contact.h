@@ -40,6 +40,6 @@ class HXL3_known_contacts {
 
   std::span<HXL3_v_node* const> constraints_;
   bool is_read_ = false;
-  std::multimap<std::pair<std::int32_t, const HXL3_g_node*>, contact> contacts_;  // by what they lie on
-  std::unordered_map<const HXL3_g_node*, point> points_;                          // by which others they join
+  std::multimap<const HXL3_g_node*, contact> contacts_;   // by what they lie on
+  std::unordered_map<const HXL3_g_node*, point> points_;  // by which others they join
 };

@@ -3,21 +3,18 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <unordered_set>
 
 #include "model/dimension_help_points.h"
 #include "model/relations.h"
-#include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
-#include "nodes/star_nodes.h"
 #include "numeric/equation_system.h"
 #include "numeric/known_contact.h"
 #include "numeric/rows/angle_row.h"
+#include "numeric/rows/dimension_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
-#include "numeric/rows/ring_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
 
@@ -53,16 +50,9 @@ class row_assembly {
     if (data && d.depends_on_help_points() && !HXL3_gap_row::states(d))  // that finds them itself
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 
-    if (d.is_star()) {
-      if (joined_.insert(d.star_node()).second)
-        system_.add_row<HXL3_symmetry_row>(static_cast<HXL3_star_d_node&>(d));
-    } else if (d.symmetry_plane()) {
+    if (d.symmetry_plane()) {
       system_.add_row<HXL3_symmetry_row>(d);
-    } else if (const HXL3_renormalise_d_node* partner = d.next_renormalised();
-               partner && partner != &d && !d.is_logical() && contains(*partner)) {
-      if (joined_.insert(&d); !joined_.contains(static_cast<const HXL3_d_node*>(partner)))
-        system_.add_row<HXL3_ring_row>(static_cast<HXL3_renormalise_d_node&>(d));
-    } else if (HXL3_g_node* axis = turns_about_axis(d) ? axis_in_group(*d.angle_axis()) : nullptr) {
+    } else if (HXL3_g_node* axis = turns_about_axis(d) ? d.angle_axis() : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
     } else if (HXL3_g_node* line = line_in_plane(d)) {
       system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
@@ -94,29 +84,13 @@ class row_assembly {
       if (is_tangency ? end->type == HXL3_g_node_type::line : end->has_type(HXL3_axial_kinds)) return end;
     return nullptr;
   }
-  // The axis of an angle needn't belong to the group, as long as something does that is parallel to it.
-  HXL3_g_node* axis_in_group(HXL3_g_node& axis) const {
-    if (is_as_drawn_ || takes_part(axis)) return &axis;
-    for (HXL3_v_node* constraint : constraints_)
-      if (HXL3_d_node* d = constraint->as_d_node())
-        for (HXL3_g_node* end : d->ends())
-          if (end->is_parallel(axis) && takes_part(*end)) return end;
-    return nullptr;
-  }
   static bool takes_part(HXL3_g_node& node) {
     return node.level_not_0() || node.is_placed() || node.set_or_self()->geometry_entry;
-  }
-
-  bool contains(const HXL3_v_node& constraint) {
-    if (all_.empty()) all_.insert(constraints_.begin(), constraints_.end());
-    return all_.contains(&constraint);
   }
 
   HXL3_equation_system& system_;
   const std::span<HXL3_v_node* const> constraints_;
   HXL3_known_contacts contacts_;
-  std::unordered_set<const HXL3_v_node*> all_;
-  std::unordered_set<const void*> joined_;  // whose row several dimensions have together
   const bool is_as_drawn_;
 };
 

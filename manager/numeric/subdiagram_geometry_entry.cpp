@@ -3,7 +3,6 @@
 #include <span>
 
 #include "nodes/g_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
@@ -24,11 +23,6 @@ HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
 
 double number_of(HXL3_basic_g_node& node) {
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) return variable->value();
-  if (HXL3_equal_size* group = node.as_equal_size()) {
-    const bool has_radius = group->is_taken_out() && !group->as_equal_para();
-    if (!has_radius || !group->common_value(group->value)) group->refresh_value();
-    return group->value;
-  }
   const HXL3_geometry& geometry = geometry_of(node);
   return geometry.has_radius() ? geometry.radius() : 0.0;
 }

@@ -14,27 +14,23 @@
 namespace {
 
 // Numbers are found one after the other, too, and may leave a distance less than none.
-bool place_failed_numbers(const HXL3_node_lists& lists) {
-  bool has_moved = false;
+void place_failed_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
     const HXL3_linked_bodies linked = each.with_numbers();
-    has_moved |= !linked.numbers.empty() && !std::ranges::all_of(each.constraints, HXL3_does_hold) &&
-                 HXL3_search_joint_place(linked, HXL3_look::all);
+    if (!linked.numbers.empty() && !std::ranges::all_of(each.constraints, HXL3_does_hold))
+      HXL3_search_joint_place(linked, HXL3_look::all);
   }
-  return has_moved;
 }
 
 }  // namespace
 
-bool HXL3_place_failed_together(const HXL3_node_lists& lists) {
-  const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
-  for (const HXL3_linked_bodies& linked : failed) {
+void HXL3_place_failed_together(const HXL3_node_lists& lists) {
+  for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(lists)) {
     if (!linked.can_be_placed() || linked.hold()) continue;
     HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
       return HXL3_shift_across(block) ||
              (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block, HXL3_look::first));
     });
   }
-  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
-  return (has_numbers && place_failed_numbers(lists)) || !failed.empty();
+  if (lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable))) place_failed_numbers(lists);
 }

@@ -86,8 +86,8 @@ class loose_order {
     if (found == held || found.first != none) return found;
     const HXL3_g_node* mirror = at.constraint->symmetry_plane();
     const auto has_place = [&](const HXL3_g_node* end) { return without_place(end->tag) == none; };
-    const bool leads_to_held = mirror && (has_place(mirror) || has_place(at.constraint->given_g_node_1()) ||
-                                          has_place(at.constraint->given_g_node_2()));
+    const bool leads_to_held = mirror && (has_place(mirror) || has_place(at.constraint->g_node_1()) ||
+                                          has_place(at.constraint->g_node_2()));
     return {leads_to_held ? beside_held : none, found.second};
   }
   bool is_there(const neighbour& at) const {
@@ -247,7 +247,7 @@ class loose_order {
     // A mirror has to find its own place for each pair.
     const auto stands_alone = [&](const auto& each) {
       const HXL3_g_node* mirror = each.second->symmetry_plane();
-      const int first = each.second->given_g_node_1()->tag, second = each.second->given_g_node_2()->tag;
+      const int first = each.second->g_node_1()->tag, second = each.second->g_node_2()->tag;
       return each.first != held && mirror && mirror->tag == body && first != second && first != body &&
              second != body;
     };

@@ -110,7 +110,7 @@ bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
   };
   return changes.are_known() && std::ranges::none_of(changes.geometry(), leads_to_others) &&
          std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
-           if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->given_g_node()));
+           if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->g_node()));
            return v->as_d_node() && holds_placed(*v->as_d_node());
          });
 }
@@ -162,7 +162,7 @@ bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
   number_steps();
   const auto is_placed = [this](HXL3_g_node* end) { return step_of(*end->set_or_self()) != none; };
   return std::ranges::any_of(others.constraints, [&](const HXL3_d_node* d) {
-    return is_placed(d->given_g_node_1()) || is_placed(d->given_g_node_2());
+    return is_placed(d->g_node_1()) || is_placed(d->g_node_2());
   });
 }
 

@@ -78,7 +78,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   std::optional<HXL3_transform_3d> motion;
   bool do_others_stay = false;  // then it may as well
   for (const HXL3_d_node* d : held)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
       const HXL3_g_node* holder = HXL3_free_body_of(*end);
       const HXL3_transform_3d* const within = has_gone ? nullptr : HXL3_motion_within_set(*end);
       if (holder && holder == last && !within) continue;
@@ -153,7 +153,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   const HXL3_g_node* last = nullptr;
   bool are_joined = false;  // two that are loose to each other, as in a net, give way
   for (const HXL3_d_node* d : held_by(group.front())) {
-    HXL3_g_node *end = d->given_g_node_1(), *other = d->given_g_node_2();
+    HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
     if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
     const HXL3_g_node* by = HXL3_free_body_of(*other);
     if (!by || is_own(by)) continue;
@@ -286,7 +286,7 @@ class HXL3_outward_order::follower {
   }
   void look_at(HXL3_v_node& v) {
     if (HXL3_d_node* d = v.as_d_node()) look_at(*d, none);
-    if (HXL3_r_node* r = v.as_r_node()) look_at_own(r->given_g_node());
+    if (HXL3_r_node* r = v.as_r_node()) look_at_own(r->g_node());
   }
   void look_at_own(const HXL3_g_node& g) {
     if (const int own = order_.group_of(g); own != none) wait_for(own);
@@ -440,7 +440,7 @@ bool has_passed_others(const HXL3_linked_bodies& moved) {
     return within ? within->inverse().apply_to_point(in_body) : in_body;
   };
   return std::ranges::any_of(moved.constraints, [&](const HXL3_d_node* d) {
-    HXL3_g_node &end1 = *d->given_g_node_1(), &end2 = *d->given_g_node_2();
+    HXL3_g_node &end1 = *d->g_node_1(), &end2 = *d->g_node_2();
     if (!end1.has_type(centred) || !end2.has_type(centred)) return false;
     const HXL3_vec_3d before = place_before(end2) - place_before(end1),
                       now = end2.geometry->position() - end1.geometry->position();
@@ -505,7 +505,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};
-    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_met_as_given()) return {};
+    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_met()) return {};
   }
   return std::move(concerned.moved);
 }

@@ -22,7 +22,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/e_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -34,12 +33,12 @@ namespace {
 
 bool is_between_points(const HXL3_d_node* d) {
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  return is_point(d->given_g_node_1()) && is_point(d->given_g_node_2());
+  return is_point(d->g_node_1()) && is_point(d->g_node_2());
 }
 
 // A distance that can be kept on either side, or a mirror image that may look either way.
 bool has_sides(const HXL3_d_node& d) {
-  if (d.is_dimension(HXL3_SYMMETRIC)) return d.given_g_node_1()->geometry->has_direction();
+  if (d.is_dimension(HXL3_SYMMETRIC)) return d.g_node_1()->geometry->has_direction();
   return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
 }
 
@@ -48,7 +47,7 @@ bool has_sides(const HXL3_d_node& d) {
 bool may_lie_flat(const HXL3_d_node& d) {
   using enum HXL3_g_node_type;
   constexpr std::uint32_t beside_circle = HXL3_axial_kinds | HXL3_kind_bit(plane);
-  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (!d.is_dimension(HXL3_TANGENT) && !d.is_dimension(HXL3_DISTANCE)) return false;
   return (end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds)) ||
          (end1.type == circle && end2.has_type(beside_circle)) ||
@@ -58,7 +57,7 @@ bool may_lie_flat(const HXL3_d_node& d) {
 bool has_turned_over(const HXL3_d_node& d) {
   const double drawn = HXL3_drawn_way(d);
   return drawn != 0.0 &&
-         drawn * HXL3_direction_cosine(*d.given_g_node_1()->geometry, *d.given_g_node_2()->geometry) <= 0.0;
+         drawn * HXL3_direction_cosine(*d.g_node_1()->geometry, *d.g_node_2()->geometry) <= 0.0;
 }
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
@@ -69,7 +68,6 @@ class joint_search {
 
   joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents = HXL3_look::all)
       : linked_(linked),
-        whole_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
         descents_(descents),
@@ -256,9 +254,9 @@ class joint_search {
   // That of the body first.
   static std::pair<const HXL3_geometry*, const HXL3_geometry*> ends_from(const HXL3_d_node& d,
                                                                          const HXL3_g_node& body) {
-    const HXL3_geometry *end1 = d.given_g_node_1()->geometry.get(),
-                        *end2 = d.given_g_node_2()->geometry.get();
-    return HXL3_free_body_of(*d.given_g_node_1()) == &body ? std::pair(end1, end2) : std::pair(end2, end1);
+    const HXL3_geometry *end1 = d.g_node_1()->geometry.get(),
+                        *end2 = d.g_node_2()->geometry.get();
+    return HXL3_free_body_of(*d.g_node_1()) == &body ? std::pair(end1, end2) : std::pair(end2, end1);
   }
   // To the other side of what it is held from: of a plane to its back, and out of what is round or into it.
   static HXL3_vec_3d way_across(const HXL3_d_node& d, HXL3_g_node& body) {
@@ -294,10 +292,9 @@ class joint_search {
   bool descend(bool with_sides, const iteration& iterate = briefly) {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : linked_.constraints) {
-      if (d->is_dimension(HXL3_EQUAL_RADIUS) && !linked_.radii) continue;  // the radii say that
       if (d == left_out_) continue;
       const HXL3_alignment sense =
-          HXL3_current_alignment(*d->given_g_node_1(), *d->given_g_node_2(), HXL3_PARALLEL);
+          HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
       const bool lies_flat = flat_.contains(d);
       if (with_sides || !has_sides(*d))
         stated.state(*d, sense, lies_flat);
@@ -307,14 +304,13 @@ class joint_search {
     if (!linked_.radii)
       for (HXL3_g_node* body : linked_.bodies) stated.state_radii(*body);
     for (HXL3_r_node* r : linked_.radii.value_or(std::vector<HXL3_r_node*>()))
-      if (std::ranges::count(linked_.bodies, HXL3_free_body_of(r->given_g_node())) > 0)
+      if (std::ranges::count(linked_.bodies, HXL3_free_body_of(r->g_node())) > 0)
         stated.state_as_it_is(*r);
     for (HXL3_e_node* e : linked_.equations) stated.state_as_it_is(*e);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
       for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
-      for (HXL3_equal_size* radius : stated.common_radii()) system.add_unknown(*radius);
       for (HXL3_variable_g_node* variable : linked_.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
       HXL3_add_rows(system, held_members_.nodes());
@@ -343,7 +339,6 @@ class joint_search {
   }
 
   const HXL3_linked_bodies& linked_;
-  const HXL3_whole_bodies whole_;
   const double size_;
   const bool is_from_here_;
   const HXL3_look descents_;

@@ -12,7 +12,6 @@
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/r_node.h"
 
 namespace {
@@ -423,9 +422,7 @@ bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal
     has_vanished = false;
     for (HXL3_group_places::mover& each : kept.movers) {
       if (!HXL3_may_have_any_radius(*each.node)) continue;
-      const HXL3_equal_size* group = each.node->as_equal_size();
-      const HXL3_g_node& g =
-          group ? group->members.first()->member.as_r_node()->g_node() : *each.node->as_any_g_node();
+      const HXL3_g_node& g = *each.node->as_any_g_node();
       const double before = each.start_number - g.geometry->growth_since_start();
       if (HXL3_is_zero_length(each.number - before) || each.number >= share * before) continue;
       has_vanished |= each.number < nothing;

@@ -10,13 +10,13 @@ namespace {
 // Of two planes the first one tells also for the other.
 HXL3_side& side_of_plane(const HXL3_d_node& d) {
   HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
-  return d.given_g_node_1()->geometry->is_plane() ? sides.end1 : sides.end2;
+  return d.g_node_1()->geometry->is_plane() ? sides.end1 : sides.end2;
 }
 
 // One of two planes that leaned to each other has turned since, and now they look the other way at each
 // other: on the sides as drawn they would have no place.
 bool has_other_sides_by_now(const HXL3_d_node& d) {
-  const HXL3_g_node &end1 = *d.given_g_node_1(), &end2 = *d.given_g_node_2();
+  const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (!d.is_dimension(HXL3_DISTANCE) || !end1.geometry->is_plane() || !end2.geometry->is_plane() ||
       d.dimension_data()->alignment() || d.half_space_of(end1) || d.half_space_of(end2))
     return false;
@@ -30,7 +30,7 @@ bool has_other_sides_by_now(const HXL3_d_node& d) {
 bool HXL3_has_open_side(const HXL3_d_node* d) {
   double value = 0.0;
   if (!d->is_dimension(HXL3_DISTANCE) || HXL3_gap_row::states(*d) ||
-      !(d->given_g_node_1()->geometry->is_plane() || d->given_g_node_2()->geometry->is_plane()) ||
+      !(d->g_node_1()->geometry->is_plane() || d->g_node_2()->geometry->is_plane()) ||
       !d->stated_value(value) || HXL3_is_zero_length(value))
     return false;
   const HXL3_side side = side_of_plane(*d);

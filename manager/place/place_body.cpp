@@ -46,7 +46,7 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
 double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   HXL3_bounding_box own, near, all;
   for (const HXL3_d_node* d : constraints)
-    for (HXL3_g_node* end : {d->given_g_node_1(), d->given_g_node_2()}) {
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
       const bool is_own = end->set_or_self() == &body;
       end->geometry->bounding_box(all);
       if (is_own || !end->geometry->is_plane()) end->geometry->bounding_box(near);
@@ -66,7 +66,7 @@ bool comes_side_by_side(const HXL3_d_node* d) {
 }  // namespace
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.given_g_node_1()->geometry, &g2 = *d.given_g_node_2()->geometry;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   if (d.variable_link || d.dimension_data()->surface_orientation()) return true;
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:

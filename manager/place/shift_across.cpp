@@ -67,15 +67,15 @@ class shifts_across {
 
   using pair = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // of bodies; null for what is fixed
   static pair joined_by(const HXL3_d_node& d) {
-    const HXL3_g_node *a = HXL3_free_body_of(*d.given_g_node_1()),
-                      *b = HXL3_free_body_of(*d.given_g_node_2());
+    const HXL3_g_node *a = HXL3_free_body_of(*d.g_node_1()),
+                      *b = HXL3_free_body_of(*d.g_node_2());
     return std::less<>()(a, b) ? pair(a, b) : pair(b, a);
   }
 
   // False when shifts can't meet it. What is no height is only looked at in the end.
   bool read(HXL3_d_node& d) {
     if (d.is_purely_angular()) return d.is_met_as_given();
-    HXL3_g_node *plane = d.given_g_node_1(), *other = d.given_g_node_2();
+    HXL3_g_node *plane = d.g_node_1(), *other = d.g_node_2();
     if (!plane->geometry->is_plane()) std::swap(plane, other);
     const std::optional<double> asked = plane->geometry->is_plane() ? height_asked(d, *other) : std::nullopt;
     if (!asked) return has_others_ = true;

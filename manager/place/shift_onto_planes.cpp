@@ -55,7 +55,7 @@ class shifts {
 
   bool enter(HXL3_d_node& d) {
     constexpr std::size_t most_directions = 12;
-    HXL3_g_node &first = *d.given_g_node_1(), &second = *d.given_g_node_2();
+    HXL3_g_node &first = *d.g_node_1(), &second = *d.g_node_2();
     if (!first.geometry->is_plane() || !second.geometry->is_plane() || !d.implies_parallel()) return false;
     double asked = 0.0;
     if (d.is_dimension(HXL3_DISTANCE) ? d.variable_link || !d.stated_value(asked)

@@ -129,18 +129,9 @@ class HXL3_alignment_code {
   static HXL3_alignment_code from_dimension_centre(const HXL3_dimension_data& dimension,
                                                    const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                    bool for_end2);
-  // The code of the same dimension, after other geometries have taken the place of its ends.
-  HXL3_alignment_code transfer(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& new_g1,
-                               const HXL3_geometry& new_g2) const;
-  HXL3_alignment_code transfer_centre(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                      const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
 
  private:
   static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }
-
-  // Common: both ends have the same value, which turns when one of them does.
-  HXL3_alignment_code transferred(bool is_common, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                  const HXL3_geometry& new_g1, const HXL3_geometry& new_g2) const;
 
   int end1_ = 0;
   int end2_ = 0;

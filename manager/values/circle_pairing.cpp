@@ -55,7 +55,7 @@ class line_distance {
     const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
     const HXL3_dir_3d across = common_normal(circle.axis.direction, line.direction);
     x_ = HXL3_facing(across, wanted_side);
-    y_ = HXL3_facing({cross(circle.axis.direction, across), -1}, wanted_side);
+    y_ = HXL3_facing(HXL3_dir_3d(cross(circle.axis.direction, across)), wanted_side);
     a_ = dot(wanted_side, x_);
     b_ = dot(wanted_side, y_);
     const double sine = dot(line.direction, y_);

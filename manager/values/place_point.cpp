@@ -40,7 +40,7 @@ int HXL3_place_direction_at_angle(HXL3_dir_3d& direction, const HXL3_dir_3d& axi
   const HXL3_vec_3d across = cross(axis, cross(direction, axis));
   const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
   const double sine = std::sin(angle);
-  direction = {unit(std::cos(angle) * axis + sine * outward), direction.class_id};
+  direction = unit(std::cos(angle) * axis + sine * outward);
   return HXL3_is_zero_angle(sine) ? 2 : 1;
 }
 
@@ -74,7 +74,7 @@ int HXL3_place_direction_at_two_angles(HXL3_dir_3d& direction, const HXL3_dir_3d
   if (rest < -tolerance) return HXL3_no_placement;
   const double height = rest < tolerance ? 0 : std::sqrt(rest);
   const HXL3_vec_3d in_plane = (from_a ? cosine_a : cosine_b) * axis + across * cross(axis, normal);
-  direction = {unit(in_plane + (choice.choice() ? -height : height) * normal), direction.class_id};
+  direction = unit(in_plane + (choice.choice() ? -height : height) * normal);
   return 2;
 }
 

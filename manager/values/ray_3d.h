@@ -24,7 +24,7 @@ struct HXL3_ray_3d {
   const HXL3_vec_3d* vec() const { return &point; }
   const HXL3_ray_3d* ray() const { return this; }
   const HXL3_dir_3d* dir() const { return &direction; }
-  void set_dir(const HXL3_dir_3d& d) { direction.assign(d); }
+  void set_dir(const HXL3_dir_3d& d) { direction = d; }
 
   // --- Nearest places ---
 
@@ -56,7 +56,7 @@ struct HXL3_ray_3d {
   HXL3_ray_3d reflect(const HXL3_pla_3d& mirror) const;
   bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point&) const {
-    tangent.assign(direction);
+    tangent = direction;
     return true;
   }
 };

@@ -335,42 +335,6 @@ TEST(line, stays_where_it_is_when_its_constraints_cannot_be_met) {
   EXPECT_LT(distance(moving.direction(), x), 1e-12);
 }
 
-TEST(line, cannot_be_directed_twice_by_the_same) {
-  current_system system;
-  HXL3_geometry a(kind::line, HXL3_geometry_data({{0, 0, 0}, {1, 0, 0}})),
-      b(kind::line, HXL3_geometry_data({{0, 5, 0}, {1, 0, 0}}));
-  HXL3_geometry moving(kind::line, HXL3_geometry_data({{0, 0, 1}, {0, 0.6, 0.8}}));
-  a.relations().parallel_class = b.relations().parallel_class = 7;
-  HXL3_fixed_constraint_list list(moving, false);
-  list.add({moving, a, HXL3_PERPENDICULAR, right_angle});
-  list.add({moving, b, HXL3_PERPENDICULAR, right_angle});
-  EXPECT_EQ(list.measure(), HXL3_unplaceable_measure);
-  EXPECT_EQ(list.freedom_status().code, HXL3_TOO_MANY_CONSTRAINTS);
-}
-
-// The line nearly touches what it is held by.
-TEST(line, stays_exactly_where_it_is_if_nothing_has_changed) {
-  current_system system;
-  const HXL3_vec_3d place{5, 1e-5, 0};
-  HXL3_geometry a(kind::point, HXL3_geometry_data({{0, 0, 0}, {}}));
-  HXL3_geometry b(kind::point, HXL3_geometry_data({{9, 0, 0}, {}}));
-  HXL3_geometry along(kind::line, HXL3_geometry_data({{0, 0, 0}, z}));
-  for (const bool is_unchanged : {false, true}) {
-    HXL3_geometry moving(kind::line, HXL3_geometry_data({place, z}));
-    HXL3_fixed_constraint_list list(moving, false);
-    list.add({moving, along, HXL3_PARALLEL});
-    for (const HXL3_geometry* point : {&a, &b}) {
-      HXL3_fixed_constraint constraint(moving, *point, HXL3_DISTANCE, distance(place, point->position()));
-      constraint.ends_fixed_or_in_one_set = is_unchanged;
-      constraint.holding_set = is_unchanged ? &a : nullptr;
-      list.add(constraint);
-    }
-    EXPECT_EQ(list.freedom_status().n_free_bits(), is_unchanged ? 0 : 1);
-    EXPECT_EQ(list.solve(), HXL3_closed_form::placed);
-    EXPECT_EQ(distance(moving.position(), place) < 1e-9, is_unchanged);
-  }
-}
-
 TEST(line, is_a_mirror_image) {
   current_system system;
   random_values random;

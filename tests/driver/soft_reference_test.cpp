@@ -98,31 +98,6 @@ TEST_F(soft_references, end_with_the_geometry_that_they_lead_to) {
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2);
 }
 
-// Of geometry that is still to be placed only the relation classes tell what belongs together.
-TEST_F(soft_references, take_what_tells_more_than_the_ones_before) {
-  struct row {
-    HXL3_g_node &first, &second;
-    bool same_centre, is_identical, tells_more;
-  };
-  for (const row& expected :
-       {row{point(), point(), false, false, true}, row{point(), point(), true, false, false},
-        row{line(), circle(), true, false, true}, row{circle(), circle(), true, true, false},
-        row{plane(), plane(), true, true, false}}) {
-    HXL3_g_node* const nodes[] = {&expected.first, &expected.second, &point({1, 1, 1})};
-    for (HXL3_g_node* node : nodes) {
-      dimension(HXL3_DISTANCE, *node, *corners[0]);
-      node->solve_state = HXL3_solve_state::solved;
-    }
-    for (HXL3_g_node* node : {&expected.first, &expected.second}) {
-      node->geometry->relations().same_centre_class = expected.same_centre;
-      node->geometry->relations().identity_class = expected.is_identical;
-    }
-    HXL3_reference_collector references;
-    for (HXL3_g_node* node : nodes) references.add(*node);
-    EXPECT_EQ(references.is_complete(), expected.tells_more);  // with three
-  }
-}
-
 TEST_F(soft_references, are_made_for_each_group) {
   HXL3_g_node &lone = line(), &turned = line({{0, 0, 0}, {1, 0, 0}});
   const std::vector<HXL3_g_node*> listed = {corners[1], nullptr, &lone, &turned, corners[0]};

@@ -121,16 +121,6 @@ TEST_F(transform_3d, the_inverse_takes_a_motion_back) {
   }
 }
 
-TEST_F(transform_3d, align_moves_a_point_and_a_direction) {
-  const HXL3_vec_3d from = random.point(), to = random.point();
-  const HXL3_dir_3d axis = {random.direction(), 5};
-  const HXL3_dir_3d target = random.direction();
-  const HXL3_transform_3d motion = HXL3_transform_3d::align(from, axis, to, target);
-  EXPECT_LT(length(motion.apply_to_point(from) - to), rounding);
-  EXPECT_LT(length(motion.apply_to_direction(axis) - target), rounding);
-  EXPECT_EQ(motion.apply_to_direction(axis).class_id, 5);
-}
-
 TEST_F(transform_3d, is_identity_within_the_resolutions_or_strictly) {
   const HXL3_transform_3d at_rest;
   const struct {

@@ -15,15 +15,6 @@ class vectors : public testing::Test, protected current_system {
   }
 };
 
-TEST_F(vectors, normalise_however_short_they_are) {
-  HXL3_dir_3d direction(1, 0, 0, 7);
-  EXPECT_EQ(normalise({0, -1e-100, 0}, direction), 1e-100);
-  EXPECT_EQ(direction.y, -1.0);
-  EXPECT_EQ(normalise({0, 0, 0}, direction), 0.0);
-  EXPECT_TRUE(equal(direction, HXL3_dir_3d::z_axis()));
-  EXPECT_EQ(direction.class_id, 7);
-}
-
 TEST_F(vectors, compare_directions_within_the_angular_resolution) {
   const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis();
   EXPECT_TRUE(equal(x, tilted(0.5)));
@@ -38,15 +29,6 @@ TEST_F(vectors, look_the_way_of_another_and_keep_theirs_across_it) {
   const HXL3_dir_3d x = HXL3_dir_3d::x_axis();
   for (const double rounding : {-1e-15, 0.0, 1e-15}) EXPECT_GT(oriented_like(x, {rounding, 1, 0}).y, 0);
   EXPECT_LT(oriented_like(x, unit({-1e-6, 1, 0})).y, 0);
-}
-
-TEST_F(vectors, keep_the_class_of_a_direction_unless_they_learn_another) {
-  HXL3_dir_3d direction(1, 0, 0, 3);
-  direction.assign({0, 1, 0});
-  EXPECT_TRUE(same_class(direction, {0, -1, 0, 3}));
-  EXPECT_TRUE(same_class(-direction, direction));
-  direction.assign({0, 1, 0, 0});
-  EXPECT_FALSE(same_class(direction, direction));
 }
 
 TEST_F(vectors, complete_any_direction_to_a_right_handed_frame) {

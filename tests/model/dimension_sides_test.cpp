@@ -118,25 +118,4 @@ TEST_F(dimension_sides, gives_one_alignment_whichever_end_comes_first) {
   }
 }
 
-TEST_F(dimension_sides, turns_its_alignment_with_geometry_that_looks_the_other_way) {
-  using enum HXL3_alignment_code::meaning;
-  HXL3_geometry& plane = known(app.plane({0, 0, 0}, {0, 0, 1}));
-  HXL3_geometry& line = known(app.line({0, 0, 0}, {0, 0, 1}));
-  HXL3_geometry opposite_plane = plane, opposite_line = line;
-  for (HXL3_geometry* g : {&plane, &line}) g->set_geometry_mark(1);
-  for (HXL3_geometry* g : {&opposite_plane, &opposite_line}) g->set_geometry_mark(-1);
-  EXPECT_EQ(HXL3_alignment_code(1, 2, per_end).transfer(plane, plane, opposite_plane, plane),
-            HXL3_alignment_code(2, 2, per_end));
-  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(line, line, opposite_line, line),
-            HXL3_alignment_code(2, 2, per_end));
-  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(line, line, opposite_line, opposite_line),
-            HXL3_alignment_code(1, 1, per_end));
-  HXL3_geometry unmarked = line;
-  unmarked.set_geometry_mark(0);
-  EXPECT_EQ(HXL3_alignment_code(1, 1, per_end).transfer(unmarked, line, unmarked, line),
-            HXL3_alignment_code(1, 1, per_end));
-  EXPECT_EQ(HXL3_alignment_code(3, 3, symmetric).transfer(plane, plane, plane, opposite_plane),
-            HXL3_alignment_code(4, 4, symmetric));
-}
-
 }  // namespace

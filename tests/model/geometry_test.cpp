@@ -141,13 +141,6 @@ TEST_F(geometry, answers_where_the_application_has_it) {
   EXPECT_EQ(ellipse.major_radius, 2);
 }
 
-TEST_F(geometry, knows_the_class_of_its_direction) {
-  HXL3_geometry g = read(app.line({0, 0, 0}, {1, 0, 0}));
-  g.relations().parallel_class = 7;
-  EXPECT_EQ(g.direction().class_id, 7);
-  EXPECT_EQ(HXL3_copy_geometry(g).direction().class_id, 7);
-}
-
 // --- The angle on a circle ---
 
 TEST_F(geometry, a_place_on_a_circle_moves_with_it) {

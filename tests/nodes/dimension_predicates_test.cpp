@@ -61,27 +61,6 @@ xx......
 )");
 }
 
-TEST_F(every_kind, concentricity_may_say_that_geometries_coincide) {
-  EXPECT_EQ(table([&](HXL3_g_node& a, HXL3_g_node& b) {
-              return dimension(HXL3_CONCENTRIC, a, b).is_coincident() ? 'x' : '.';
-            }),
-            R"(
-xx.x..xx
-xx.x...x
-........
-xx.x....
-........
-........
-x.......
-xx......
-)");
-  // A circle lies on a cylinder of its radius.
-  HXL3_g_node &circle = *nodes[2], &cylinder = *nodes[4];
-  const HXL3_d_node& d = dimension(HXL3_CONCENTRIC, circle, cylinder);
-  circle.geometry->relations().radius_class = cylinder.geometry->relations().radius_class = 1;
-  EXPECT_TRUE(d.is_coincident());
-}
-
 // | makes the directions parallel, T perpendicular. The direction of a plane is its normal.
 TEST_F(every_kind, what_lies_together_has_related_directions) {
   EXPECT_EQ(directions(HXL3_COINCIDENT), R"(

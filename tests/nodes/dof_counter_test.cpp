@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "support/application_graph.h"
 
@@ -18,19 +17,6 @@ class freedoms : public testing::Test, protected application_graph {
   int of_geometry() { return HXL3_freedoms_of(lists.unknown_g_nodes); }
   int as_one_body() { return HXL3_freedoms_as_one_body(lists); }
 };
-
-TEST_F(freedoms, are_those_of_all_geometry) {
-  point({0, 0, 0});
-  EXPECT_EQ(of_geometry(), 3);
-  HXL3_g_node& round = of_application(app.circle({0, 0, 0}, {0, 0, 1}, 2), HXL3_g_node_type::circle);
-  EXPECT_EQ(of_geometry(), 3 + 6);  // a circle can also grow
-  round.toggle_fixed();
-  EXPECT_EQ(of_geometry(), 3);
-  new HXL3_angular_g_node(round, lists.unknown_g_nodes);  // the manager's own affair
-  EXPECT_EQ(of_geometry(), 3);
-  new HXL3_variable_g_node(app.number(1), lists.unknown_g_nodes);
-  EXPECT_EQ(of_geometry(), 3 + 1);
-}
 
 TEST_F(freedoms, of_a_rigid_set_are_those_of_one_body) {
   HXL3_g_node &a = point({1, 0, 0}), &b = point({2, 0, 0});

@@ -4,7 +4,6 @@
 
 #include "application/application.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
-#include "nodes/geometry_node_kinds.h"
 #include "nodes/quantities/p_node.h"
 #include "support/graph.h"
 
@@ -64,25 +63,6 @@ TEST_F(parameters, are_where_a_distance_meets_a_curve_or_surface) {
 
   on_curve.destroy();
   EXPECT_TRUE(pointer.is_erased);
-  EXPECT_TRUE(curve.p_nodes.is_empty());
-}
-
-// The contact has moved to a copy of the curve that may turn by itself. It keeps its one place there.
-TEST_F(parameters, are_shared_by_a_curve_and_its_copies) {
-  HXL3_d_node& moved = contact(curve, 0.25);
-  auto& copy = *new HXL3_angular_g_node(curve, lists.unknown_g_nodes);
-  moved.h_node_2().move_to_g_node(copy);
-  HXL3_p_node* place = copy.add_internal_p_node(moved);
-  EXPECT_EQ(copy.find_p_node(moved), place);
-  EXPECT_EQ(curve.add_internal_p_node(moved), place);
-}
-
-// A stage has moved the contact to another curve, where the parameter isn't known.
-TEST_F(parameters, end_with_a_contact_that_has_moved) {
-  HXL3_d_node& moved = contact(curve, 0.25);
-  curve.add_internal_p_node(moved);
-  moved.h_node_2().move_to_g_node(node(app.curve(parabola), HXL3_g_node_type::parametric_curve));
-  moved.destroy();
   EXPECT_TRUE(curve.p_nodes.is_empty());
 }
 
@@ -148,61 +128,7 @@ class equal_parameters : public parameters {
     return made;
   }
 
-  // How many parameters each group has.
-  std::multiset<int> groups() const {
-    std::multiset<int> counts;
-    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-      if (const HXL3_equal_para* group = node.as_equal_para()) counts.insert(group->member_count());
-    return counts;
-  }
 };
-
-TEST_F(equal_parameters, share_a_group_for_each_direction) {
-  using sizes = std::multiset<int>;
-  for (HXL3_g_node* shape : {&curve, &surface}) {
-    HXL3_p_node &a = place(*shape, 0.1), &b = place(*shape, 0.2), &c = place(*shape, 0.3),
-                &d = place(*shape, 0.4);
-    const auto each = [&](const sizes& of_one) {
-      sizes all = of_one;
-      if (shape == &surface) all.insert(of_one.begin(), of_one.end());
-      return all;
-    };
-    tie(a, b);
-    tie(c, d);
-    EXPECT_EQ(groups(), each({2, 2}));
-    tie(b, c);
-    EXPECT_EQ(groups(), each({4}));
-    tie(a, d);
-    EXPECT_EQ(groups(), each({4}));
-    for (HXL3_basic_g_node& node : HXL3_removable(lists.unknown_g_nodes))
-      if (node.as_equal_para()) node.destroy();
-  }
-}
-
-TEST_F(equal_parameters, follow_the_one_that_is_settled_last) {
-  for (HXL3_g_node* shape : {&curve, &surface}) {
-    HXL3_p_node &a = place(*shape, 0.1, 0.9), &b = place(*shape, 0.2, 0.8);
-    tie(a, b);
-    for (HXL3_basic_g_node& node : HXL3_removable(lists.unknown_g_nodes)) {
-      HXL3_equal_para* group = node.as_equal_para();
-      if (!group) continue;
-      for (HXL3_hes_node& entry : group->members)
-        if (entry.member.as_d_node()->member_p_node() == &b) entry.retire();
-      group->resolve_group(nullptr);
-      EXPECT_TRUE(group->compute_position(false));
-      EXPECT_EQ(b.parameter_value(group->parameter_index), a.parameter_value(group->parameter_index));
-    }
-  }
-}
-
-TEST_F(equal_parameters, are_held_by_a_fixed_one) {
-  HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);
-  tie(a, b);
-  HXL3_equal_para& group = *HXL3_open_h_nodes(curve).begin()->d_node().equal_size_group()->as_equal_para();
-  a.toggle_fixed();
-  group.refresh_value();
-  EXPECT_EQ(group.value, 0.1);
-}
 
 TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {
   HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);

@@ -7,7 +7,7 @@
 #include <numbers>
 #include <random>
 
-#include "graph/resolve/subdiagram.h"
+#include "place/joint_search.h"
 #include "support/application_graph.h"
 #include "support/random_values.h"
 
@@ -34,16 +34,19 @@ class problem : public application_graph {
     dimension(HXL3_PARALLEL, *a.axis, *b.axis);
   }
 
-  void expect_solved(HXL3_basic_g_node& start, double disturbance) {
+  void expect_solved(double disturbance) {
     for (HXL3_d_node& d : lists.d_nodes) {
       d.update_from_application();
       d.reset();
     }
     for (HXL3_set_g_node* each : bodies)
-      if (!each->level_not_0()) each->apply_motion(small_motion(each->centroid(), disturbance), 0.0, false);
-    HXL3_subdiagram group(start, false);
-    ASSERT_TRUE(group.solve());
-    EXPECT_TRUE(group.solve_dense());
+      if (!each->level_not_0()) {
+        each->geometry->apply_current(small_motion(each->centroid(), disturbance));
+        each->rebase_free_members();
+      }
+    const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
+    ASSERT_EQ(failed.size(), disturbance > 0.0 ? 1u : failed.size());
+    for (const HXL3_linked_bodies& linked : failed) EXPECT_TRUE(HXL3_find_joint_place(linked, HXL3_look::here));
     for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met()) << d.dimension_type();
   }
 
@@ -72,7 +75,7 @@ void expect_loop_solved(const std::vector<HXL3_ray_3d>& axes) {
     if (i == 0) bar.toggle_fixed();
   }
   for (std::size_t i = 0; i < n; ++i) p.join(ends[i], begins[(i + 1) % n]);
-  p.expect_solved(*p.bodies[1], 0.1);
+  p.expect_solved(0.1);
 }
 
 TEST(known_problems, linkages_in_a_plane) {
@@ -124,11 +127,11 @@ TEST(known_problems, the_platform_of_stewart) {
     heads.push_back(&p.point({3 * std::cos(at_head), 3 * std::sin(at_head), 4}));
     feet.back()->toggle_fixed();
   }
-  HXL3_set_g_node& platform = p.body({heads[0], heads[1], heads[2], heads[3], heads[4], heads[5]});
+  p.body({heads[0], heads[1], heads[2], heads[3], heads[4], heads[5]});
   for (int i = 0; i < 6; ++i)
     p.dimension(HXL3_DISTANCE, *feet[i], *heads[i],
                 distance(feet[i]->geometry->position(), heads[i]->geometry->position()));
-  p.expect_solved(platform, 0.2);
+  p.expect_solved(0.2);
 }
 
 // Each circle touches the two others and two sides of a triangle (Malfatti).
@@ -150,7 +153,7 @@ TEST(known_problems, three_circles_in_a_triangle) {
     p.dimension(HXL3_TANGENT, *circles[i], *sides[(i + 2) % 3]);
     p.dimension(HXL3_TANGENT, *circles[i], *circles[(i + 1) % 3]);
   }
-  p.expect_solved(*circles[0], 0.0);
+  p.expect_solved(0.0);
   for (const HXL3_g_node* circle : circles) EXPECT_GT(circle->geometry->radius(), 0.5);
 }
 
@@ -174,11 +177,11 @@ TEST(known_problems, a_cam_and_its_follower) {
   HXL3_set_g_node& base = p.body({held[0].centre, held[0].axis, held[1].centre, held[1].axis});
   base.toggle_fixed();
   p.body({turning[0].centre, turning[0].axis, &outline});
-  HXL3_set_g_node& follower = p.body({turning[1].centre, turning[1].axis, &roller});
+  p.body({turning[1].centre, turning[1].axis, &roller});
   for (int i : {0, 1}) p.join(held[i], turning[i]);
   new HXL3_d_node(nullptr, outline, roller, p.lists.d_nodes,
                   p.app.tangent(outline_drawn, roller_drawn)->to_parameter(outline_drawn, 0.1));
-  p.expect_solved(follower, 0.05);
+  p.expect_solved(0.05);
 }
 
 // The sides of a triangle between fixed points, when equations tie them to one another.

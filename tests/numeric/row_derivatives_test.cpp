@@ -4,11 +4,8 @@
 #include <functional>
 
 #include "application/application.h"
-#include "nodes/dimensions/renormalise_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/e_node.h"
-#include "nodes/quantities/equal_para.h"
-#include "nodes/quantities/equal_radius.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/equation_system.h"
@@ -18,7 +15,6 @@
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
-#include "numeric/rows/ring_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
 #include "support/formula_geometry.h"
@@ -262,25 +258,8 @@ std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
         *new HXL3_symmetric_d_node(HXL3_int_dim_tv(HXL3_SYMMETRIC), a, b, plane, g.lists.d_nodes);
     symmetry.update_record();
     symmetry.reset();
-    symmetry.enter_graph();
     free_all(system, {&a, &b, &plane});
-    system.add_row<HXL3_symmetry_row>(*symmetry.star->arm_1);
-    wander(system, random);
-  };
-}
-
-std::function<void(row_graph&, HXL3_equation_system&)> split_dimension(std::int32_t type) {
-  return [type](row_graph& g, HXL3_equation_system& system) {
-    random_values random;
-    std::vector<HXL3_g_node*> ends;
-    for (int i = 0; i < 4; ++i) ends.push_back(&make_node(g, kind::line, random));
-    free_all(system, {ends[0], ends[1], ends[2], ends[3]});
-    const auto make = [&](int i) {
-      return new HXL3_renormalise_d_node(HXL3_int_dim_tv(type), *ends[i], *ends[i + 1], g.lists.d_nodes);
-    };
-    HXL3_renormalise_d_node* here = make(0);
-    here->join_ring(*make(2));
-    system.add_row<HXL3_ring_row>(*here);
+    system.add_row<HXL3_symmetry_row>(symmetry);
     wander(system, random);
   };
 }
@@ -329,13 +308,6 @@ const row_case cases[] = {
        free_all(system, {&a, &b, new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, &d)});
        HXL3_add_ordinary_row(system, d);
      }},
-    {"the radii of an equal-radius group",
-     [](row_graph& g, HXL3_equation_system& system) {
-       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)), &b = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 3));
-       HXL3_equal_radius& group = HXL3_make_equal_radius_group(a, b);
-       free_all(system, {&a, &b, &group});
-       for (HXL3_g_node* node : {&a, &b}) system.add_row<HXL3_radius_row>(*HXL3_radius_entry_of(*node));
-     }},
     {"the equality of a mirrored point and another", mirrored(kind::point)},
     {"the equality of a mirrored line and another", mirrored(kind::line)},
     {"the equality of a mirrored circle and another", mirrored(kind::circle)},
@@ -364,14 +336,6 @@ const row_case cases[] = {
        free_all(system, {&a, &b, &across});
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, across);
      }},
-    {"the distance of the boundaries of two circles around one axis",
-     [](row_graph& g, HXL3_equation_system& system) {
-       HXL3_g_node &a = g.circle(HXL3_cir_3d(HXL3_ray_3d(), 2)),
-                   &b = g.circle(HXL3_cir_3d(HXL3_ray_3d({0, 0, 4}, HXL3_dir_3d::z_axis()), 3));
-       HXL3_make_equal_radius_group(a, b);  // which frees the radii
-       free_all(system, {&a, &b});
-       system.add_row<HXL3_circle_boundary_row>(g.dimension(HXL3_DISTANCE, a, b, 1));
-     }},
     {"circles that touch in one plane",
      [](row_graph& g, HXL3_equation_system& system) {
        random_values random;
@@ -395,24 +359,6 @@ const row_case cases[] = {
     {"one ellipse in the place of another", coincident(kind::ellipse)},
     {"one torus in the place of another", coincident(kind::torus)},
     {"one cone in the place of another", coincident(kind::cone)},
-    {"a distance that a split has made twice", split_dimension(HXL3_DISTANCE)},
-    {"an angle that a split has made twice", split_dimension(HXL3_ANGLE)},
-    {"the parameters of two places on a curve, which a group makes equal",
-     [](row_graph& g, HXL3_equation_system& system) {
-       random_values random;
-       HXL3_g_node &curve = make_node(g, kind::parametric_curve, random), &a = g.point(), &b = g.point();
-       auto& group = *new HXL3_equal_para(g.lists.unknown_g_nodes, 0);
-       free_all(system, {&curve, &group});
-       for (HXL3_g_node* point : {&a, &b}) {
-         HXL3_help_point place(*curve.geometry);
-         HXL3_d_node& d = *new HXL3_d_node(
-             HXL3_int_dim_tvhp(HXL3_DISTANCE, 3, *curve.geometry, *point->geometry, &place, nullptr), curve,
-             *point, g.lists.d_nodes);
-         HXL3_add_ordinary_row(system, d);
-         HXL3_add_ordinary_row(
-             system, *HXL3_make_equal_para_d_node(*curve.add_internal_p_node(d), group, g.lists.d_nodes));
-       }
-     }},
     {"the distance from a curve whose shape follows a point",
      [](row_graph& g, HXL3_equation_system& system) {
        HXL3_g_node &followed = g.point({1, 2, 3}), &other = g.point({4, 4, 5});

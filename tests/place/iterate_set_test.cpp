@@ -27,22 +27,4 @@ struct platform_on_free_feet {
   }
 };
 
-TEST(set_by_iteration, is_placed_once_all_that_it_stands_on_is) {
-  platform_on_free_feet model;
-  model.app.evaluate(HXL3_EVALUATE_NO_PROPAGATION);  // by the graph alone
-  EXPECT_TRUE(model.app.satisfied());
-  EXPECT_EQ(model.app.status(model.platform), HXL3_G_WELL_DEFINED);
-  EXPECT_EQ(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_its_members);
-  for (auto* foot : model.feet) EXPECT_NE(model.app.node(foot)->freedom_status.code, HXL3_g_node::goes_along);
-}
-
-// Seven legs of given lengths fit only where the feet stand now.
-TEST(set_by_iteration, does_not_wait_for_others_when_it_depends_on_where_they_are) {
-  platform_on_free_feet model;
-  auto* head = model.platform->members.front();
-  model.app.distance(head, model.feet[3], length(head->at - model.feet[3]->at));
-  model.app.evaluate();
-  EXPECT_NE(model.app.node(model.platform)->resolution_code, HXL3_resolution_code::by_its_members);
-}
-
 }  // namespace

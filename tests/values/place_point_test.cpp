@@ -53,22 +53,6 @@ TEST_F(place_point, from_a_line_that_it_lies_on) {
   EXPECT_LT(distance(third, {1, 7, 3}), rounding);
 }
 
-TEST_F(place_point, a_direction_at_an_angle_stays_in_its_plane) {
-  const HXL3_dir_3d axis = random.direction();
-  const HXL3_dir_3d start{random.direction(), 7};
-  const struct {
-    double angle;
-    int freedoms;
-  } cases[] = {{0, 2}, {1, 1}, {pi / 2, 1}, {pi, 2}, {4, 1}, {2 * pi, 2}};
-  for (const auto& c : cases) {
-    HXL3_dir_3d direction = start;
-    EXPECT_EQ(HXL3_place_direction_at_angle(direction, axis, c.angle), c.freedoms);
-    EXPECT_NEAR(dot(direction, axis), std::cos(c.angle), rounding);
-    EXPECT_NEAR(dot(direction, cross(axis, start)), 0, rounding);
-    EXPECT_EQ(direction.class_id, 7);
-  }
-}
-
 TEST_F(place_point, a_direction_at_two_angles_is_on_the_chosen_side) {
   for (int i = 0; i < 50; ++i) {
     const HXL3_dir_3d solution = random.direction();

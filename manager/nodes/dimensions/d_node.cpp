@@ -23,7 +23,6 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
   HXL3_node_lists& graph = HXL3_current_graph();
   graph.seen.note_dimension(dimension_type());
   graph.answers_about_dimensions.enter(*this);
-  --graph.change_count;
 }
 
 HXL3_d_node::~HXL3_d_node() {
@@ -34,7 +33,6 @@ HXL3_d_node::HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, 
     : HXL3_d_node(HXL3_copy_dimension(*source.dimension_data()), g1, g2, list) {}
 
 void HXL3_d_node::destroy() {
-  note_change();
   // One that holds a parameter only refers to the parameter node of another dimension.
   for (const HXL3_h_node* half : {&h_node_1(), &h_node_2()})
     if (half->p_node && !is_dimension(HXL3_SHARED_PARAMETER)) half->p_node->destroy();
@@ -55,15 +53,6 @@ void HXL3_d_node::destroy() {
   HXL3_v_node::destroy();
 }
 
-void HXL3_d_node::note_change() const {
-  if (!is_quiet_) ++HXL3_current_graph().change_count;
-}
-
-void HXL3_d_node::set_quiet(bool on, bool note) {
-  is_quiet_ = on;
-  if (note) ++HXL3_current_graph().change_count;
-}
-
 // --- What it is ---
 
 bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()->is_rigid(); }
@@ -72,8 +61,6 @@ bool HXL3_d_node::is_rigid() const { return dimension_data() && dimension_data()
 
 void HXL3_d_node::reset() {
   HXL3_v_node::reset();
-  substitute = nullptr;
-  reset_h_nodes();
   update_record();
   update_position_code();
   compute_dof();
@@ -88,12 +75,12 @@ bool HXL3_d_node::ask_application() {
 void HXL3_d_node::refresh_between_known() { update_record(); }
 
 void HXL3_d_node::update_record() {
-  if (!data_ || joins_points() || is_star()) return;  // a star tells its arms which sides they are on
+  if (!data_ || joins_points()) return;
   const auto has_p_node = [this](HXL3_g_node* end) {
     return end->geometry->n_parameters() > 0 && end->find_p_node(*this);
   };
-  data_->has_parameter_nodes = has_p_node(given_g_node_1()) || has_p_node(given_g_node_2());
-  const HXL3_geometry &g1 = *given_g_node_1()->geometry, &g2 = *given_g_node_2()->geometry;
+  data_->has_parameter_nodes = has_p_node(g_node_1()) || has_p_node(g_node_2());
+  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
   data_->update(g1, g2);
   if (const HXL3_g_node* plane = common_plane())
     data_->update_flat_side(g1, g2, plane->geometry->direction());
@@ -117,28 +104,6 @@ void HXL3_d_node::save_as_previous() {
 
 // --- Its ends ---
 
-bool HXL3_d_node::ends_not_open() const { return !h_node_1().is_open() && !h_node_2().is_open(); }
-
-void HXL3_d_node::reset_h_nodes() {
-  h_node_1().set_open();
-  h_node_2().set_open();
-}
-
-void HXL3_d_node::h_nodes_to_used() {
-  h_node_1().set_used();
-  h_node_2().set_used();
-}
-
-void HXL3_d_node::restore_ends() {
-  h_node_1().move_to_g_node(*given_g_node_1());
-  h_node_2().move_to_g_node(*given_g_node_2());
-}
-
-void HXL3_d_node::requeue_ends(HXL3_g_node_list& list) {
-  for (HXL3_g_node* end : ends())
-    if (!end->is_taken_out()) end->requeue_with_relatives(list);
-}
-
 // --- Ends that can't move against each other, since they are fixed or in one set ---
 
 namespace {
@@ -153,15 +118,10 @@ HXL3_set_g_node* common(HXL3_set_g_node* a, HXL3_set_g_node* b) { return a == b 
 
 HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  return g1.is_in_rigid_set() && g2.is_in_rigid_set() ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
+  return g1.set_entry && g2.set_entry ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
 }
 
 bool HXL3_d_node::ends_fixed() const { return are_fixed(g_node_1(), g_node_2()); }
-
-bool HXL3_d_node::is_given_between_fixed_or_set() const {
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  return are_fixed(&g1, &g2) || common(g1.home_set(), g2.home_set());
-}
 
 bool HXL3_d_node::ends_known() const {
   return is_within_set() || (g_node_1()->level_not_0() && g_node_2()->level_not_0());
@@ -171,8 +131,8 @@ bool HXL3_d_node::ends_known() const {
 
 int HXL3_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays ends(room, nodes, pointers);
-  ends.add(are_ends_exchanged ? *given_g_node_2() : *given_g_node_1());
-  ends.add(are_ends_exchanged ? *given_g_node_1() : *given_g_node_2());
+  ends.add(are_ends_exchanged ? *g_node_2() : *g_node_1());
+  ends.add(are_ends_exchanged ? *g_node_1() : *g_node_2());
   return ends.count();
 }
 

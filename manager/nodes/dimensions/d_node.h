@@ -8,18 +8,10 @@
 #include "values/alignment_code.h"
 #include "values/pla_3d.h"
 
-class HXL3_equal_para_d_node;
-class HXL3_hes_node;
 class HXL3_parameter_d_node;
-class HXL3_renormalise_d_node;
-class HXL3_star_node;
 
 // A dimension: an edge of the constraint graph between two geometry nodes, hung into each by a half-edge
 // (h_node.h).
-//
-// For each end there are two nodes. The given node is the one that the dimension was made on, and never
-// changes; the end node (g_node_1, g_node_2) is where the half hangs now, since the stages move halves to
-// copies and identical geometry. Graph walks use the end nodes, measuring uses the given ones.
 class HXL3_d_node : public HXL3_v_node {
  public:
   // The application is asked for the type, unless that was done already. A copy has only that.
@@ -35,7 +27,6 @@ class HXL3_d_node : public HXL3_v_node {
 
   HXL3_d_node* as_d_node() override { return this; }
   virtual HXL3_parameter_d_node* as_parameter_d_node() { return nullptr; }
-  virtual HXL3_equal_para_d_node* as_equal_para_d_node() { return nullptr; }
   virtual HXL3_d_node* source() { return this; }         // what a copy was made from
   std::int32_t dimension_type() const { return type_; }  // HXL3_d_type or HXL3_internal_d_type
   // HXL3_dimension_class, or else the type.
@@ -45,13 +36,9 @@ class HXL3_d_node : public HXL3_v_node {
   // Then nothing of what else a dimension may have matters: sides and senses, radii, places where it ends.
   bool joins_points() const {
     const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-    return is_point(given_g_node_1()) && is_point(given_g_node_2()) && is_point(g_node_1()) &&
-           is_point(g_node_2());
+    return is_point(g_node_1()) && is_point(g_node_2());
   }
   bool is_angle_like() const override { return type_class() == HXL3_ANGLE_LIKE; }
-  virtual bool is_renormalised() const { return false; }
-  virtual bool is_star() const { return false; }  // an arm of a star
-  virtual bool is_symmetry() const { return false; }
   bool is_rigid() const;  // the application wants its geometry not to move against each other
 
   // --- An evaluation: start, results, undo ---
@@ -59,7 +46,6 @@ class HXL3_d_node : public HXL3_v_node {
   void reset() override;
   bool ask_application() override;
   void refresh_between_known() override;
-  virtual void enter_graph() {}  // which may know it by something else
   virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();
   void report_status(HXL3_undo_mode since) override;
@@ -74,46 +60,20 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_g_node* g_node_1() const { return h_node_1().owner(); }
   HXL3_g_node* g_node_2() const { return h_node_2().owner(); }
   std::array<HXL3_g_node*, 2> ends() const { return {g_node_1(), g_node_2()}; }
-  HXL3_g_node* given_g_node_1() const { return h_node_1().given_g_node(); }
-  HXL3_g_node* given_g_node_2() const { return h_node_2().given_g_node(); }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
-  void restore_ends();  // to where they were made
-  // One end, and only one, has moved to geometry that looks the other way.
-  bool ends_reversed() const { return is_reversed_between(*g_node_1(), *g_node_2()); }
-  bool is_reversed_between(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-
-  void walk_ends(HXL3_all_connected_data& visitor) override;
-  void requeue_ends(HXL3_g_node_list& list) override;
 
   // --- Whether its ends can move against each other. A variable may follow from it also when they can't ---
 
   HXL3_set_g_node* common_rigid_set() const override;  // with which both go
   virtual bool ends_fixed() const;
   bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
-  virtual bool is_given_between_fixed_or_set() const;  // as the application has fixed and grouped them
   bool ends_known() const override;                    // they can, but only by a drag
   // Nothing at all can follow from it.
   bool is_between_known() const override { return !variable_link && is_between_fixed_or_set(); }
   bool is_within_set() const { return !variable_link && common_rigid_set(); }
 
-  // --- Its place in the graph while solving (dimension_state.cpp) ---
-
-  bool ends_not_open() const;  // neither half is open
-  void reset_h_nodes();        // both halves to open
-  void h_nodes_to_used();      // both halves to used
-  bool is_set_aside() const override { return h_node_1().state() == HXL3_h_state::set_aside; }
   void set_aside() override;  // with the dimensions that hold its parameters
   void restore_set_aside() override;
-  bool make_pending();      // with them too; false when it is out of the graph already
-  void reset_ends_state();  // opens it again, unless it is set aside
-  void release_ends() override;
-  void mark_ends_used() override { h_nodes_to_used(); }
-  void mark_used_and_solved() override;
-  void mark_solved_numerically() override;
-  virtual void note_solved();  // retires what was solved with it: a variable, a ring, a group or a star
-  void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
-  void hand_over(HXL3_g_node_list& list) override;
-  void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
 
   // The freedoms that it removes.
   virtual int dof() const;
@@ -131,6 +91,7 @@ class HXL3_d_node : public HXL3_v_node {
   virtual bool required_value(double& value, bool circle_as_centre) const;
   virtual bool known_value(double* value) const;  // the same, if the application can't vary it
   virtual HXL3_g_node* angle_axis() const;
+  virtual HXL3_g_node* symmetry_plane() { return nullptr; }
   bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
                bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
                HXL3_help_point* help2 = nullptr) const override;
@@ -162,14 +123,13 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
-  // Where it hangs in the graph: what it implies about directions is stated apart there.
+  // In its value: what it implies about directions isn't looked at.
   bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
-  virtual HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const;
+  virtual HXL3_satisfaction check_satisfied() const;
   // What was met between the given ends needn't be checked again until one of them moves. Who places them may
   // know it of all that the dimension says about directions, too.
   void remember_met(bool in_all = false);
-  // Between the geometry of the application, and in all that it says. What has taken the place of that in the
-  // graph may stand elsewhere.
+  // In all that it says.
   virtual bool is_met_as_given() const;
 
   // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
@@ -184,10 +144,6 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_coincident_or_concentric() const {
     return is_dimension(HXL3_COINCIDENT) || is_dimension(HXL3_CONCENTRIC);
   }
-  bool makes_identical() const;       // in centre and direction; the radii may differ
-  bool makes_identical_free() const;  // where neither end is a circle, which could still turn about itself
-  bool is_identity_making() const;    // in every respect, the radius included
-  bool is_identity_102() const;       // by an HXL3_IDENTITY dimension
 
   bool joins_evaluated_axes() const;  // of ellipses, tori and cones
   bool evaluated_axes_ok() const;
@@ -196,14 +152,13 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_curved_coincidence() const;  // touches round geometry
   bool is_circle_on_plane_or_sphere() const;
   double circle_on_plane_or_sphere_distance() const;
-  bool radius_end_moved() const;  // an end whose radius counts is no longer where it was made
 
   bool fixes_direction() const;           // the directions are parallel, in one sense or the other
   bool implies_equal_radii();             // what is coincident or mirrored has one radius
   virtual bool implies_parallel() const;  // without being a parallel dimension
   bool can_become_parallel() const;       // as far as that depends on where they are
   bool implies_perpendicular() const;
-  virtual HXL3_alignment symmetry_sign() const;  // the sense; an arm of a symmetry has that of the symmetry
+  virtual HXL3_alignment symmetry_sign() const;  // the sense
   bool is_planar_angle() const override;
   // About its axis, which only ends across that can: the other way round it would be less.
   bool turns_beyond_half() const;
@@ -216,7 +171,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
 
-  // --- Parameters of its ends: parameter nodes (p_node.h), and those that are equal (equal_size.h) ---
+  // --- Parameters of its ends: parameter nodes (p_node.h) ---
 
   virtual HXL3_p_node* parameter_p_node() const { return nullptr; }
   virtual int parameter_index() const { return 0; }
@@ -224,46 +179,16 @@ class HXL3_d_node : public HXL3_v_node {
   bool fix_help_point(const HXL3_g_node& end);
   void unfix_help_point(const HXL3_g_node& end);
 
-  virtual HXL3_hes_node* equality_link() const { return nullptr; }  // a member's entry in its group
-  HXL3_equal_size* equal_size_group() const;
-  virtual HXL3_p_node* member_p_node() const { return nullptr; }
-  // The manager's own dimensions that keep its parameters where they are, and those that are equal to others.
+  // The manager's own dimensions that keep its parameters where they are.
   std::vector<HXL3_d_node*> held_parameters() const;
-  std::vector<HXL3_d_node*> equal_para_members() const;
-  bool share_linked_value(const HXL3_d_node& other) const;
-
-  // --- Stars and symmetry (star_nodes.h) ---
-
-  virtual HXL3_star_node* star_node() { return nullptr; }
-  virtual HXL3_g_node* other_arm_g_node(const HXL3_g_node*) { return nullptr; }
-  virtual HXL3_g_node* star_plane_g_node() { return nullptr; }
-  virtual HXL3_g_node* arm1_original_g_node() { return nullptr; }
-  virtual HXL3_g_node* arm2_original_g_node() { return nullptr; }
-  virtual HXL3_g_node* symmetry_plane() { return star_plane_g_node(); }
-  virtual HXL3_star_node* symmetry_star() { return star_node(); }
-
-  // --- Rings of dimensions that stand for one another across a split (renormalise_d_node.h) ---
-
-  virtual HXL3_renormalise_d_node* next_renormalised() { return nullptr; }
-  virtual bool angle_reversed_for(const HXL3_g_node&) const { return false; }
-  virtual bool offset_vector(HXL3_vec_3d&) const { return false; }
-  virtual bool marker_split_done() const { return false; }
-  virtual void reopen_paired_member() {}
-  virtual void use_last_member() {}
-  virtual void reopen_last_member() {}
 
   // --- For the caller, see caller_arrays.h; answers how many there are ---
 
   virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const;
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
 
-  // A quiet dimension changes without being counted as a change of the system.
-  void set_quiet(bool on = true, bool note = false);
-
-  HXL3_d_node* substitute = nullptr;   // the identity dimension that redirects this one while it is collected
   bool are_ends_exchanged = false;     // the application names the second one first
   bool has_fixed_p_node = false;       // a parameter node holds one of its parameters where it is
-  bool has_equal_para_member = false;  // one of its parameters is in an equal-parameter group
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
@@ -276,32 +201,23 @@ class HXL3_d_node : public HXL3_v_node {
     HXL3_help_point first, second;
   };
 
-  void note_change() const;
-  HXL3_h_node* half_outside(const HXL3_subdiagram& subdiagram) const;
-  std::vector<HXL3_d_node*> parameter_dimensions() const;
-
   bool can_be_checked() const;
   bool sense_ok() const;
   bool sides_ok() const;
   bool flat_side_ok() const;
   bool directions_ok() const;
-  double asked_between_ends() const;
-  HXL3_satisfaction check_angle(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-  double angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2, bool have_senses) const;
+  HXL3_satisfaction check_angle() const;
   HXL3_satisfaction check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-  bool are_senses_known(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-  bool planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-  bool directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool directions_in_sense() const;
 
   std::pair<std::uint32_t, std::uint32_t> given_revisions() const {
-    return {given_g_node_1()->geometry->revision(), given_g_node_2()->geometry->revision()};
+    return {g_node_1()->geometry->revision(), g_node_2()->geometry->revision()};
   }
   bool has_stayed_met() const { return met_at_ == given_revisions(); }
 
   std::int32_t type_;
   std::pair<std::uint32_t, std::uint32_t> met_at_;  // the revisions of the given ends
   bool is_met_in_all_ = false;                      // and not only in its value
-  bool is_quiet_ = false;
   mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;
 };

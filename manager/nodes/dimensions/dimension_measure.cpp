@@ -12,24 +12,7 @@ namespace {
 
 using std::numbers::pi;
 
-// By the marks of two geometries that are parallel: see HXL3_geometry::same_geometry_mark.
-bool look_opposite_ways(const HXL3_g_node* a, const HXL3_g_node* b) {
-  const std::int32_t mark = a->geometry->geometry_mark();
-  return mark != 0 && mark == -b->geometry->geometry_mark();
-}
-
-// The end has moved to a plane that faces the other way.
-bool is_reversed_plane(const HXL3_g_node* end, const HXL3_g_node* given) {
-  return end->geometry->is_plane() && look_opposite_ways(end, given);
-}
-
 }  // namespace
-
-bool HXL3_d_node::is_reversed_between(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
-  const HXL3_g_node *given1 = given_g_node_1(), *given2 = given_g_node_2();
-  if (!given1->geometry->has_direction() || !given2->geometry->has_direction()) return false;
-  return look_opposite_ways(&end1, given1) != look_opposite_ways(&end2, given2);
-}
 
 // --- The value that is asked for ---
 
@@ -38,7 +21,6 @@ bool HXL3_d_node::stated_value(double& value) const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record || !has_value()) return false;
   value = record->value();
-  if (is_angle_like() && ends_reversed()) value += pi;
   return true;
 }
 
@@ -49,12 +31,11 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
     HXL3_d_node::stated_value(value);
     return true;
   }
-  if (!record || !given_g_node_1()->place_radius() || !given_g_node_2()->place_radius()) return false;
-  const bool directions_agree = !look_opposite_ways(g_node_1(), g_node_2());
-  value = HXL3_dimension_required_value(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry,
+  if (!record) return false;
+  constexpr bool directions_agree = true;
+  value = HXL3_dimension_required_value(*record, *g_node_1()->geometry, *g_node_2()->geometry,
                                         recompute_position_code(circle_as_centre), directions_agree,
                                         circle_as_centre);
-  if (is_dimension(HXL3_ANGLE) && ends_reversed()) value += pi;
   return true;
 }
 
@@ -69,35 +50,30 @@ bool HXL3_d_node::known_value(double* value) const {
 HXL3_g_node* HXL3_d_node::angle_axis() const {
   const HXL3_dimension_data* record = dimension_data();
   HXL3_g_node* axis = record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
-  return axis == given_g_node_1() || axis == given_g_node_2() ? nullptr : axis;
+  return axis == g_node_1() || axis == g_node_2() ? nullptr : axis;
 }
 
 // --- On which sides ---
 
 namespace {
 
-// What the record says of the given geometry turns around with the ends.
-HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record,
-                                   auto transfer) {
+HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record) {
   const HXL3_dimension_data* record = d.dimension_data();
   if (!record || d.joins_points()) return {};
   const bool is_end2 = &end != d.g_node_1();
-  const HXL3_geometry &given1 = *d.given_g_node_1()->geometry, &given2 = *d.given_g_node_2()->geometry;
-  const HXL3_alignment_code given_code = code_of_record(*record, given1, given2, is_end2);
   const HXL3_alignment_code code =
-      (given_code.*transfer)(given1, given2, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+      code_of_record(*record, *d.g_node_1()->geometry, *d.g_node_2()->geometry, is_end2);
   return is_end2 ? code : code.swapped();
 }
 
 }  // namespace
 
 HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) const {
-  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension, &HXL3_alignment_code::transfer);
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension);
 }
 
 HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& end) const {
-  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension_centre,
-                        &HXL3_alignment_code::transfer_centre);
+  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension_centre);
 }
 
 bool HXL3_d_node::brings_together(double value) const {
@@ -112,11 +88,11 @@ HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
 
   // One end alone may have turned where they lie together: the way stays with the other one.
   const auto& [way, bodies] = dimension_data()->last_parting();
-  const HXL3_rotation turn1 = bodies[0].turn_since(*given_g_node_1()),
-                      turn2 = bodies[1].turn_since(*given_g_node_2());
+  const HXL3_rotation turn1 = bodies[0].turn_since(*g_node_1()),
+                      turn2 = bodies[1].turn_since(*g_node_2());
   const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
   const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;
-  const bool is_opposite = (&end != g_node_1()) != (is_dimension(HXL3_ANGLE) && ends_reversed());
+  const bool is_opposite = &end != g_node_1();
   return is_opposite ? -turned : turned;
 }
 
@@ -136,12 +112,11 @@ std::optional<HXL3_pla_3d> HXL3_d_node::wall_on(const HXL3_g_node& line) const {
   const HXL3_flat_side side = dimension_data()->flat_side;
   if (side != HXL3_flat_side::left && side != HXL3_flat_side::right) return {};
   const bool is_first = &line == g_node_1();
-  const HXL3_g_node &given = is_first ? *given_g_node_1() : *given_g_node_2(), &first = *given_g_node_1();
+  const HXL3_g_node &given = is_first ? *g_node_1() : *g_node_2(), &first = *g_node_1();
   bool is_left = side == HXL3_flat_side::left;
   // Of two lines the other one may look the same way or not.
   if (!is_first && first.type == HXL3_g_node_type::line)
     is_left ^= HXL3_direction_cosine(*first.geometry, *given.geometry) > 0.0;
-  if (look_opposite_ways(&line, &given)) is_left = !is_left;
   return HXL3_pla_3d(
       line.geometry->position(),
       oriented(!is_left, unit(cross(plane->geometry->direction(), line.geometry->direction()))));
@@ -155,12 +130,7 @@ HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
 int HXL3_d_node::half_space_code() const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record || !is_dimension(HXL3_DISTANCE)) return 0;
-  const int code = record->half_space_code(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
-  if (code == 0) return 0;
-  const bool is_turned = code <= 2 ? is_reversed_plane(g_node_1(), given_g_node_1())
-                                   : is_reversed_plane(g_node_2(), given_g_node_2());
-  if (!is_turned) return code;
-  return code % 2 == 1 ? code + 1 : code - 1;
+  return record->half_space_code(*g_node_1()->geometry, *g_node_2()->geometry);
 }
 
 bool HXL3_d_node::has_surface_orientation() const {
@@ -169,17 +139,12 @@ bool HXL3_d_node::has_surface_orientation() const {
   const auto is_oriented = [record](const HXL3_geometry& g) {
     return g.is_plane() || (g.is_surface() && record->help_status(g) != HXL3_DIM_TO_CENTRE);
   };
-  return is_oriented(*given_g_node_1()->geometry) && is_oriented(*given_g_node_2()->geometry);
+  return is_oriented(*g_node_1()->geometry) && is_oriented(*g_node_2()->geometry);
 }
 
 HXL3_surface_orientation HXL3_d_node::surface_orientation() const {
-  if (!has_surface_orientation()) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
-  const HXL3_surface_orientation asked = dimension_data()->surface_orientation();
-  const bool is_turned =
-      is_reversed_plane(g_node_1(), given_g_node_1()) != is_reversed_plane(g_node_2(), given_g_node_2());
-  if (!asked || !is_turned) return asked;
-  return asked == HXL3_SURFACE_ORIENTATION_ALIGN ? HXL3_SURFACE_ORIENTATION_ANTI_ALIGN
-                                                 : HXL3_SURFACE_ORIENTATION_ALIGN;
+  return has_surface_orientation() ? dimension_data()->surface_orientation()
+                                   : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
 }
 
 HXL3_position_code HXL3_d_node::position_code() const {
@@ -195,7 +160,7 @@ void HXL3_d_node::update_position_code() {
 // The code was read off the geometry; what the application asks for goes before it.
 HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) const {
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
-  const HXL3_g_node *end1 = given_g_node_1(), *end2 = given_g_node_2();
+  const HXL3_g_node *end1 = g_node_1(), *end2 = g_node_2();
   const bool is_trial = HXL3_current_globals().undo_phase == 2;  // in which free radii are a little off
   if (!data_ || variable_link || is_trial || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
     return position_code();
@@ -222,7 +187,7 @@ bool HXL3_d_node::measure(double& value, const HXL3_geometry* g1, const HXL3_geo
 bool HXL3_d_node::depends_on_help_points() const {
   const HXL3_dimension_data* record = dimension_data();
   return record && !joins_points() &&
-         HXL3_dimension_uses_help_points(*record, *given_g_node_1()->geometry, *given_g_node_2()->geometry);
+         HXL3_dimension_uses_help_points(*record, *g_node_1()->geometry, *g_node_2()->geometry);
 }
 
 HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
@@ -235,19 +200,19 @@ HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end
 }
 
 HXL3_help_point HXL3_d_node::place_at(const HXL3_g_node& end) const {
-  const end_places places(*this, *given_g_node_1(), *given_g_node_2());
-  return &end == given_g_node_1() ? places.first : places.second;
+  const end_places places(*this, *g_node_1(), *g_node_2());
+  return &end == g_node_1() ? places.first : places.second;
 }
 
 HXL3_vec_3d HXL3_d_node::help_point_position(const HXL3_g_node& end) const {
-  const bool is_end = &end == given_g_node_1() || &end == given_g_node_2();
+  const bool is_end = &end == g_node_1() || &end == g_node_2();
   return dimension_data() && is_end ? place_at(end).point() : HXL3_vec_3d();
 }
 
 void HXL3_d_node::move_help_points() {
   if (!data_ || data_->n_help_points() == 0) return;
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  if (is_between_known() && g1.home_set() && g1.home_set() == g2.home_set()) {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (is_between_known() && g1.rigid_set() && g1.rigid_set() == g2.rigid_set()) {
     // Nothing has moved between the ends, so the places go with them.
     for (const HXL3_geometry* g : {g1.geometry.get(), g2.geometry.get()}) {
       HXL3_help_point place(*g);

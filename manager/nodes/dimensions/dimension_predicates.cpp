@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <numbers>
 
 #include "foundation/parameter.h"
@@ -48,10 +49,9 @@ bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_no
          are_both(a, b, bits(kind::sphere));
 }
 
-// And the other way round, but a circle lies on a cylinder only if that has its radius.
+// And the other way round.
 bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return fit_without_radius(a, b) ||
-         (are(a, bits(kind::circle), b, bits(kind::cylinder)) && a.same_radius_class(b));
+  return fit_without_radius(a, b);
 }
 
 bool HXL3_d_node::acts_as_type(std::int32_t type) const {
@@ -69,27 +69,7 @@ bool HXL3_d_node::is_coincident() const { return acts_as_type(HXL3_COINCIDENT); 
 bool HXL3_d_node::is_concentric() const {
   return is_dimension(HXL3_CONCENTRIC) ||
          (is_dimension(HXL3_COINCIDENT) &&
-          HXL3_coincidence_counts_as_concentric(*given_g_node_1(), *given_g_node_2()));
-}
-
-bool HXL3_d_node::makes_identical() const {
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  return (is_dimension(HXL3_CONCENTRIC) && g1.compatible_types(g2)) ||
-         (is_dimension(HXL3_COINCIDENT) && g1.type == g2.type);
-}
-
-bool HXL3_d_node::makes_identical_free() const {
-  return !g_node_1()->has_type(bits(kind::circle)) && !g_node_2()->has_type(bits(kind::circle)) &&
-         makes_identical();
-}
-
-bool HXL3_d_node::is_identity_making() const {
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  return (is_coincident() && g1.type == g2.type) || (is_concentric() && g1.is_identical(g2));
-}
-
-bool HXL3_d_node::is_identity_102() const {
-  return is_dimension(HXL3_IDENTITY) && g_node_1()->compatible_types(*g_node_2());
+          HXL3_coincidence_counts_as_concentric(*g_node_1(), *g_node_2()));
 }
 
 bool HXL3_d_node::joins_evaluated_axes() const {
@@ -139,16 +119,6 @@ double HXL3_d_node::circle_on_plane_or_sphere_distance() const {
   return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_linear_resolution();
 }
 
-bool HXL3_d_node::radius_end_moved() const {
-  if (!is_dimension(HXL3_COINCIDENT) && !is_dimension(HXL3_TANGENT) && !is_dimension(HXL3_DISTANCE))
-    return false;
-  const auto has_moved = [](HXL3_g_node* end, HXL3_g_node* given) {
-    return (end->has_type(has_radius) || given->has_type(has_radius)) &&
-           end->as_basic_g_node() != given->as_basic_g_node();
-  };
-  return has_moved(g_node_1(), given_g_node_1()) || has_moved(g_node_2(), given_g_node_2());
-}
-
 // --- A constraint without a value ---
 
 bool HXL3_d_node::has_value() const { return HXL3_dimension_type::of(dimension_type()).has_value; }
@@ -174,7 +144,7 @@ directions directions_together(const HXL3_d_node& d) {
 // Of several angles that contradict each other, it isn't up to one of them.
 bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
   bool has_angle = false;
-  for (const HXL3_h_node& half : HXL3_open_h_nodes(circle)) {
+  for (const HXL3_h_node& half : circle.h_nodes) {
     const HXL3_d_node& d = half.d_node();
     double value = 0.0;
     if (half.partner()->owner() != &plane || !d.is_dimension(HXL3_ANGLE) || !d.stated_value(value)) continue;
@@ -189,10 +159,7 @@ bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
 directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
   constexpr double nearly_flat = 0.1;
   if (d.depends_on(circle)) return directions::free;
-  if (circle.is_parallel(plane)) return directions::parallel;
-  const bool is_upright = (circle.geometry->parallel_class() != plane.geometry->parallel_class() &&
-                           circle.is_perpendicular(plane)) ||
-                          is_angled(circle, plane);
+  const bool is_upright = is_angled(circle, plane);
   const double sine = HXL3_direction_sine(*circle.geometry, *plane.geometry);
   const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < nearly_flat);
   return is_flat ? directions::parallel : directions::perpendicular;
@@ -203,7 +170,6 @@ directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, con
 bool belong_side_by_side(const HXL3_d_node& d) {
   constexpr double nearly_parallel = 0.15, slightly = 0.1, clearly_less = 0.5;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  if (same_class(g1.direction(), g2.direction())) return false;
   HXL3_dir_3d normal;
   const double sine = normalise(cross(g1.direction(), g2.direction()), normal);
   if (sine > nearly_parallel || sine <= HXL3_angular_resolution()) return false;
@@ -243,7 +209,7 @@ bool HXL3_d_node::implies_parallel() const {
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
   if (!g1.geometry->is_plane() && belong_side_by_side(*this)) return true;
-  if (!can_solve_end(*given_g_node_1()) || !can_solve_end(*given_g_node_2())) return false;
+  if (!can_solve_end(*g_node_1()) || !can_solve_end(*g_node_2())) return false;
   return g1.geometry->is_plane() || common_plane();
 }
 
@@ -265,7 +231,7 @@ bool are_made_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
 
 // What is concentric can only touch so, but for a ball: that rests on a ring above or below it.
 bool HXL3_d_node::implies_equal_radii() {
-  const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
+  const HXL3_g_node &end1 = *g_node_1(), &end2 = *g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   if (!g1.has_declared_radius() || !g2.has_declared_radius()) return false;
   if (symmetry_plane()) return true;
@@ -296,11 +262,10 @@ HXL3_alignment HXL3_d_node::symmetry_sign() const {
 bool HXL3_d_node::is_planar_angle() const {
   const HXL3_g_node* axis = is_dimension(HXL3_ANGLE) ? angle_axis() : nullptr;
   if (!axis) return false;
-  // Constraints say so, or nothing has turned the geometry out of the plane.
-  const auto is_across = [axis](const HXL3_g_node& g) {
-    return axis->is_perpendicular(g) || HXL3_directions_perpendicular(*axis->geometry, *g.geometry);
-  };
-  return is_across(*g_node_1()) && is_across(*g_node_2());
+  // Nothing has turned the geometry out of the plane.
+  return std::ranges::all_of(ends(), [axis](const HXL3_g_node* end) {
+    return HXL3_directions_perpendicular(*axis->geometry, *end->geometry);
+  });
 }
 
 bool HXL3_d_node::turns_beyond_half() const {
@@ -326,7 +291,7 @@ bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) c
 
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
   const bool is_end =
-      &node == g_node_1() || &node == g_node_2() || &node == given_g_node_1() || &node == given_g_node_2();
+      &node == g_node_1() || &node == g_node_2() || &node == g_node_1() || &node == g_node_2();
   if (!is_end || !depends_on_help_points()) return false;
   return is_dimension(HXL3_TANGENT) || is_dimension(HXL3_COINCIDENT) ||
          dimension_data()->help_status(*node.geometry) != HXL3_DIM_TO_CENTRE;
@@ -341,8 +306,8 @@ bool HXL3_d_node::is_redundant_to(const HXL3_g_node& circle) const {
 bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   if (depends_on(node) || is_redundant_to(node)) return false;
   if (!depends_on_help_points()) return true;
-  const bool is_first = &node == g_node_1() || &node == given_g_node_1();
-  const bool is_second = &node == g_node_2() || &node == given_g_node_2();
+  const bool is_first = &node == g_node_1() || &node == g_node_1();
+  const bool is_second = &node == g_node_2() || &node == g_node_2();
   return is_first || is_second;
 }
 
@@ -357,7 +322,7 @@ struct contact {
 
   contact(const HXL3_d_node& d, const HXL3_g_node& node)
       : near(*node.geometry),
-        far(*(d.given_g_node_1() == &node ? d.given_g_node_2() : d.given_g_node_1())->geometry),
+        far(*(d.g_node_1() == &node ? d.g_node_2() : d.g_node_1())->geometry),
         near_place(near),
         far_place(far) {
     d.dimension_data()->copy_help_point_for(near, near_place);
@@ -373,7 +338,7 @@ struct contact {
 };
 
 bool has_help_point_on(const HXL3_d_node& d, const HXL3_g_node& node) {
-  const bool is_end = d.given_g_node_1() == &node || d.given_g_node_2() == &node;
+  const bool is_end = d.g_node_1() == &node || d.g_node_2() == &node;
   return is_end && d.dimension_data() && d.dimension_data()->has_help_point_for(*node.geometry);
 }
 

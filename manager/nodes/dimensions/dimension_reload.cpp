@@ -8,7 +8,7 @@
 #include "nodes/node_lists.h"
 
 void HXL3_dimension_data::note_parting() {
-  HXL3_g_node &end1 = *node_->given_g_node_1(), &end2 = *node_->given_g_node_2();
+  HXL3_g_node &end1 = *node_->g_node_1(), &end2 = *node_->g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);

@@ -56,7 +56,7 @@ bool HXL3_d_node::sense_ok() const {
   if (!asked) return true;
   double expected;
   stated_value(expected);
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   const end_places places(*this, g1, g2, &expected);
   const double cosine =
       dot(g1.geometry->surface_normal(places.first), g2.geometry->surface_normal(places.second));
@@ -66,7 +66,7 @@ bool HXL3_d_node::sense_ok() const {
 
 bool HXL3_d_node::sides_ok() const {
   if (!is_dimension(HXL3_DISTANCE) || !dimension_data()) return true;
-  const HXL3_g_node &end1 = *given_g_node_1(), &end2 = *given_g_node_2();
+  const HXL3_g_node &end1 = *g_node_1(), &end2 = *g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const auto side_of = [this](const HXL3_g_node& end, HXL3_side drawn) {
     const HXL3_half_space asked =
@@ -109,7 +109,7 @@ bool HXL3_d_node::sides_ok() const {
 bool HXL3_d_node::flat_side_ok() const {
   const HXL3_g_node* plane = common_plane();
   if (!plane || dimension_data()->flat_side == HXL3_flat_side::none) return true;
-  const HXL3_flat_side now = HXL3_find_flat_side(*given_g_node_1()->geometry, *given_g_node_2()->geometry,
+  const HXL3_flat_side now = HXL3_find_flat_side(*g_node_1()->geometry, *g_node_2()->geometry,
                                                  plane->geometry->direction());
   return now == HXL3_flat_side::none || now == dimension_data()->flat_side;
 }
@@ -122,15 +122,15 @@ bool HXL3_d_node::evaluated_axes_ok() const {
 // --- The whole of it ---
 
 bool HXL3_d_node::can_be_checked() const {
-  if (substitute || !dimension_data()) return false;
+  if (!dimension_data()) return false;
   const auto is_sweep = [](const HXL3_g_node* g) { return g->type == HXL3_g_node_type::sweep_surface; };
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }
 
 // Unless it depends on more than where these are.
 void HXL3_d_node::remember_met(bool in_all) {
-  const HXL3_g_node &g1 = *given_g_node_1(), &g2 = *given_g_node_2();
-  if (&g1 != g_node_1() || &g2 != g_node_2() || !can_be_checked() || type_class() > HXL3_ANGLE_LIKE ||
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE ||
       variable_link || angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
       data_->n_help_points() > 0)
     return;
@@ -138,76 +138,42 @@ void HXL3_d_node::remember_met(bool in_all) {
   is_met_in_all_ = in_all;
 }
 
-HXL3_satisfaction HXL3_d_node::check_satisfied(HXL3_g_node* g1, HXL3_g_node* g2) const {
-  if (!g1 || !g2) {
-    g1 = g_node_1();
-    g2 = g_node_2();
-  }
-  if (g1 == given_g_node_1() && g2 == given_g_node_2() && has_stayed_met())
-    return HXL3_satisfaction::satisfied;
+HXL3_satisfaction HXL3_d_node::check_satisfied() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  if (has_stayed_met()) return HXL3_satisfaction::satisfied;
   if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
-  if (joins_points() && type_class() == HXL3_DISTANCE_LIKE)
-    return HXL3_grade_error(
-        distance(g1->geometry->position(), g2->geometry->position()) - std::abs(asked_between_ends()),
-        linear_resolution());
-  const auto is_related = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
-    return is_purely_angular() ? a.is_parallel(b) : HXL3_g_node::same_centre(a, b);
-  };
-  if (!is_related(*g1, *g_node_1()) && is_related(*g1, *g_node_2())) std::swap(g1, g2);
-
-  // A redundant parallel constraint between two classes of directions holds in either sense.
-  const bool joins_classes = is_dimension(HXL3_PARALLEL) && is_set_aside() && !g1->is_parallel(*g2);
-  if (joins_classes && HXL3_directions_parallel(*g1->geometry, *g2->geometry))
-    return HXL3_satisfaction::satisfied;
-
-  const HXL3_satisfaction found = is_angle_like() ? check_angle(*g1, *g2) : check_size(*g1, *g2);
+  if (joins_points() && type_class() == HXL3_DISTANCE_LIKE) {
+    double asked = 0.0;
+    stated_value(asked);
+    return HXL3_grade_error(distance(g1.geometry->position(), g2.geometry->position()) - std::abs(asked),
+                            linear_resolution());
+  }
+  const HXL3_satisfaction found = is_angle_like() ? check_angle() : check_size(g1, g2);
   const bool has_open_value = variable_link && !variable_node()->is_told;
   if (has_open_value || found == HXL3_satisfaction::violated) return found;
-  const bool is_between_given = g1 == given_g_node_1() && g2 == given_g_node_2();
-  const bool is_right_solution =
-      (is_between_given ? sense_ok() && sides_ok() && flat_side_ok() : planes_on_sides(*g1, *g2)) &&
-      directions_in_sense(*g1, *g2);
-  return is_right_solution ? found : HXL3_satisfaction::violated;
+  return sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense() ? found
+                                                                            : HXL3_satisfaction::violated;
 }
 
 bool HXL3_d_node::is_met_as_given() const {
   if (is_met_in_all_ && has_stayed_met()) return true;
-  return check_satisfied(given_g_node_1(), given_g_node_2()) != HXL3_satisfaction::violated &&
+  return check_satisfied() != HXL3_satisfaction::violated &&
          directions_ok();
 }
 
-HXL3_satisfaction HXL3_d_node::check_angle(const HXL3_g_node& g1, const HXL3_g_node& g2) const {
-  double asked;
+// About an axis an angle has a sense of turning. Else it is that of two directions, or of two lines.
+HXL3_satisfaction HXL3_d_node::check_angle() const {
+  double asked, measured;
   required_value(asked, false);
-  if (is_dimension(HXL3_ANGLE) && ends_reversed() != is_reversed_between(g1, g2)) asked += pi;
-  const bool have_senses = is_dimension(HXL3_ANGLE) && are_senses_known(g1, g2);
-  const double error = angle_error(asked, *g1.geometry, *g2.geometry, have_senses);
-  return HXL3_grade_error(error, angular_resolution());
-}
-
-// About an axis an angle has a sense of turning. Else it is that of two directions, or, without their senses,
-// of two lines.
-double HXL3_d_node::angle_error(double asked, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                bool have_senses) const {
-  double measured;
-  measure(measured, &g1, &g2);
+  measure(measured);
   const auto within = [](double angle, double half_period) {
     return HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution());
   };
-  if (is_planar_angle()) return within(asked - measured, pi);
-  if (turns_beyond_half()) return pi;
-  const double half_period = have_senses ? pi : pi / 2.0;
-  return std::abs(within(asked, half_period)) - std::abs(within(measured, half_period));
-}
-
-// Where round geometry has left its end, its radius is taken into what is asked.
-double HXL3_d_node::asked_between_ends() const {
-  double asked;
-  if (radius_end_moved())
-    required_value(asked, false);
-  else
-    stated_value(asked);
-  return asked;
+  if (is_planar_angle()) return HXL3_grade_error(within(asked - measured, pi), angular_resolution());
+  if (turns_beyond_half()) return HXL3_satisfaction::violated;
+  const double half_period = is_dimension(HXL3_ANGLE) ? pi : pi / 2.0;
+  return HXL3_grade_error(std::abs(within(asked, half_period)) - std::abs(within(measured, half_period)),
+                          angular_resolution());
 }
 
 HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
@@ -229,16 +195,12 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
     return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
   }
 
-  // The given geometry is measured as it is, whatever has taken its place since.
-  const bool is_between_given = &end1 == given_g_node_1() && &end2 == given_g_node_2();
-  const bool has_moved = !is_between_given && radius_end_moved();
-  double asked = asked_between_ends();
-  if (is_between_given) stated_value(asked);
+  double asked = 0.0;
+  stated_value(asked);
   double measured = 0.0;
   HXL3_help_point place1, place2;
   bool is_measured;
-  if (is_radius_coincidence() || is_curved_coincidence() || has_moved) {
-    // Radii don't matter, or have been taken into what is asked.
+  if (is_radius_coincidence() || is_curved_coincidence()) {
     is_measured =
         radius_coincidence_ok() && HXL3_dimension_centre_distance(*dimension_data(), measured, g1, g2);
   } else {
@@ -249,40 +211,17 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
   // A distance against the direction of measuring is still measured as one.
   const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
   const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
-  if (!is_dimension(HXL3_TANGENT) || has_moved || found == HXL3_satisfaction::violated) return found;
+  if (!is_dimension(HXL3_TANGENT) || found == HXL3_satisfaction::violated) return found;
   // Drawn on each other, surfaces touch, but curves only where they can't part.
   const bool can_part = g1.is_curve() && g2.is_curve() && HXL3_same_place(g1, g2) && !share_axis(end1, end2);
   return !can_part && HXL3_tangency_direction_test(g1, g2, place1, place2) ? found
                                                                            : HXL3_satisfaction::violated;
 }
 
-// What has taken the place of a given end may look the other way, as long as no mark tells.
-bool HXL3_d_node::are_senses_known(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
-  const auto is_known = [](const HXL3_g_node& end, const HXL3_g_node* given) {
-    return &end == given || end.geometry->geometry_mark() != 0;
-  };
-  return is_known(end1, given_g_node_1()) && is_known(end2, given_g_node_2());
-}
-
-bool HXL3_d_node::planes_on_sides(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
-  const int code = half_space_code();
-  if (code == 0) return true;
-  const HXL3_geometry& plane = *(code <= 2 ? end1 : end2).geometry;
-  const HXL3_geometry& other = *(code <= 2 ? end2 : end1).geometry;
-  if (!plane.is_plane() || plane.geometry_mark() == 0) return true;
-
-  double ahead = dot(plane.direction(), other.position() - plane.position());
-  if (asked_between_ends() < -linear_resolution()) ahead = -ahead;
-  const bool is_positive = code % 2 == 1;
-  return (is_positive ? ahead : -ahead) > -linear_resolution();
-}
-
-bool HXL3_d_node::directions_in_sense(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
-  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+bool HXL3_d_node::directions_in_sense() const {
   const HXL3_alignment asked = dimension_data()->alignment();
-  if (!asked || !are_senses_known(end1, end2)) return true;
-  if (!fixes_direction() && !implies_parallel()) return true;
-  const bool is_aligned = (HXL3_direction_cosine(g1, g2) > 0.0) != is_reversed_between(end1, end2);
+  if (!asked || (!fixes_direction() && !implies_parallel())) return true;
+  const bool is_aligned = HXL3_direction_cosine(*g_node_1()->geometry, *g_node_2()->geometry) > 0.0;
   return is_aligned == (asked == HXL3_ALIGNMENT_ALIGN);
 }
 
@@ -291,7 +230,7 @@ bool HXL3_d_node::directions_ok() const {
   if (joins_points()) return true;
   const bool is_perpendicular = implies_perpendicular();
   if (!is_perpendicular && !implies_parallel()) return true;
-  const double angle = angle_between(*given_g_node_1()->geometry, *given_g_node_2()->geometry);
+  const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
   const double from_parallel = std::min(angle, pi - angle);
   return HXL3_is_zero_angle(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel);
 }

@@ -4,11 +4,9 @@
 #include "model/dimension_value.h"
 #include "nodes/cf_node.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/p_node.h"
-#include "search/reached_nodes.h"
 
-// How the solving stages take a dimension out of the graph and bring it back.
+// The freedoms that a dimension takes, and the parameters of its places.
 
 // --- Freedoms that it removes ---
 
@@ -38,7 +36,7 @@ int HXL3_d_node::position_dof() const {
 
 int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {
   first = second = nullptr;
-  if (!has_fixed_p_node && !has_equal_para_member) return 0;
+  if (!has_fixed_p_node) return 0;
   first = g_node_1()->find_p_node(*this);
   second = g_node_2()->find_p_node(*this);
   return int{first && first->is_fixed()} + int{second && second->is_fixed()};
@@ -57,38 +55,6 @@ std::vector<HXL3_d_node*> HXL3_d_node::held_parameters() const {
   return found;
 }
 
-std::vector<HXL3_d_node*> HXL3_d_node::parameter_dimensions() const {
-  std::vector<HXL3_d_node*> found = held_parameters();
-  std::ranges::copy(equal_para_members(), std::back_inserter(found));
-  return found;
-}
-
-// They may have gone to identical geometry.
-std::vector<HXL3_d_node*> HXL3_d_node::equal_para_members() const {
-  std::vector<HXL3_d_node*> members;
-  if (!has_equal_para_member) return members;
-  const auto leads_to_identical = [](const HXL3_h_node& half) {
-    return half.is_open() && half.d_node().makes_identical();
-  };
-  for (const HXL3_g_node& node : HXL3_reached_nodes(*g_node_1(), leads_to_identical))
-    for (const HXL3_h_node& half : HXL3_open_h_nodes(node)) {
-      const HXL3_p_node* parameter = half.d_node().member_p_node();
-      if (parameter && parameter->d_node() == this) members.push_back(&half.d_node());
-    }
-  return members;
-}
-
-HXL3_equal_size* HXL3_d_node::equal_size_group() const {
-  return equality_link() ? &equality_link()->group() : nullptr;
-}
-
-bool HXL3_d_node::share_linked_value(const HXL3_d_node& other) const {
-  for (const HXL3_d_node* member : equal_para_members())
-    for (const HXL3_d_node* other_member : other.equal_para_members())
-      if (member->equal_size_group() == other_member->equal_size_group()) return true;
-  return false;
-}
-
 bool HXL3_d_node::fix_help_point(const HXL3_g_node& end) {
   if (!data_ || !data_->has_help_point_for(*end.geometry)) return false;
   data_->fix_help_point_for(*end.geometry);
@@ -100,55 +66,17 @@ void HXL3_d_node::unfix_help_point(const HXL3_g_node& end) {
   if (data_) data_->unfix_help_point_for(*end.geometry);
 }
 
-// --- Out of the graph, and back ---
-
 void HXL3_d_node::set_aside() {
   if (is_set_aside()) return;
-  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->set_aside();
+  for (HXL3_d_node* dimension : held_parameters()) dimension->set_aside();
   h_node_1().set_aside();
   h_node_2().set_aside();
-  note_change();
-  mark_solved();
+  HXL3_v_node::set_aside();
 }
 
 void HXL3_d_node::restore_set_aside() {
-  h_node_1().restore_set_aside();
-  h_node_2().restore_set_aside();
-}
-
-bool HXL3_d_node::make_pending() {
-  if (is_set_aside() || ends_not_open()) return false;
-  for (HXL3_d_node* dimension : parameter_dimensions()) dimension->make_pending();
-  h_node_1().set_pending();
-  h_node_2().set_pending();
-  note_change();
-  return true;
-}
-
-void HXL3_d_node::reset_ends_state() {
-  if (is_set_aside() || !ends_not_open()) return;
-  reset_h_nodes();
-  mark_unsolved();
-}
-
-void HXL3_d_node::release_ends() {
-  reset_h_nodes();
-  if (data_) data_->reload_free_help_points();
-}
-
-// --- Solved ---
-
-void HXL3_d_node::mark_used_and_solved() {
-  h_nodes_to_used();
-  mark_solved();
-}
-
-void HXL3_d_node::mark_solved_numerically() {
-  mark_solved();
-  if (!variable_link) note_solved();
-}
-
-void HXL3_d_node::note_solved() {
-  note_change();
-  if (variable_link) variable_link->retire();
+  if (!is_set_aside()) return;
+  h_node_1().restore();
+  h_node_2().restore();
+  HXL3_v_node::restore_set_aside();
 }

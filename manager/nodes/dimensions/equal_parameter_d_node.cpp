@@ -5,39 +5,6 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 
-namespace {
-
-// By which a parameter takes part in a group that is still to be solved.
-HXL3_d_node* open_member(const HXL3_p_node& p_node, int index) {
-  for (HXL3_h_node& half : HXL3_open_h_nodes(p_node.g_node())) {
-    HXL3_d_node& dimension = half.d_node();
-    if (dimension.member_p_node() == &p_node && dimension.parameter_index() == index) return &dimension;
-  }
-  return nullptr;
-}
-
-HXL3_equal_para* group_of(const HXL3_d_node* member) {
-  return member ? member->equal_size_group()->as_equal_para() : nullptr;
-}
-
-// Puts a parameter of two nodes into one group.
-void join(HXL3_p_node& first, HXL3_p_node& second, int index) {
-  HXL3_node_lists& lists = HXL3_current_graph();
-  HXL3_d_node *member1 = open_member(first, index), *member2 = open_member(second, index);
-  HXL3_equal_para *group1 = group_of(member1), *group2 = group_of(member2);
-  if (group1 && group2 && group1 != group2) group1->merge(*group2);
-
-  HXL3_equal_para* group = group1 ? group1 : group2;
-  if (!group) {
-    group = new HXL3_equal_para(lists.unknown_g_nodes, index);
-    group->reset();
-  }
-  if (!member1) HXL3_make_equal_para_d_node(first, *group, lists.d_nodes);
-  if (!member2) HXL3_make_equal_para_d_node(second, *group, lists.d_nodes);
-}
-
-}  // namespace
-
 HXL3_equal_parameter_d_node::HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL3_p_node& second,
                                                          HXL3_node_list& list, void* application_pointer)
     : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(HXL3_EQUAL_PARAMETER), first.g_node(),
@@ -54,14 +21,8 @@ void HXL3_equal_parameter_d_node::destroy() {
   HXL3_d_node::destroy();
 }
 
-void HXL3_equal_parameter_d_node::reset() {
-  join(first_, second_, 0);
-  if (first_.n_parameters() == 2) join(first_, second_, 1);
-  HXL3_d_node::reset();
-  set_aside();  // the groups take care of it
-}
-
-HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied(HXL3_g_node*, HXL3_g_node*) const {
+// Where they end by now.
+HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied() const {
   const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->place_at(p.g_node()); };
   return place_of(first_).equal(place_of(second_)) ? HXL3_satisfaction::satisfied
                                                    : HXL3_satisfaction::violated;

@@ -1,11 +1,8 @@
 #pragma once
 
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_para.h"
 
-// Says that two parameter nodes on one curve or surface are at the same parameters. It only speaks for them:
-// at the start of an evaluation it puts their parameters into groups, t or u and v each into its own, and the
-// groups are solved.
+// Says that two parameter nodes on one curve or surface are at the same parameters.
 class HXL3_equal_parameter_d_node : public HXL3_d_node {
  public:
   // Without an application pointer it is the manager's own.
@@ -13,13 +10,11 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
                               void* application_pointer = nullptr);
   void destroy() override;
 
-  void reset() override;
-  HXL3_satisfaction check_satisfied(HXL3_g_node* g1 = nullptr, HXL3_g_node* g2 = nullptr) const override;
+  HXL3_satisfaction check_satisfied() const override;
 
   // Three geometries take part: the one that they share, and what meets it at the two places.
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
-  bool is_given_between_fixed_or_set() const override { return is_between_fixed_or_set(); }
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const override;
   int p_nodes(int room, HXL3_p_node** nodes, void** pointers) override;
 

@@ -63,40 +63,7 @@ bool HXL3_e_node::is_angular() const {
          std::ranges::all_of(links_, [](const HXL3_cf_node* link) { return link->variable().is_angle(); });
 }
 
-// --- Its place in the graph ---
-
-void HXL3_e_node::release_ends() {
-  for (HXL3_cf_node* link : links_) link->activate();
-}
-
-void HXL3_e_node::solve_for(HXL3_cf_node& solved, HXL3_g_node_list& list) {
-  for (HXL3_cf_node* link : links_) {
-    if (link == &solved) continue;
-    link->retire();
-    HXL3_variable_g_node& variable = link->variable();
-    variable.take_into(list);
-    HXL3_v_node* main_node = variable.main_node();
-    if (main_node && !main_node->is_solved()) main_node->requeue_ends(list);
-  }
-  mark_solved();
-}
-
-void HXL3_e_node::leave_subdiagram(HXL3_subdiagram&) {
-  for (HXL3_cf_node* link : links_)
-    if (link->variable().solve_state != HXL3_solve_state::solved) link->retire();
-}
-
-void HXL3_e_node::hand_over_outside_end(HXL3_subdiagram&, HXL3_g_node_list& list) {
-  for (HXL3_cf_node* link : links_)
-    if (link->variable().solve_state != HXL3_solve_state::solved) link->variable().take_into(list);
-}
-
 // --- An evaluation ---
-
-void HXL3_e_node::reset() {
-  release_ends();
-  HXL3_v_node::reset();
-}
 
 bool HXL3_e_node::ask_application() {
   bool is_changed = is_non_linear_type() && !is_satisfied();  // only the application knows the function

@@ -47,20 +47,8 @@ class HXL3_e_node : public HXL3_v_node {
 
   // --- An evaluation ---
 
-  void reset() override;
   bool ask_application() override;
   void report_status(HXL3_undo_mode since) override;
-
-  // --- Its place in the graph ---
-
-  void release_ends() override;
-  void requeue_ends(HXL3_g_node_list&) override {}
-  void walk_ends(HXL3_all_connected_data& visitor) override;
-  // Uses the equation for the variable of this link. The other variables are rid of it: those that can be
-  // placed now go into the list, with the ends of the constraints that they drive.
-  void solve_for(HXL3_cf_node& link, HXL3_g_node_list& list);
-  void leave_subdiagram(HXL3_subdiagram& subdiagram) override;
-  void hand_over_outside_end(HXL3_subdiagram& subdiagram, HXL3_g_node_list& list) override;
 
  private:
   friend HXL3_cf_node;  // enters by itself

@@ -67,7 +67,7 @@ void HXL3_p_node::make_parameter_d_node(int index) {
 
 void HXL3_p_node::release_parameter() {
   if (HXL3_d_node* dimension = d_node()) {
-    dimension->has_fixed_p_node = dimension->has_equal_para_member = false;
+    dimension->has_fixed_p_node = false;
     dimension->unfix_help_point(g_node());
   }
   if (is_internal()) destroy();
@@ -130,8 +130,7 @@ int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) cons
 HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
   if (dimension.dimension_type() == HXL3_SHARED_PARAMETER) {
     if (dimension.g_node_1() != this) return nullptr;
-    HXL3_p_node* member = dimension.member_p_node();
-    return member ? member : dimension.parameter_p_node();
+    return dimension.parameter_p_node();
   }
   // It may have been made on a copy of this geometry, or on the original of this copy.
   for (const HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
@@ -141,20 +140,14 @@ HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
 
 namespace {
 
-// The half by which a distance ends at a place with parameters, on the geometry itself or on a split copy of
-// it.
-HXL3_h_node* half_with_parameters(HXL3_g_node& node, const HXL3_d_node& dimension) {
+// The half by which a distance ends at a place with parameters on the geometry.
+HXL3_h_node* half_with_parameters(const HXL3_g_node& node, const HXL3_d_node& dimension) {
   const HXL3_dimension_data* data = dimension.dimension_data();
-  if (!data || dimension.type_class() != HXL3_DISTANCE_LIKE || node.n_parameters() == 0) return nullptr;
-  const auto half_on = [&](const HXL3_g_node& end) -> HXL3_h_node* {
-    if (!data->has_help_point_for(*end.geometry)) return nullptr;
-    for (HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
-      if (half->owner() == &end) return half;
+  if (!data || dimension.type_class() != HXL3_DISTANCE_LIKE || node.n_parameters() == 0 ||
+      !data->has_help_point_for(*node.geometry))
     return nullptr;
-  };
-  if (HXL3_h_node* half = half_on(node)) return half;
-  for (const HXL3_g_node* child : node.children)
-    if (HXL3_h_node* half = half_on(*child)) return half;
+  for (HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
+    if (half->owner() == &node) return half;
   return nullptr;
 }
 

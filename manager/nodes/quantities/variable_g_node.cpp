@@ -106,10 +106,8 @@ void HXL3_variable_g_node::refresh_value() {
 // --- An evaluation ---
 
 void HXL3_variable_g_node::reset() {
-  if (main_link_) main_link_->activate();
   read_start_value();
   value_.change.clear();
-  handed_over_ = false;
   is_told = false;
   HXL3_basic_g_node::reset();
 }
@@ -141,102 +139,6 @@ void HXL3_variable_g_node::undo_to_previous() {
 void HXL3_variable_g_node::save_as_previous() {
   value_.change.commit();
   HXL3_basic_g_node::save_as_previous();
-}
-
-// --- Closed-form resolution ---
-
-int HXL3_variable_g_node::compare_resolution_order(HXL3_basic_g_node& other) {
-  const HXL3_variable_g_node* variable = other.as_variable_g_node();
-  return variable && value() > variable->value() ? -1 : 1;
-}
-
-namespace {
-
-// With all else as it is. A length can't be less than nothing.
-bool is_determined_by(HXL3_cf_node& decisive, const HXL3_variable_g_node& variable, double& x) {
-  return decisive.partner.value_for(&decisive, x) && (x >= 0.0 || !variable.is_length());
-}
-
-}  // namespace
-
-HXL3_resolvability HXL3_variable_g_node::mark_resolved(bool) {
-  if (!can_be_placed()) return HXL3_resolvability::not_now;
-  measure = 4.0;
-  if (links.live_count == 0 || !links.first()->partner.as_e_node()) return HXL3_resolvability::after_others;
-  // Where the others of its equation have to give way, that is found out before the geometry is placed that
-  // they drive.
-  double x = value();
-  return is_determined_by(*links.first(), *this, x) ? HXL3_resolvability::after_others
-                                                    : HXL3_resolvability::last;
-}
-
-bool HXL3_variable_g_node::try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
-                                       HXL3_node_list&) {
-  if (links.live_count > 0) {
-    HXL3_cf_node& decisive = *links.first();
-    if (HXL3_e_node* equation = decisive.partner.as_e_node()) {
-      equation->solve_for(decisive, unknown);
-    } else {
-      decisive.partner.mark_used_and_solved();
-      decisive.partner.requeue_ends(unknown);
-    }
-  }
-  solve_state = HXL3_solve_state::solved;
-  move_to_list(&resolved);
-  return true;
-}
-
-bool HXL3_variable_g_node::take_into(HXL3_g_node_list& list) {
-  if (!can_be_placed() || is_taken_out()) return false;
-  move_to_list(&list);
-  return true;
-}
-
-bool HXL3_variable_g_node::compute_position(bool) {
-  if (solve_state != HXL3_solve_state::solved) return false;
-  if (handed_over_) return true;
-  if (!can_be_placed()) return false;
-
-  // A value that nothing decides any more stays as its own constraint measures it.
-  if (HXL3_cf_node* decisive = links.live_count > 0 ? links.first() : main_link_) {
-    double x = value();
-    if (!is_determined_by(*decisive, *this, x)) {
-      const HXL3_e_node* equation = decisive->partner.as_e_node();
-      if (!equation || !equation->solve_with_others(*decisive)) return false;
-      x = value();
-    }
-    set_value(is_angle() && decisive->partner.as_d_node() ? nearest_turn(x, value()) : x);
-  }
-  solve_state = HXL3_solve_state::placed;
-  release_dimensions();
-  return true;
-}
-
-void HXL3_variable_g_node::hand_over_geometry() {
-  HXL3_basic_g_node::hand_over_geometry();
-  handed_over_ = true;
-}
-
-bool HXL3_variable_g_node::only_main_node_is_left() const {
-  return links.live_count == 1 && links.first() == main_link_;
-}
-
-void HXL3_variable_g_node::hold_dimensions() {
-  if (only_main_node_is_left()) main_node()->mark_ends_used();
-}
-
-void HXL3_variable_g_node::release_dimensions() {
-  if (only_main_node_is_left()) main_node()->release_ends();
-}
-
-// --- What came of it ---
-
-void HXL3_variable_g_node::mark_not_changed() { discard_change(); }
-
-void HXL3_variable_g_node::discard_change() {
-  value_.change.clear();
-  set_value(value());
-  HXL3_basic_g_node::discard_change();
 }
 
 // --- For the caller ---

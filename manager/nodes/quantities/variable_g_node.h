@@ -4,7 +4,6 @@
 #include "nodes/basic_g_node.h"
 #include "nodes/cf_node.h"
 
-class HXL3_all_connected_data;
 class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
@@ -74,25 +73,9 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   // --- Levelling ---
 
-  int component_number() const override { return 1; }
-  void spread_level(HXL3_levelling& walk, HXL3_basic_g_node* origin) override;
   int free_dof() const override { return 1; }
 
   // --- Closed-form resolution ---
-
-  int compare_resolution_order(HXL3_basic_g_node& other) override;
-  HXL3_resolvability mark_resolved(bool nearest_first) override;
-  bool try_resolve(HXL3_g_node_list& resolved, HXL3_g_node_list& unknown,
-                   HXL3_node_list& dimensions) override;
-  bool take_into(HXL3_g_node_list& list);  // moves it there if it can be placed now
-  bool compute_position(bool propagate) override;
-  void mark_not_changed() override;
-  void discard_change() override;
-  void hold_dimensions() override;
-  void release_dimensions() override;
-  void hand_over_geometry() override;
-  void walk_links(HXL3_all_connected_data& visitor);  // as walk_connected of a geometry
-  void walk_on(HXL3_all_connected_data& visitor, const HXL3_h_node* arrival) override;
 
   // For the caller, as far as there is room; answers how many there are.
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
@@ -102,10 +85,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
  private:
   void read_start_value();
-  bool can_be_placed() const { return links.live_count <= 1; }  // nothing contradicts the last constraint
-  bool only_main_node_is_left() const;
 
   HXL3_variable_value value_;
   HXL3_cf_node* main_link_ = nullptr;
-  bool handed_over_ = false;  // a numerical group has found the value
 };

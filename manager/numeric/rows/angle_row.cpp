@@ -12,24 +12,15 @@ using std::numbers::pi;
 
 namespace {
 
-// Of parallel geometry; the marks know, and else it stays as it is.
-bool look_opposite_ways(const HXL3_geometry& a, const HXL3_geometry& b) {
-  const bool is_known = a.geometry_mark() != 0 && b.geometry_mark() != 0 && a.same_parallel_class(b);
-  return is_known ? !a.same_geometry_mark(b) : HXL3_directions_opposed(a, b);
-}
-
-// What is added to the asked value. A stated value already knows that the ends are reversed.
-double angle_offset(const HXL3_d_node& d) {
-  if (d.is_dimension(HXL3_PERPENDICULAR)) return pi / 2.0;
-  return d.variable_link && d.ends_reversed() ? pi : 0.0;
-}
+// What is added to the asked value.
+double angle_offset(const HXL3_d_node& d) { return d.is_dimension(HXL3_PERPENDICULAR) ? pi / 2.0 : 0.0; }
 
 }  // namespace
 
 bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
   const HXL3_alignment asked = d.symmetry_sign();
-  if (asked) return (asked == HXL3_ALIGNMENT_ANTI_ALIGN) != d.ends_reversed();
-  return look_opposite_ways(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
+  if (asked) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
+  return HXL3_directions_opposed(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
 void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
@@ -107,7 +98,7 @@ HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_
       axis_(end(axis)),
       asked_(asked_value(d)),
       offset_(angle_offset(d)),
-      is_axis_reversed_(look_opposite_ways(*axis.geometry, *d.angle_axis()->geometry)) {}
+      is_axis_reversed_(HXL3_directions_opposed(*axis.geometry, *d.angle_axis()->geometry)) {}
 
 bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d &from = first_->direction, &to = second_->direction;

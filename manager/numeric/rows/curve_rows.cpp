@@ -55,8 +55,8 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   if (distance < HXL3_current_globals().numeric_length_tolerance) {
     // Where they meet, what leads apart is perpendicular to both.
     const vector &tangent1 = a.tangents[0], &tangent2 = b.tangents[0];
-    apart = common_normal({(first_.has_parameters() ? tangent1 : tangent2).now, -1},
-                          {(second_.kind == extent::point ? tangent1 : tangent2).now, -1});
+    apart = common_normal(HXL3_dir_3d((first_.has_parameters() ? tangent1 : tangent2).now),
+                          HXL3_dir_3d((second_.kind == extent::point ? tangent1 : tangent2).now));
   }
   const double sign = asked_.value() < 0.0 ? -1.0 : 1.0;
   equations[0].residual = distance - sign * asked_.value();

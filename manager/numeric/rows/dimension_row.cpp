@@ -53,7 +53,7 @@ HXL3_measured_distance::HXL3_measured_distance(const HXL3_d_node& d, const HXL3_
     : first_(first),
       second_(second),
       side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      are_parallel_(d.implies_parallel() || d.g_node_1()->is_parallel(*d.g_node_2())),
+      are_parallel_(d.implies_parallel()),
       way_apart_(d.way_apart_from(*d.g_node_1())) {}
 
 bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) const {
@@ -202,27 +202,6 @@ bool HXL3_section_row::evaluate(HXL3_equation* equations) const {
   equations[0].push_apart(sphere_, circle_, circle_->point, offset / reach);
   equations[0].change(circle_radius_, circle_radius_.value() / reach);
   equations[0].change(sphere_radius_, -1.0);
-  return true;
-}
-
-HXL3_circle_boundary_row::HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      radius1_(number_of(*d.g_node_1())),
-      radius2_(number_of(*d.g_node_2())),
-      asked_(asked_value(d)) {}
-
-bool HXL3_circle_boundary_row::evaluate(HXL3_equation* equations) const {
-  const double height = dot(second_->point - first_->point, first_->direction);
-  const double step = radius2_.value() - radius1_.value();
-  const double gap = std::hypot(height, step);
-  equations[0].residual = gap - asked_.value();
-  equations[0].change(asked_, -1.0);
-  const double rise = gap > 0.0 ? height / gap : 0.0, widening = gap > 0.0 ? step / gap : 1.0;
-  equations[0].push_apart(first_, second_, second_->point, rise * first_->direction);
-  equations[0].change(radius1_, -widening);
-  equations[0].change(radius2_, widening);
   return true;
 }
 

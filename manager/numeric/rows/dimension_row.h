@@ -80,20 +80,6 @@ class HXL3_section_row final : public HXL3_matrix_row {
   const HXL3_row_number sphere_radius_;
 };
 
-// The distance between the boundaries of two circles around one axis, which needn't lie in one plane.
-class HXL3_circle_boundary_row final : public HXL3_matrix_row {
- public:
-  HXL3_circle_boundary_row(HXL3_equation_system& system, HXL3_d_node& d);
-  bool evaluate(HXL3_equation* equations) const override;
-
- private:
-  const HXL3_row_end first_;
-  const HXL3_row_end second_;
-  const HXL3_row_number radius1_;
-  const HXL3_row_number radius2_;
-  const HXL3_row_number asked_;
-};
-
 class HXL3_equal_radius_row final : public HXL3_matrix_row {
  public:
   HXL3_equal_radius_row(HXL3_equation_system& system, HXL3_d_node& d);

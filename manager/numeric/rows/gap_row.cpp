@@ -47,9 +47,7 @@ bool is_same(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
 
 bool HXL3_gap_row::states(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
-  return data && !d.is_renormalised() && d.g_node_1() == d.given_g_node_1() &&
-         d.g_node_2() == d.given_g_node_2() &&
-         HXL3_ends_where_nearest(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+  return data && HXL3_ends_where_nearest(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
 HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)

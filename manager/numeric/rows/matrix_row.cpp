@@ -45,29 +45,21 @@ HXL3_row_number HXL3_matrix_row::number_of(HXL3_basic_g_node& node) {
 HXL3_row_number HXL3_matrix_row::asked_value(HXL3_d_node& d) {
   if (HXL3_variable_g_node* variable = d.variable_node()) return number_of(*variable);
   double value = 0.0;
-  if (!d.is_logical()) d.stated_value(value);  // a ring answers what it measures, also for a right angle
+  if (!d.is_logical()) d.stated_value(value);
   return constant(value);
-}
-
-// That of the given geometry, also where something else has taken its place.
-HXL3_row_number HXL3_matrix_row::boundary_radius(HXL3_g_node& end, HXL3_g_node& given) {
-  const bool is_same = end.as_basic_g_node() == given.as_basic_g_node();
-  return number_of(is_same && end.geometry->has_radius() ? end : given);
 }
 
 HXL3_asked_distance HXL3_matrix_row::asked_distance(HXL3_d_node& d, bool circle_as_centre) {
   const HXL3_row_number none = constant(0.0);
-  if (d.is_renormalised() && !d.is_logical())
-    return {{1.0}, asked_value(d), none, none};  // as measured there
   const HXL3_dimension_data* record = d.dimension_data();
   if (!record) return {{}, none, none, none};
 
-  HXL3_g_node &given1 = *d.given_g_node_1(), &given2 = *d.given_g_node_2();
+  HXL3_g_node &given1 = *d.g_node_1(), &given2 = *d.g_node_2();
   const HXL3_required_distance required =
       HXL3_dimension_required_distance(*record, *given1.geometry, *given2.geometry,
                                        d.recompute_position_code(circle_as_centre), circle_as_centre);
-  return {required, asked_value(d), boundary_radius(*d.g_node_1(), given1),
-          boundary_radius(*d.g_node_2(), given2)};
+  return {required, asked_value(d), number_of(given1),
+          number_of(given2)};
 }
 
 HXL3_row_number HXL3_matrix_row::parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index) {

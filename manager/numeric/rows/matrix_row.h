@@ -168,7 +168,6 @@ class HXL3_matrix_row {
   HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count);
   HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> bent_near);
   HXL3_row_number use(const HXL3_solved_number& number);
-  HXL3_row_number boundary_radius(HXL3_g_node& end, HXL3_g_node& given);
 
   HXL3_equation_system& system_;
   HXL3_v_node* const constraint_;

@@ -4,28 +4,17 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
-#include "nodes/quantities/equal_size.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 
 // --- Radii ---
 
-namespace {
-
-// A copy may carry it, though the geometry itself is solved for.
-HXL3_g_node& carrier_of(const HXL3_r_node& r) {
-  return r.g_node().geometry_entry ? r.g_node() : r.given_g_node();
-}
-
-}  // namespace
-
 HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
-    : HXL3_matrix_row(system, r, 1), radius_(number_of(carrier_of(r))), asked_(asked_radius(r)) {}
+    : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
 
 HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
   if (r.variable_link) return number_of(*r.variable_node());
-  if (HXL3_equal_size* group = r.group_of_link()) return number_of(*group);
   double value = 0.0;
   return constant(r.required_value(value) ? value : radius_.value());
 }
@@ -80,11 +69,6 @@ bool HXL3_equation_row::evaluate(HXL3_equation* equations) const {
 
 namespace {
 
-HXL3_p_node& p_node_of(const HXL3_d_node& d) {
-  HXL3_p_node* member = d.member_p_node();
-  return member ? *member : *d.parameter_p_node();
-}
-
 void state_difference(HXL3_equation& equation, const HXL3_row_number& parameter,
                       const HXL3_row_number& asked) {
   const double length = 1.0 / parameter.unit();
@@ -97,9 +81,8 @@ void state_difference(HXL3_equation& equation, const HXL3_row_number& parameter,
 
 HXL3_parameter_row::HXL3_parameter_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
-      parameter_(parameter(p_node_of(d), d.parameter_index())),
-      asked_(d.member_p_node() ? number_of(*d.equal_size_group())
-                               : constant(p_node_of(d).parameter_value(d.parameter_index()))) {}
+      parameter_(parameter(*d.parameter_p_node(), d.parameter_index())),
+      asked_(constant(d.parameter_p_node()->parameter_value(d.parameter_index()))) {}
 
 bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
   state_difference(equations[0], parameter_, asked_);
@@ -107,7 +90,7 @@ bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
 }
 
 HXL3_equal_places_row::HXL3_equal_places_row(HXL3_equation_system& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, d.given_g_node_1()->n_parameters()) {
+    : HXL3_matrix_row(system, d, d.g_node_1()->n_parameters()) {
   HXL3_p_node* places[2];
   d.p_nodes(2, places, nullptr);
   for (int i = 0; i < equation_count(); ++i)

@@ -62,9 +62,6 @@ void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
     add_closed_form_row(system, d);
   else if (are_both(d, kind::sweep_surface) && d.is_dimension(HXL3_COINCIDENT))
     system.add_row<HXL3_sweep_coincidence_row>(d);
-  else if (are_both(d, kind::circle) && parameter_count1 == parameter_count2 &&
-           HXL3_g_node::same_centre(end1, end2))
-    system.add_row<HXL3_circle_boundary_row>(d);
   else if (is_surface(end1) || is_surface(end2))
     system.add_row<HXL3_surface_row>(d);
   else

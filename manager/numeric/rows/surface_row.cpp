@@ -25,7 +25,7 @@ bool slide_alike(const HXL3_row_place& a, const HXL3_row_place& b) {
     return p.kind == extent::line || p.kind == extent::sweep;
   };
   return has_one_way(a) && has_one_way(b) &&
-         (same_class(a.end->direction, b.end->direction) || parallel(a.end->direction, b.end->direction));
+         parallel(a.end->direction, b.end->direction);
 }
 
 }  // namespace
@@ -76,9 +76,9 @@ void HXL3_surface_row::state_directions(HXL3_equation* equations, const HXL3_loc
     return HXL3_state_cosine(equations[0], {surface, surface.normal}, {other, other.tangents[0]});
   }
 
-  const HXL3_lean leaning({sense_ * surface.normal.now, -1}, {other.normal.now, -1});
+  const HXL3_lean leaning(HXL3_dir_3d(sense_ * surface.normal.now), HXL3_dir_3d(other.normal.now));
   for (int i = 0; i < direction_count(); ++i) {
-    const HXL3_lean::part lean = leaning.towards({other.tangents[i].now, -1});
+    const HXL3_lean::part lean = leaning.towards(HXL3_dir_3d(other.tangents[i].now));
     equations[i].residual = lean.angle;
     surface.turn(equations[i], surface.normal, sense_ * lean.by_direction);
     other.turn(equations[i], other.normal, lean.by_axis);

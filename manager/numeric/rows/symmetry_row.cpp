@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "nodes/star_nodes.h"
+#include "nodes/dimensions/d_node.h"
 #include "numeric/rows/lean.h"
 #include "values/pla_3d.h"
 
 namespace {
 
 // Only an ellipse shows how it is turned about its axis.
-int direction_count(const HXL3_geometry& mirrored, int rotations) {
-  return std::min(rotations, mirrored.declared_kind() == HXL3_g_node_type::ellipse ? 3 : 2);
+int direction_count(const HXL3_geometry& mirrored) {
+  return std::min(mirrored.n_rotation_dof(), mirrored.declared_kind() == HXL3_g_node_type::ellipse ? 3 : 2);
 }
 
 HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
@@ -18,41 +18,30 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
 }
 
 // As asked for, or else as they are drawn.
-bool shall_be_opposite(const HXL3_mirrored_g_nodes& ends, const HXL3_alignment_code& asked) {
+bool shall_be_opposite(HXL3_d_node& symmetry) {
+  const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone widens one way only.
-  if (ends.first->geometry->declared_kind() == HXL3_g_node_type::cone) return false;
-  if (!asked.is_unspecified() && asked.end1() != 0) return asked.symmetric_direction_sign() < 0;
-  const HXL3_vec_3d image = mirror(ends.first->geometry->direction(), ends.plane->geometry->direction());
-  return dot(image, ends.second->geometry->direction()) < 0.0;
-}
-
-HXL3_alignment_code asked_by(const HXL3_d_node& symmetry) {
+  if (first.declared_kind() == HXL3_g_node_type::cone) return false;
   const int side =
       symmetry.symmetry_sign() ? static_cast<int>(symmetry.dimension_data()->half_space_pair.end1) : 0;
-  return {side, side, HXL3_alignment_code::meaning::symmetric};
+  if (side != 0)
+    return HXL3_alignment_code(side, side, HXL3_alignment_code::meaning::symmetric)
+               .symmetric_direction_sign() < 0;
+  const HXL3_vec_3d image = mirror(first.direction(), symmetry.symmetry_plane()->geometry->direction());
+  return dot(image, second.direction()) < 0.0;
 }
 
 }  // namespace
 
-HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_star_d_node& arm)
-    : HXL3_symmetry_row(system, arm, arm.star().g_nodes(), arm.star().pair_rotations(),
-                        arm.star().pair_translations(), arm.alignment_code_for(*arm.g_node_1())) {}
-
 HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& symmetry)
-    : HXL3_symmetry_row(system, symmetry,
-                        {symmetry.given_g_node_1(), symmetry.given_g_node_2(), symmetry.symmetry_plane()},
-                        symmetry.given_g_node_1()->geometry->n_rotation_dof(),
-                        symmetry.given_g_node_1()->geometry->n_position_dof(), asked_by(symmetry)) {}
-
-HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& constraint,
-                                     const HXL3_mirrored_g_nodes& ends, int rotations, int translations,
-                                     const HXL3_alignment_code& asked)
-    : HXL3_matrix_row(system, constraint, direction_count(*ends.first->geometry, rotations) + translations),
-      first_(end(*ends.first)),
-      second_(end(*ends.second)),
-      plane_(end(*ends.plane)),
-      direction_count_(direction_count(*ends.first->geometry, rotations)),
-      is_opposite_(shall_be_opposite(ends, asked)) {}
+    : HXL3_matrix_row(
+          system, symmetry,
+          direction_count(*symmetry.g_node_1()->geometry) + symmetry.g_node_1()->geometry->n_position_dof()),
+      first_(end(*symmetry.g_node_1())),
+      second_(end(*symmetry.g_node_2())),
+      plane_(end(*symmetry.symmetry_plane())),
+      direction_count_(direction_count(*symmetry.g_node_1()->geometry)),
+      is_opposite_(shall_be_opposite(symmetry)) {}
 
 bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& normal = plane_->direction;
@@ -74,7 +63,7 @@ bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   };
 
   const double sense = is_opposite_ ? -1.0 : 1.0;
-  const HXL3_dir_3d direction{sense * mirror(first_->direction, normal), -1};
+  const HXL3_dir_3d direction(sense * mirror(first_->direction, normal));
   const HXL3_lean leaning(direction, second_->direction);
   for (int i = 0; i < std::min(direction_count_, 2); ++i) {
     const HXL3_lean::part lean = leaning.towards(second_->across[i]);

@@ -5,8 +5,7 @@
 #include <numbers>
 #include <random>
 
-#include "graph/preproc/prepared_application.h"
-#include "graph/preproc/senses/loops_of_places.h"
+#include "application/application.h"
 #include "support/current_system.h"
 
 namespace {
@@ -14,35 +13,6 @@ namespace {
 using geometry = in_memory::geometry;
 
 struct loops_of_places : testing::Test, current_system {};
-
-// Two loops have the length of 5 in common, whose ends are nearly at one place now.
-TEST_F(loops_of_places, close_by_the_least_turns) {
-  HXL3_loops_of_places loops;
-  for (int i = 0; i < 4; ++i) loops.add_place();
-  const auto link = [&](int from, int to, double length, double present = 2) {
-    const int choice = loops.add_choice();
-    loops.link(from, to, choice, length, present);
-    return choice;
-  };
-  const int common = link(0, 1, 5, 0.1);
-  const int there = link(1, 2, 2), back = link(2, 0, 3);
-  const int far = link(1, 3, 4), nearer = link(3, 0, 1);
-  loops.close();
-  for (const HXL3_loops_of_places::loop& each : loops.loops()) EXPECT_TRUE(loops.closes(each));
-  EXPECT_TRUE(loops.is_turned(common));
-  for (int other : {there, back, far, nearer}) EXPECT_FALSE(loops.is_turned(other));
-}
-
-TEST_F(loops_of_places, that_cannot_close_do_not_keep_others_from_it) {
-  HXL3_loops_of_places loops;
-  for (int i = 0; i < 2; ++i) loops.add_place();
-  for (double length : {2.0, 2.0, 7.0}) loops.link(0, 1, loops.add_choice(), length, 1);
-  loops.link(1, 0, loops.add_choice(), 2, 1);
-  loops.close();
-  int closed = 0;
-  for (const HXL3_loops_of_places::loop& each : loops.loops()) closed += loops.closes(each);
-  EXPECT_EQ(closed, 2);
-}
 
 class random_shelves {
  public:

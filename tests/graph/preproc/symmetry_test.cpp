@@ -4,150 +4,17 @@
 
 #include <cmath>
 
-#include "graph/preproc/prepared_application.h"
-#include "graph/preproc/symmetry/mirror_images.h"
-#include "nodes/star_nodes.h"
+#include "application/application.h"
 
 namespace {
 
 using geometry = in_memory::geometry;
 
-class symmetries : public testing::Test, protected prepared_application {
- protected:
-  // As far as `preprocess` comes before it first looks at the symmetries, or also what it does the second
-  // time.
-  void look_at_symmetries(bool with_angles) {
-    HXL3_preproc& preproc = prepare();
-    preproc.add_implied_except_same_centre();
-    classify();
-    preproc.occ_symmetry_bonds(false);
-    if (with_angles) preproc.occ_symmetry_bonds(true);
-  }
-  bool are_in_one_place(geometry* a, geometry* b) {
-    return HXL3_g_node::same_centre(*app.node(a), *app.node(b));
-  }
-  bool are_mirror_images(geometry* a, geometry* b) {
-    HXL3_mirror_images images;
-    for (HXL3_basic_g_node& node : HXL3_current_graph().unknown_g_nodes)
-      if (node.is_symmetry_star()) images.add(*node.as_any_g_node()->as_symmetry_star());
-    const HXL3_g_node* image = images.image_of(*app.node(a), *app.node(mirror));
-    return image && HXL3_are_in_one_place(*image, *app.node(b));
-  }
-  bool are_parallel(geometry* a, geometry* b) { return app.node(a)->is_parallel(*app.node(b)); }
-  bool are_perpendicular(geometry* a, geometry* b) { return app.node(a)->is_perpendicular(*app.node(b)); }
+struct symmetries : testing::Test {
+  application app;
 
   geometry* mirror = app.plane({}, {1, 0, 0});
 };
-
-TEST_F(symmetries, of_one_element_have_one_image) {
-  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0}), *c = app.point({-2, 1.1, 0});
-  app.symmetric(a, b, mirror);
-  app.symmetric(c, a, mirror);
-  look_at_symmetries(false);
-  EXPECT_TRUE(are_in_one_place(b, c));
-  EXPECT_FALSE(are_in_one_place(a, b));
-}
-
-TEST_F(symmetries, of_one_pair_have_one_mirror_unless_lines_cross_between_two) {
-  auto *other = app.plane({0.1, 0, 0}, {1, 0, 0}), *across = app.plane({}, {0, 1, 0});
-  auto *a = app.point({2, 1, 0}), *b = app.point({-2, 1, 0});
-  auto *rising = app.line({}, {1, 1, 0}), *falling = app.line({}, {-1, 1, 0});
-  auto *wheel = app.circle({}, {1, 1, 0}, 1), *its_image = app.circle({}, {-1, 1, 0}, 1);
-  for (geometry* plane : {mirror, other}) app.symmetric(a, b, plane);
-  for (geometry* plane : {mirror, across}) {
-    app.symmetric(rising, falling, plane);
-    app.symmetric(wheel, its_image, plane);
-  }
-  look_at_symmetries(true);
-  EXPECT_TRUE(are_in_one_place(mirror, other));
-  EXPECT_FALSE(are_in_one_place(mirror, across));
-}
-
-TEST_F(symmetries, make_one_of_what_lies_in_the_mirror) {
-  auto *a = app.point({0, 1, 0}), *b = app.point({0.1, 1, 0});
-  auto *line = app.line({0, 3, 0}, {0, 0, 1}), *its_image = app.line({0.1, 3, 0}, {0, 0, 1});
-  app.coincident(a, mirror);
-  app.coincident(line, mirror);
-  app.symmetric(b, a, mirror);
-  app.symmetric(line, its_image, mirror);
-  look_at_symmetries(false);
-  EXPECT_TRUE(are_in_one_place(a, b));
-  EXPECT_TRUE(are_in_one_place(line, its_image));
-}
-
-// Two crossing lines could be each other's images; two that are held apart can't cross in the mirror.
-TEST_F(symmetries, keep_lines_that_are_apart_along_the_mirror) {
-  auto *a = app.line({2, 0, 0}, {0, 1, 0.1}), *b = app.line({-2, 0, 0}, {0, 1, 0.1});
-  app.symmetric(a, b, mirror);
-  look_at_symmetries(false);
-  EXPECT_FALSE(are_parallel(a, b));
-  app.distance(a, b, 4);
-  look_at_symmetries(false);
-  EXPECT_TRUE(are_parallel(a, b));
-  EXPECT_TRUE(are_perpendicular(a, mirror));
-}
-
-// A plane is parallel to its image in two ways. Only the second look goes by how it lies now.
-TEST_F(symmetries, tell_how_parallel_images_lie) {
-  auto *beside = app.plane({3, 0, 0}, {1, 0.1, 0}), *its_image = app.plane({-3, 0, 0}, {1, 0.1, 0});
-  auto *upright = app.plane({}, {0.1, 1, 0}), *itself = app.plane({}, {0.1, 1, 0});
-  for (const auto& [a, b] : {std::pair(beside, its_image), std::pair(upright, itself)}) {
-    app.parallel(a, b);
-    app.symmetric(a, b, mirror);
-  }
-  look_at_symmetries(false);
-  EXPECT_FALSE(are_parallel(beside, mirror));
-  look_at_symmetries(true);
-  EXPECT_TRUE(are_parallel(beside, mirror));
-  EXPECT_FALSE(are_in_one_place(beside, its_image));
-  EXPECT_TRUE(are_perpendicular(upright, mirror));
-  EXPECT_TRUE(are_in_one_place(upright, itself));
-}
-// Where a point and its image lie on lines that are images too, one of them is placed by its line.
-TEST_F(symmetries, need_mirrored_constraints_once) {
-  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0});
-  auto *on = app.line({5, 0, 0}, {0, 1, 0}), *its_image = app.line({-5, 0, 0}, {0, 1, 0});
-  app.symmetric(p, q, mirror);
-  app.symmetric(on, its_image, mirror);
-  auto *first = app.coincident(p, on), *second = app.coincident(q, its_image);
-  look_at_symmetries(true);
-  EXPECT_NE(app.node(first)->ends_not_open(), app.node(second)->ends_not_open());
-}
-
-TEST_F(symmetries, that_say_how_their_images_look_are_kept_among_those_that_repeat_each_other) {
-  auto *a = app.line({2, 0, 0}, {0, 1, 0}), *b = app.line({3, 0, 0}, {0, 1, 0});
-  auto *its_image = app.line({-2, 0, 0}, {0, 1, 0}), *image_of_b = app.line({-3, 0, 0}, {0, 1, 1});
-  app.parallel(a, b);
-  app.parallel(its_image, image_of_b);
-  auto* any = app.symmetric(a, its_image, mirror);
-  auto* asked = app.symmetric(b, image_of_b, mirror)->aligned();
-  look_at_symmetries(true);
-  const auto sees_to_directions = [this](in_memory::dimension* d) {
-    return app.node(d)->symmetry_star()->has_pair_rotation();
-  };
-  EXPECT_TRUE(sees_to_directions(asked));
-  EXPECT_FALSE(sees_to_directions(any));
-}
-
-TEST_F(symmetries, leave_nothing_behind) {
-  auto *p = app.point({5, 0, 0}), *q = app.point({-5, 0, 0}), *in_mirror = app.point({0, 1, 0});
-  const auto add_pair = [&](geometry* a, geometry* b) {
-    app.coincident(p, a);
-    app.coincident(q, b);
-    app.symmetric(a, b, mirror);
-  };
-  add_pair(app.line({5, 0, 0}, {0, 1, 0}), app.line({-5, 0, 0}, {0, 1, 0}));
-  add_pair(app.line({5, 0, 0}, {0, 0, 1}), app.line({-5, 0, 0}, {0, 0, 1}));
-  app.coincident(in_mirror, mirror);
-  app.symmetric(in_mirror, app.point({0, 1, 0}), mirror);
-  const auto count_all = [&] {
-    const HXL3_node_lists& lists = prepare().node_lists;
-    return std::pair(lists.unknown_g_nodes.count(), lists.d_nodes.count());
-  };
-  const auto before = count_all();
-  look_at_symmetries(true);
-  EXPECT_EQ(count_all(), before);
-}
 
 // A body that turns about a fixed point, and another that must be its mirror image.
 TEST_F(symmetries, between_bodies_may_be_more_than_enough) {

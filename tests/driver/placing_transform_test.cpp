@@ -1,4 +1,4 @@
-#include "graph/resolve/placing_transform.h"
+#include "driver/placing_transform.h"
 
 #include <gtest/gtest.h>
 
