@@ -76,14 +76,18 @@ numbering number(const auto& nodes) {
   for (const auto* node : nodes) numbers.emplace(node, static_cast<int>(numbers.size()) + 1);
   return numbers;
 }
-// Others are known.
+// Others are known. What holds a shape holds all that this follows.
+void add_joined(std::set<int>& joined, HXL3_g_node& end, const numbering& numbers) {
+  const auto found = numbers.find(HXL3_free_body_of(end));
+  joined.insert(found == numbers.end() ? 0 : found->second);
+  for (const HXL3_h_node& half : end.h_nodes)
+    if (half.d_node().is_dependence() && half.d_node().given_g_node_1() == &end)
+      add_joined(joined, *half.d_node().given_g_node_2(), numbers);
+}
 std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
   std::set<int> joined;
-  for (HXL3_g_node* end : HXL3_ends_of(d)) {
-    if (!end) continue;
-    const auto found = numbers.find(HXL3_free_body_of(*end));
-    joined.insert(found == numbers.end() ? 0 : found->second);
-  }
+  for (HXL3_g_node* end : HXL3_ends_of(d))
+    if (end) add_joined(joined, *end, numbers);
   return joined;
 }
 

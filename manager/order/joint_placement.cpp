@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/globals.h"
+#include "foundation/resolution_statistics.h"
 #include "judge/certain_contradiction.h"
 #include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
@@ -27,10 +29,11 @@ void place_failed_numbers(const HXL3_node_lists& lists) {
 void HXL3_place_failed_together(const HXL3_node_lists& lists) {
   for (const HXL3_linked_bodies& linked : HXL3_find_failed_bodies(lists)) {
     if (!linked.can_be_placed() || linked.hold()) continue;
-    HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
+    const bool is_placed = HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
       return HXL3_shift_across(block) ||
              (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block, HXL3_look::first));
     });
+    if (is_placed) HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
   }
   if (lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable))) place_failed_numbers(lists);
 }

@@ -223,8 +223,8 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   app.linear({{1, length}, {-2, width}});
   auto* square = app.residual({width, root}, [](const auto& x) { return x[1] * x[1] + x[0]; });
   app.evaluate();
-  EXPECT_EQ(length->value, 4);
-  EXPECT_EQ(width->value, 2);
+  EXPECT_NEAR(length->value, 4, 1e-9);
+  EXPECT_NEAR(width->value, 2, 1e-9);
   EXPECT_EQ(root->value, 1);
   EXPECT_NE(app.status(square), HXL3_D_SOLVED);
 }

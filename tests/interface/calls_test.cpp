@@ -253,8 +253,8 @@ TEST(calls, take_a_whole_model_through_its_life) {
 
 // --- The journal of a session ---
 
-// Three points, each held by two of three fixed ones and by the two others: none can be placed before the
-// others.
+// Three points, held by three fixed ones; or each by two of these and by the two others: then none can be
+// placed before the others. Without propagation nothing is placed outwards.
 TEST(a_profiler, hears_how_geometry_was_placed) {
   static int placed, with_set, in_groups, groups, largest;
   for (const bool is_braced : {false, true})
@@ -279,7 +279,9 @@ TEST(a_profiler, hears_how_geometry_was_placed) {
       app.evaluate(mode);
       EXPECT_TRUE(app.satisfied());
       EXPECT_EQ((std::vector{placed, with_set, in_groups, groups, largest}),
-                (is_braced ? std::vector{0, 0, 3, 1, 3} : std::vector{3, 0, 0, 0, 0}));
+                (is_braced                        ? std::vector{0, 0, 3, 1, 3}
+                 : mode == HXL3_EVALUATE_STANDARD ? std::vector{3, 0, 0, 0, 0}
+                                                  : std::vector{0, 0, 3, 3, 1}));
     }
 }
 
