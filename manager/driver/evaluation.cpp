@@ -421,7 +421,7 @@ void HXL3_evaluation::adapt_tolerance() {
 bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
   const bool is_outward = outward_order_.is_known() && !outward_order_.is_taken_out();
   if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
-      system_.evaluate_mode() != asked || is_outward)
+      system_.evaluate_mode() != asked || is_outward || node_lists_.resolved_g_nodes.is_empty())
     return false;
   clear_marks();
   present_step_.bring_all(node_lists_);

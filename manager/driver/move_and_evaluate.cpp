@@ -37,9 +37,10 @@ void return_to_fixed_members(HXL3_set_g_node& set) {
   const HXL3_transform_3d& motion = set.geometry->current_transform();
   const auto is_left_behind = [&motion](const HXL3_g_node* member) {
     if (member->raw_level != HXL3_level::fixed) return false;
-    HXL3_copy_geometry taken_along(*member->geometry);
+    HXL3_copy_geometry taken_along(*member->geometry), held(*member->geometry);
     taken_along.set_transform(motion);
-    return !HXL3_lies_on(taken_along, false, *member->geometry, false);
+    held.clear_change();
+    return !HXL3_lies_on(taken_along, false, held, false);
   };
   const std::vector<HXL3_g_node*> members = set.own_members();
   if (std::ranges::none_of(members, is_left_behind)) return;

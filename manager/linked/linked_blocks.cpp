@@ -81,8 +81,8 @@ void add_joined(std::set<int>& joined, HXL3_g_node& end, const numbering& number
   const auto found = numbers.find(HXL3_free_body_of(end));
   joined.insert(found == numbers.end() ? 0 : found->second);
   for (const HXL3_h_node& half : end.h_nodes)
-    if (half.d_node().is_dependence() && half.d_node().given_g_node_1() == &end)
-      add_joined(joined, *half.d_node().given_g_node_2(), numbers);
+    if (half.d_node().is_dependence() && half.d_node().g_node_1() == &end)
+      add_joined(joined, *half.d_node().g_node_2(), numbers);
 }
 std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
   std::set<int> joined;

@@ -148,5 +148,6 @@ void HXL3_set_g_node::after_fix_change() {
 // --- Moving ---
 
 void HXL3_set_g_node::rebase_free_members() {
-  for (const HXL3_si_node& entry : member_list) entry.member.geometry->set_transform(geometry->current_transform());
+  for (const HXL3_si_node& entry : member_list)
+    entry.member.geometry->set_transform(geometry->current_transform());
 }

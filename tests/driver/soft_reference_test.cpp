@@ -92,6 +92,7 @@ TEST_F(soft_references, end_with_the_geometry_that_they_lead_to) {
   const std::vector<HXL3_g_node*> listed = {corners[0], corners[1], corners[2], &lone};
   driver.evaluation.process_soft_references(listed);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
+  driver.state = HXL3_driver_state::reset;  // which would end what only the test knows
   driver.building.erase_g(&unlisted);
   EXPECT_EQ(lists.soft_reference_nodes.count(), 2 * 2);
   driver.building.erase_g(&lone);

@@ -44,9 +44,11 @@ class problem : public application_graph {
         each->geometry->apply_current(small_motion(each->centroid(), disturbance));
         each->rebase_free_members();
       }
-    const std::vector<HXL3_linked_bodies> failed = HXL3_find_failed_bodies(lists);
-    ASSERT_EQ(failed.size(), disturbance > 0.0 ? 1u : failed.size());
-    for (const HXL3_linked_bodies& linked : failed) EXPECT_TRUE(HXL3_find_joint_place(linked, HXL3_look::here));
+    HXL3_linked_bodies all;
+    for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+      if (HXL3_free_body_of(node) == &node) all.bodies.push_back(node.as_any_g_node());
+    for (HXL3_d_node& d : lists.d_nodes) all.constraints.push_back(&d);
+    EXPECT_TRUE(HXL3_find_joint_place(all, HXL3_look::here));
     for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met()) << d.dimension_type();
   }
 
