@@ -146,7 +146,7 @@ class newcomers {
       if (unmet.empty()) break;
       if (!bring_next(unmet)) return false;
     }
-    if (were_joined_) let_others_give_way(mates);
+    if (were_joined_ && all_.bodies.size() > 1) let_others_give_way(mates);
     return true;
   }
   void go_back() const {
@@ -284,12 +284,18 @@ std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> cons
 
 bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates) {
   std::ranges::sort(mates, {}, &HXL3_d_node::number);
+  std::unordered_map<HXL3_basic_g_node*, bool> standing;  // asked of each once: it takes long
+  const auto stands = [&standing](HXL3_basic_g_node& node) {
+    const auto [found, is_new] = standing.try_emplace(&node);
+    if (is_new) found->second = has_place(node);
+    return found->second;
+  };
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates)
     std::ranges::copy_if(HXL3_free_bodies_at(*mate), std::back_inserter(ends),
-                         [](HXL3_g_node* body) { return !has_place(*body); });
+                         [&stands](HXL3_g_node* body) { return !stands(*body); });
   std::vector<newcomers> groups;
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, has_place))
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, stands))
     groups.emplace_back(linked.with_numbers());
   const bool have_come = std::ranges::all_of(groups, [&mates](newcomers& each) {
     std::vector<HXL3_d_node*> own;
