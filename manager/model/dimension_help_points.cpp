@@ -387,22 +387,10 @@ HXL3_moving_contact moving_contact(const HXL3_dimension_data& tangency, const HX
           HXL3_contact_of(tangency, g1, g2).value_or(*tangency.contact)};
 }
 
-// What meets the other one already does so there, wherever the two met before.
-bool find_meeting(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                  HXL3_help_point& place1, HXL3_help_point& place2) {
-  const bool has_point = g1.solving_kind() == kind::point || g2.solving_kind() == kind::point;
-  const bool is_distance = dimension.type() == HXL3_DISTANCE;
-  const bool shall_meet = is_distance ? HXL3_is_zero_length(dimension.value()) && !dimension.keeps_places &&
-                                            !dimension.has_parameter_nodes
-                                      : dimension.type() == HXL3_COINCIDENT && has_point;
-  if (!shall_meet || HXL3_is_zero_length(distance(place1.point(), place2.point()))) return false;
-  const auto measured = [&](const HXL3_geometry& g) {
-    return HXL3_new_geo_3d(g, is_distance && is_to_centre(dimension, g));
-  };
-  const HXL3_nearest_places found = HXL3_find_nearest_places(measured(g1), measured(g2));
-  if (!HXL3_is_zero_length(found.apart)) return false;
-  found.place(place1, place2);
-  return true;
+// At places that aren't given.
+bool shall_meet(const HXL3_dimension_data& dimension) {
+  return dimension.type() == HXL3_DISTANCE && HXL3_is_zero_length(dimension.value()) &&
+         !dimension.keeps_places && !dimension.has_parameter_nodes;
 }
 
 HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -446,36 +434,39 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (is_kept2) HXL3_help_point_location(g2, dimension, hint2);
   if (!is_kept1) hint1.set_point(g1.closest_point_to(hint2.point(), to_centre1));
   if (!is_kept2) hint2.set_point(g2.closest_point_to(hint1.point(), to_centre2));
-  if (dimension.type() == HXL3_COINCIDENT &&
-      (find_ruling(g1, hint1, g2, hint2) || find_ruling(g2, hint2, g1, hint1))) {
+  const auto take_hints = [&](HXL3_help_placement placed) {
     place1 = hint1;
     place2 = hint2;
-    return HXL3_help_placement::agreed;
+    return placed;
+  };
+  const auto apart = [](const HXL3_help_point& a, const HXL3_help_point& b) {
+    return distance(a.point(), b.point());
+  };
+  const auto find_nearest = [&] {
+    return HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2));
+  };
+  if (dimension.type() == HXL3_COINCIDENT) {
+    if (find_ruling(g1, hint1, g2, hint2) || find_ruling(g2, hint2, g1, hint1))
+      return take_hints(HXL3_help_placement::agreed);
+    if (g1.solving_kind() == kind::point || g2.solving_kind() == kind::point) {  // it may lie anywhere on it
+      if (!HXL3_is_zero_length(apart(hint1, hint2))) find_nearest().place(hint1, hint2);
+      return take_hints(HXL3_help_placement::agreed);
+    }
   }
   const bool touches = dimension.type() == HXL3_TANGENT && g1.is_curve() && g2.is_curve();
-  if (touches && HXL3_find_curve_contact(g1, hint1, g2, hint2)) {
-    place1 = hint1;
-    place2 = hint2;
-    return HXL3_help_placement::agreed;
-  }
+  if (touches && HXL3_find_curve_contact(g1, hint1, g2, hint2))
+    return take_hints(HXL3_help_placement::agreed);
   const bool is_found = HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2);
-  if (is_found && find_meeting(dimension, g1, g2, place1, place2)) return HXL3_help_placement::agreed;
   if (touches) {
     // Where curves nearly touch, the search may lose its way.
-    const auto apart = [](const HXL3_help_point& a, const HXL3_help_point& b) {
-      return distance(a.point(), b.point());
-    };
     if (is_found) HXL3_find_curve_contact(g1, place1, g2, place2);
-    if (!is_found || apart(place1, place2) > apart(hint1, hint2)) {
-      place1 = hint1;
-      place2 = hint2;
-    }
+    if (!is_found || apart(place1, place2) > apart(hint1, hint2)) take_hints(HXL3_help_placement::agreed);
   } else if (!is_found) {
-    place1 = hint1;
-    place2 = hint2;
-    return HXL3_help_placement::failed;
+    return take_hints(HXL3_help_placement::failed);
+  } else if (shall_meet(dimension) && !HXL3_is_zero_length(apart(place1, place2))) {
+    const HXL3_nearest_places nearest = find_nearest();
+    if (HXL3_is_zero_length(nearest.apart)) nearest.place(place1, place2);
   }
-
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }
 
@@ -586,27 +577,8 @@ bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double
 
 // --- The places that the dimension keeps ---
 
-namespace {
-
-// What shall lie on a curve or surface begins at the nearest place, wherever the application has it end.
-// False where it lies there already.
-bool place_where_nearest(HXL3_dimension_data& dimension, const HXL3_geometry& point, const HXL3_geometry& g) {
-  if (dimension.type() != HXL3_COINCIDENT || dimension.has_parameter_nodes ||
-      point.solving_kind() != kind::point || g.n_parameters() == 0 || dimension.help_point_fixed_for(g))
-    return false;
-  HXL3_help_point place(g), there(point);
-  dimension.copy_help_point_for(g, place);
-  if (HXL3_is_zero_length(distance(place.point(), point.position()))) return false;
-  HXL3_find_nearest_places(HXL3_new_geo_3d(g), point.position()).place(place, there);
-  dimension.set_help_parameters_for(g, place);
-  return true;
-}
-
-}  // namespace
-
 void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                  const HXL3_geometry& g2) {
-  if (place_where_nearest(dimension, g1, g2) || place_where_nearest(dimension, g2, g1)) return;
   const auto is_kept = [&dimension](const HXL3_geometry& g) {
     return dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
   };
