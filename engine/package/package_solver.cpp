@@ -113,10 +113,8 @@ package_solver::entry& package_solver::use(eng_n* element) {
 void package_solver::put_into_body(eng_n* element, entry& its) {
   eng_n* const body = body_of(&package_, element);
   if (body == its.body) return;
-  eng_n* const previous = its.body;
   its.body = body;
-  solver_->move_to_set(its.node, body == nullptr ? nullptr : use(body).node);
-  if (previous != nullptr) release(previous);
+  solver_->move_to_set(its.node, body == nullptr ? nullptr : need_node(body));
 }
 
 void package_solver::update_bodies() {
@@ -142,7 +140,6 @@ void package_solver::erase(eng_n* element) {
   trace_node("hxl3d : erase g1     :", its.node, nullptr);
   trace_change("erase_g  :gn :", its.node);
   solver_->erase(its.node);
-  if (its.body != nullptr) release(its.body);
 }
 
 void package_solver::forget(eng_n* element) {

@@ -4,7 +4,8 @@
 //
 // The solver moves bodies: what lies right below the package, be it a package, a composite or a single
 // element. Each constraint that enters gets nodes for its ends. An end that is part of a body lies in the
-// rigid set of that body. Nodes that nobody uses any more are erased.
+// rigid set of that body. Nodes that nobody uses any more are erased, but for those of bodies: who has lost
+// its mates isn't new beside the part that takes their place.
 //
 // The solver isn't tidied up after a solve. Each solve says what it needs, and only what differs is changed:
 // so the steps of a drag find the model as they have left it, and go on from there.
@@ -67,7 +68,7 @@ class package_solver {
   struct entry {
     g_node* node = nullptr;
     eng_n* body = nullptr;  // in whose set it lies
-    int users = 0;          // constraints that end on it, and nodes in its set
+    int users = 0;          // constraints that end on it
     bool is_held = false;
     bool is_kept = false;  // needed without a constraint
   };
