@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <optional>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -105,41 +106,30 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
 
 namespace {
 
-// Nothing else may move, so the younger one comes to the older.
+// Then the younger one comes to the older.
 bool are_first_two_parts(const HXL3_node_lists& lists) {
-  std::vector<HXL3_g_node*> both;
+  std::unordered_set<const HXL3_g_node*> parts;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
-    std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(d);
-    std::ranges::sort(joined);
-    if (both.empty()) both = joined;
-    if (joined.size() != 2 || joined != both) return false;
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) parts.insert(body);
+    if (parts.size() > 2) return false;
   }
-  return !both.empty();
+  return parts.size() == 2;
 }
 
-struct added_mates {
-  std::vector<HXL3_d_node*> mates = {};
-  bool do_others_stand = false;  // where something holds them already
-};
-// None where most of the model is new.
-added_mates find_added_mates(const HXL3_node_lists& lists) {
-  constexpr std::size_t most_for_each = 3;
-  const auto joins_free = [](HXL3_d_node& d) {
-    return !d.is_purely_angular() && !HXL3_free_bodies_at(d).empty();
-  };
-  std::size_t old = 0;
-  for (HXL3_d_node& d : lists.d_nodes) old += !d.reported.is_new() && joins_free(d);
-  const bool are_two = are_first_two_parts(lists);
-  const std::size_t most = are_two ? HXL3_most_new_mates : most_for_each * (old + 1);
+bool has_stood(const HXL3_node_lists& lists) {
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (!node.status.is_new() && HXL3_free_body_of(node)) return true;
+  return false;
+}
+
+// None where there are too many.
+std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
   const HXL3_as_drawn view;
-  added_mates found{{}, old > 0 || are_two};
+  std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_is_new_mate(d))
-      found.mates.push_back(&d);
-    else if (!found.do_others_stand)
-      found.do_others_stand = joins_free(d);
-    if (found.mates.size() > std::min(HXL3_most_new_mates, most)) return {};
+    if (HXL3_is_new_mate(d)) found.push_back(&d);
+    if (found.size() > HXL3_most_new_mates) return {};
   }
   return found;
 }
@@ -151,11 +141,13 @@ added_mates find_added_mates(const HXL3_node_lists& lists) {
 bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   reset();  // what the manager has made for itself ends
-  const auto [added, do_others_stand] = find_added_mates(node_lists_);
-  if (added.empty()) return false;
+  const bool do_others_stand = has_stood(node_lists_);
+  if (!do_others_stand && !are_first_two_parts(node_lists_)) return false;
+  std::vector<HXL3_d_node*> mates = find_added_mates(node_lists_);
+  if (mates.empty()) return false;
   initialise_graph();
-  const std::vector<HXL3_d_node*> coming = HXL3_find_new_mates(added, contradictions_);
-  return do_others_stand && HXL3_let_newcomers_come(coming);
+  if (do_others_stand) mates = HXL3_find_new_mates(mates, contradictions_);
+  return HXL3_let_newcomers_come(std::move(mates));
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

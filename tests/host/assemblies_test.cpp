@@ -106,6 +106,27 @@ TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
   }
 }
 
+// A shelf has been taken off its posts. The one that takes its place comes to where these stand.
+TEST(assembly, stays_when_a_part_is_replaced) {
+  host cad;
+  const vec up{0, 0, 1}, right{1, 0, 0}, front{0, 1, 0};
+  object *const left = cad.body(), *const other = cad.body(), *const shelf = cad.body();
+  object *const head = cad.plane(left, {0, 0, 40}, up), *const edge = cad.plane(other, {60, 0, 0}, right),
+                *const back = cad.plane(other, {60, 5, 0}, front);
+  constraint* const mates[]{cad.coincide(head, cad.plane(shelf, {9, 2, 45}, up)),
+                            cad.coincide(edge, cad.plane(shelf, {70, 2, 45}, right))};
+  EXPECT_TRUE(cad.solve());
+  for (constraint* each : mates) each->dimension.reset();
+  const std::vector<vec> stood{head->at, edge->at, back->at};
+
+  object* const next = cad.body();
+  cad.coincide(head, cad.plane(next, {-8, 30, 11}, unit(vec{0.3, 0.1, 1})));
+  cad.coincide(edge, cad.plane(next, {2, 30, 11}, unit(vec{1, 0.2, -0.32})));
+  cad.distance(back, cad.point(next, {-3, 20, 12}), 4);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_LT(length(head->at - stood[0]) + length(edge->at - stood[1]) + length(back->at - stood[2]), 1e-9);
+}
+
 TEST(assembly, tells_what_fails_and_tells_it_again) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
