@@ -97,7 +97,7 @@ HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* const
   };
   HXL3_node_lists& lists = node_lists_;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
-                        lists.unresolved_g_nodes.is_empty() && lists.d_nodes.is_empty() &&
+                        lists.d_nodes.is_empty() &&
                         lists.e_nodes.is_empty();
   if (is_empty || !system_.is_computed()) {
     for (int* output : {freedoms, constrained, rigid_freedoms}) tell(output, 0);

@@ -239,7 +239,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
 
 bool HXL3_evaluation::rests_without_geometry() const {
   return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
-         node_lists_.resolved_g_nodes.is_empty() && node_lists_.unresolved_g_nodes.is_empty() &&
+         node_lists_.resolved_g_nodes.is_empty() &&
          !outward_order_.is_taken_out();
 }
 
@@ -303,7 +303,6 @@ void HXL3_evaluation::reset(bool force) {
   system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
   contradictions_.put_back(node_lists_);
-  node_lists_.taken_as_rules.clear();
   destroy_internal(node_lists_.d_nodes);
   destroy_internal(node_lists_.r_nodes);
   node_lists_.soft_reference_nodes.destroy_nodes();
@@ -311,7 +310,6 @@ void HXL3_evaluation::reset(bool force) {
   system_.drag.forget();
 
   HXL3_g_node_list all(&node_lists_);
-  node_lists_.unresolved_g_nodes.move_all_to(all);
   node_lists_.resolved_g_nodes.move_all_to(all);
   node_lists_.unknown_g_nodes.move_all_to(all);
   while (HXL3_basic_g_node* node = all.first()) {
@@ -339,7 +337,6 @@ void HXL3_evaluation::reset_constraints() {
 
 // What the application has asked for, and what a flexible curve follows.
 void HXL3_evaluation::start_together() {
-  clear_marks();
   system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
@@ -415,7 +412,6 @@ bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
   if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
       system_.evaluate_mode() != asked || is_outward || node_lists_.resolved_g_nodes.is_empty())
     return false;
-  clear_marks();
   present_step_.bring_all(node_lists_);
   system_.prepare_kind = HXL3_prepare_kind::incremental;
   system_.was_undone = system_.state == HXL3_driver_state::undone;
@@ -424,20 +420,6 @@ bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
   if (!outward_order_.is_taken_out()) save_as_previous();
   start_pass();
   return true;
-}
-
-// An interrupted walk may have left marks.
-void HXL3_evaluation::clear_marks() {
-  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-    node.clear_marks();
-    const HXL3_g_node* g = node.as_any_g_node();
-    if (g && g->set_entry) g->set_entry->clear_marks();
-  });
-  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
-    v.clear_marks();
-    if (const HXL3_d_node* d = v.as_d_node())
-      for (HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()}) half->clear_marks();
-  });
 }
 
 // --- Undo ---

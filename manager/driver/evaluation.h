@@ -52,7 +52,6 @@ class HXL3_evaluation : HXL3_driver_part {
   void adapt_tolerance();               // to the size of the model
   void ask_all_again();                 // before the next evaluation, whatever the application says
   void reset_constraints();
-  void clear_marks();
   HXL3_driver_state undone_state() const;
   void save_as_previous();
 

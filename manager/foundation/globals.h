@@ -30,7 +30,6 @@ struct HXL3_globals {
   HXL3_timer_registry* timer_registry = nullptr;
   HXL3_resolution_statistics* statistics = nullptr;
 
-  std::uint32_t marks_in_use = 0;
   HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
 
   int undo_phase = 1;        // which copy of every undoable value counts

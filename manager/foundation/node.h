@@ -29,14 +29,6 @@ class HXL3_node {
   // node is given.
   void move_to_list(HXL3_node_list* list, HXL3_node* before = nullptr);
 
-  // The marks (HXL3_mark) of the walks that have seen the node.
-  std::uint32_t marks() const { return marks_; }
-  bool is_marked(std::uint32_t mark) const { return (marks_ & mark) != 0; }
-  bool is_unmarked() const { return marks_ == 0; }
-  void set_mark(std::uint32_t mark) { marks_ |= mark; }
-  void clear_mark(std::uint32_t mark) { marks_ &= ~mark; }
-  void clear_marks() { marks_ = 0; }
-
   // True when the node, its neighbours and its list agree.
   bool check_links() const;
 
@@ -61,7 +53,6 @@ class HXL3_node {
   HXL3_node_list* list_;
   HXL3_node* next_ = this;
   HXL3_node* prev_ = this;
-  std::uint32_t marks_ = 0;
 };
 
 // The head of a ring of nodes. It doesn't own them: whoever ends a list ends its nodes first.

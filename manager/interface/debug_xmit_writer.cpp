@@ -94,9 +94,8 @@ void HXL3_debug_xmit_writer::list_nodes() {
   for (const HXL3_g_node_list* list : lists.g_node_lists())
     for (HXL3_basic_g_node& node : *list)
       if (!node.is_auxiliary()) take(g_nodes_, &node);
-  for (const HXL3_typed_list<HXL3_d_node>* list : {&lists.d_nodes, &lists.extra_d_nodes})
-    for (HXL3_d_node& d : *list)
-      if (!d.is_internal()) take(d_nodes_, &d);
+  for (HXL3_d_node& d : lists.d_nodes)
+    if (!d.is_internal()) take(d_nodes_, &d);
   for (HXL3_r_node& r : lists.r_nodes)
     if (!r.is_internal()) take(r_nodes_, &r);
   for (HXL3_e_node& e : lists.e_nodes) take(e_nodes_, &e);

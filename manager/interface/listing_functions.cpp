@@ -84,7 +84,6 @@ int HXL3_list_g_nodes(HXL3_dimension_system* system, int capacity, HXL3_g_node**
 int HXL3_list_d_nodes(HXL3_dimension_system* system, int capacity, HXL3_d_node** nodes, void** pointers) {
   const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_d_node>& found) {
     add_all(found, lists.d_nodes);
-    add_all(found, lists.extra_d_nodes);
   };
   return list("HXL3_list_d_nodes", system, capacity, nodes, pointers, walk);
 }

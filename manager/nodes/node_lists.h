@@ -48,18 +48,13 @@ class HXL3_changes {
 
 // The graph of a dimension system. The driver owns it; the stages work on it by reference.
 struct HXL3_node_lists {
-  // Every vertex is in one of these four. Between evaluations, after a reset, all are in the first.
-  HXL3_g_node_list unknown_g_nodes{this};  // still to be looked at
-  HXL3_g_node_list resolved_g_nodes{
-      this};  // taken out of the graph, the last one first: the order of placing
-  HXL3_g_node_list unresolved_g_nodes{this};  // can't be taken out, at least not now
+  HXL3_g_node_list unknown_g_nodes{this};   // since the last evaluation, or a reset
+  HXL3_g_node_list resolved_g_nodes{this};  // evaluated
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
-  HXL3_typed_list<HXL3_d_node> extra_d_nodes;  // made between geometry that stands for a rigid set
   HXL3_typed_list<HXL3_e_node> e_nodes;
   HXL3_typed_list<HXL3_r_node> r_nodes;
 
-  HXL3_g_node_list* seek_list = nullptr;  // the unresolved, while a numerical group is sought among them
   HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
   HXL3_kinds_seen seen;
   int node_count = 0;  // of all geometry and constraints that were ever made
@@ -72,16 +67,10 @@ struct HXL3_node_lists {
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
   // What an evaluation notes about the graph, until it is reset.
-  int change_count =
-      0;  // constraints that the resolution has changed since the last split: another may lead on
-  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // stand for other nodes
+  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // that a shape follows, while it is asked for
   HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
-  // Distances and angles of nothing, which count as rules as long as they stay so.
-  std::vector<const HXL3_d_node*> taken_as_rules;
 
-  std::array<HXL3_g_node_list*, 3> g_node_lists() {
-    return {&unknown_g_nodes, &resolved_g_nodes, &unresolved_g_nodes};
-  }
+  std::array<HXL3_g_node_list*, 2> g_node_lists() { return {&unknown_g_nodes, &resolved_g_nodes}; }
 };
 
 // That of the current system.

@@ -1,28 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
-#include <list>
-#include <optional>
 
-#include "foundation/mark.h"
 #include "support/current_system.h"
-
-TEST(mark, takes_the_lowest_free_bit) {
-  current_system system;
-  std::optional<HXL3_mark> first(std::in_place), second(std::in_place);
-  EXPECT_EQ(*first, 1u);
-  EXPECT_EQ(*second, 2u);
-  first.reset();
-  EXPECT_EQ(HXL3_mark(), 1u);
-  EXPECT_EQ(HXL3_current_globals().marks_in_use, 2u);
-}
-
-TEST(mark, the_33rd_at_once_is_fatal) {
-  current_system system;
-  std::list<HXL3_mark> marks(32);
-  EXPECT_EQ(marks.back(), 0x80000000u);
-  EXPECT_DEATH(HXL3_mark(), "32 marks");
-}
 
 TEST(globals, unusable_resolutions_fall_back_on_the_defaults) {
   const struct {
