@@ -70,5 +70,3 @@ class HXL3_fixed_constraint_list {
   int count_ = 0;
 };
 
-// Whether the resolver of the moving geometry deals with the second constraint first.
-bool HXL3_resolver_goes_first(const HXL3_g_node& moving, const HXL3_h_node& first, const HXL3_h_node& second);

@@ -37,9 +37,3 @@ HXL3_closed_form HXL3_fixed_constraint_list::solve() {
   return resolver ? resolver->solve(*this) : HXL3_closed_form::unknown_case;
 }
 
-bool HXL3_resolver_goes_first(const HXL3_g_node& moving, const HXL3_h_node& first,
-                              const HXL3_h_node& second) {
-  if (moving.type == HXL3_g_node_type::circle) return true;
-  const HXL3_single_resolver* resolver = HXL3_single_resolver_for(moving.geometry->solving_kind());
-  return resolver && resolver->goes_before({moving, second}, {moving, first});
-}

@@ -1,8 +1,13 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
-#include "foundation/graph_pieces.h"
+// A connected graph over the vertices 0, 1, 2 …, without loops and parallel edges.
+struct HXL3_graph {
+  int vertex_count = 0;
+  std::vector<std::array<int, 2>> edges;
+};
 
 // An edge as a depth-first walk has met it: it leads on to a new vertex, or back to an earlier one.
 struct HXL3_graph_arc {

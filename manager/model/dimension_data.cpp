@@ -180,16 +180,6 @@ void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const 
     end->help_point->move_to_help_point(place, ends_step ? nullptr : &g);
 }
 
-void HXL3_dimension_data::set_help_parameter_for(const HXL3_geometry& g, double t) {
-  HXL3_dd_help_point* found = help_point_for(g);
-  if (found && found->has_parameter()) found->move_parameter_to(t);
-}
-
-void HXL3_dimension_data::set_help_uv_for(const HXL3_geometry& g, double u, double v) {
-  HXL3_dd_help_point* found = help_point_for(g);
-  if (found && found->has_uv()) found->move_uv_to(u, v);
-}
-
 bool HXL3_dimension_data::help_point_fixed_for(const HXL3_geometry& g) const {
   const HXL3_dd_help_point* found = help_point_for(g);
   return found && found->is_fixed();
@@ -205,14 +195,6 @@ void HXL3_dimension_data::fix_help_point_for(const HXL3_geometry& g) {
 
 void HXL3_dimension_data::unfix_help_point_for(const HXL3_geometry& g) {
   if (HXL3_dd_help_point* found = help_point_for(g)) found->fixed_1 = found->fixed_2 = false;
-}
-
-void HXL3_dimension_data::hold_first_parameter_for(const HXL3_geometry& g) {
-  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_1 = true;
-}
-
-void HXL3_dimension_data::hold_second_parameter_for(const HXL3_geometry& g) {
-  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_2 = true;
 }
 
 void HXL3_dimension_data::release_parameters_for(const HXL3_geometry& g) {

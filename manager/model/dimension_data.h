@@ -111,15 +111,11 @@ class HXL3_dimension_data {
   // `ends_step` it is kept for when the source of the geometry has been moved there too.
   void set_help_parameters_for(const HXL3_geometry& end, const HXL3_help_point& place,
                                bool ends_step = false);
-  void set_help_parameter_for(const HXL3_geometry& end, double t);
-  void set_help_uv_for(const HXL3_geometry& end, double u, double v);
 
   // A fixed help point is determined by a parameter node, a held one by a group of equal parameters.
   bool help_point_fixed_for(const HXL3_geometry& end) const;
   void fix_help_point_for(const HXL3_geometry& end);
   void unfix_help_point_for(const HXL3_geometry& end);
-  void hold_first_parameter_for(const HXL3_geometry& end);
-  void hold_second_parameter_for(const HXL3_geometry& end);
   void release_parameters_for(const HXL3_geometry& end);  // that were held
 
   // --- Its own help points in the course of an evaluation ---

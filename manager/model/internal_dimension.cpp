@@ -43,12 +43,6 @@ HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value) {
   return make(type, value, HXL3_DIM_TO_BOUNDARY);
 }
 
-HXL3_new_dimension HXL3_int_dim_tvp(std::int32_t type, double value, HXL3_dimension_data& help_owner) {
-  HXL3_new_dimension made = HXL3_int_dim_tv(type, value);
-  made->help_owner = &help_owner;
-  return made;
-}
-
 HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, const HXL3_help_point* place1,
                                      const HXL3_help_point* place2) {

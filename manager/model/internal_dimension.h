@@ -49,7 +49,6 @@ HXL3_new_dimension HXL3_int_dim_tva(std::int32_t type, double value, HXL3_alignm
 HXL3_new_dimension HXL3_int_dim_tvah(std::int32_t type, double value, HXL3_alignment alignment,
                                      int half_space_code);  // see HXL3_dimension_data
 HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value = 0.0);
-HXL3_new_dimension HXL3_int_dim_tvp(std::int32_t type, double value, HXL3_dimension_data& help_owner);
 // An end without a place is measured to the boundary.
 HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, const HXL3_help_point* place1,

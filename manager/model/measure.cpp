@@ -103,21 +103,5 @@ bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double
   return HXL3_directions_perpendicular(*axis, g1) && HXL3_directions_perpendicular(*axis, g2);
 }
 
-bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type, const HXL3_geometry& g2,
-                            double& value) {
-  return HXL3_dimension_type_class(dimension_type) == HXL3_ANGLE_LIKE ? HXL3_angle_between(g1, g2, value)
-                                                                      : HXL3_distance_between(g1, g2, value);
-}
-
 // --- Along a direction ---
 
-HXL3_order_along HXL3_lies_on_projection(const HXL3_geometry& reference, const HXL3_geometry& first,
-                                         const HXL3_geometry& second) {
-  for (const HXL3_geometry* g : {&first, &second})
-    if (!has_centre(*g) || !HXL3_directions_compatible(*g, reference)) return HXL3_order_along::none;
-  const HXL3_vec_3d offset = HXL3_offset_between(first, second);
-  if (!is_zero(cross(offset, reference.direction()))) return HXL3_order_along::none;
-  const double along = dot(offset, reference.direction());
-  if (HXL3_is_zero_length(along)) return HXL3_order_along::level;
-  return along > 0.0 ? HXL3_order_along::behind : HXL3_order_along::ahead;
-}

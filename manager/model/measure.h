@@ -24,10 +24,6 @@ HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2
 bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,
                         const HXL3_geometry* axis = nullptr);
 
-// What a dimension of this type measures.
-bool HXL3_dimension_measure(const HXL3_geometry& g1, std::int32_t dimension_type, const HXL3_geometry& g2,
-                            double& value);
-
 // --- Along the direction of a third geometry, between centres and axes ---
 
 enum class HXL3_order_along : std::int32_t {
@@ -36,5 +32,3 @@ enum class HXL3_order_along : std::int32_t {
   behind = 1,
   level = 2,
 };
-HXL3_order_along HXL3_lies_on_projection(const HXL3_geometry& reference, const HXL3_geometry& first,
-                                         const HXL3_geometry& second);

@@ -156,11 +156,6 @@ bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, cons
 
 // --- Contact ---
 
-bool HXL3_axes_meet(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return g1.centre_kind() == kind::line && g2.centre_kind() == kind::line &&
-         HXL3_is_zero_length(HXL3_ray_3d(g1).distance_to_line(HXL3_ray_3d(g2)));
-}
-
 HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   if (g2.is_plane() && !g1.is_plane()) return HXL3_tangency_side(g2, g1);

@@ -25,7 +25,6 @@ bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, cons
 
 // --- Contact ---
 
-bool HXL3_axes_meet(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Whether two surfaces, where they are nearest, face the same way, as a ball and the shell around it do, or
 // each other. Not specified for what is known by evaluation.
 HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2);

@@ -83,13 +83,9 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_g_node* set_or_self();
   bool same_rigid_set(const HXL3_g_node& other) const;
   bool is_rigid_with(const HXL3_g_node& other) const;  // since both are fixed, or in one rigid set
-  bool constrained_or_active() const;
 
   // --- Its constraints ---
 
-  HXL3_d_node* find_d_node_to(const HXL3_g_node& other) const;  // the first coincidence with the other
-  HXL3_d_node* find_any_d_node_to(const HXL3_g_node& other) const;
-  bool has_dependence_from() const;  // a constraint depends on where it touches this geometry
   bool is_first_of_dependence() const;
 
   // --- Parameters and radii ---
@@ -116,7 +112,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   virtual void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only);
   void apply_move_record();  // puts it where the application has asked for
-  void add_move_record();    // makes the same motion on top of the present one
 
   // What is asked for most often stands together.
   std::unique_ptr<HXL3_geometry> geometry;

@@ -165,11 +165,6 @@ void HXL3_g_node::apply_move_record() {
   if (geometry->has_radius()) geometry->set_value(move_record->radius_change);
 }
 
-void HXL3_g_node::add_move_record() {
-  geometry->apply_current(move_record->transform);
-  if (geometry->has_radius()) geometry->add_to_value(move_record->radius_change);
-}
-
 // --- Moving ---
 
 void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {

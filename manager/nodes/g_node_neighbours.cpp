@@ -16,21 +16,6 @@ HXL3_d_node* first_dimension(const HXL3_g_node& node, Accepts accepts) {
 
 }  // namespace
 
-HXL3_d_node* HXL3_g_node::find_d_node_to(const HXL3_g_node& other) const {
-  return first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node& end) {
-    return &end == &other && d.is_coincident();
-  });
-}
-
-HXL3_d_node* HXL3_g_node::find_any_d_node_to(const HXL3_g_node& other) const {
-  return first_dimension(*this, [&](const HXL3_d_node&, const HXL3_g_node& end) { return &end == &other; });
-}
-
-bool HXL3_g_node::has_dependence_from() const {
-  return first_dimension(*this,
-                         [&](const HXL3_d_node& d, const HXL3_g_node&) { return d.depends_on(*this); });
-}
-
 bool HXL3_g_node::is_first_of_dependence() const {
   return n_parameters() > 0 && first_dimension(*this, [&](const HXL3_d_node& d, const HXL3_g_node&) {
            return d.is_dependence() && d.g_node_1() == this;

@@ -70,12 +70,6 @@ HXL3_vec_3d HXL3_set_g_node::centroid() const {
   return mean(*this, [](const HXL3_geometry& g) { return std::optional<HXL3_vec_3d>(g.position()); });
 }
 
-HXL3_vec_3d HXL3_set_g_node::mean_direction() const {
-  return mean(*this, [](const HXL3_geometry& g) {
-    return g.has_direction() ? std::optional<HXL3_vec_3d>(g.direction()) : std::nullopt;
-  });
-}
-
 int HXL3_set_g_node::dof_count() const {
   return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_freedoms_left(own_members());
 }

@@ -32,6 +32,3 @@ HXL3_level HXL3_g_node::level() const {
   return set_entry ? std::max(raw_level, rigid_set()->raw_level) : raw_level;
 }
 
-bool HXL3_g_node::constrained_or_active() const {
-  return set_entry ? set_entry->is_live() : !h_nodes.is_empty();
-}

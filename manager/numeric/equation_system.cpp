@@ -373,21 +373,6 @@ void HXL3_equation_system::restore(const evaluated_places& saved) {
   }
 }
 
-bool HXL3_equation_system::repeat(const HXL3_group_places& other) {
-  if (other.movers.size() != movers_.size() || other.help_places.size() != help_places_.size()) return false;
-  for (std::size_t i = 0; i < movers_.size(); ++i) {
-    movers_[i]->body.move_like(other.movers[i].body);
-    movers_[i]->number.change(other.movers[i].number - other.movers[i].start_number);
-  }
-  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
-  for (std::size_t i = 0; i < help_places_.size(); ++i)
-    for (int k : {0, 1}) {
-      const HXL3_solved_number& parameter = other.help_places[i].parameters[k];
-      help_places_[i].parameters[k].change(parameter.value - parameter.start);
-    }
-  return true;
-}
-
 // --- When it ends ---
 
 void HXL3_equation_system::commit() const {

@@ -125,8 +125,6 @@ class HXL3_equation_system {
   };
   void save(evaluated_places& saved) const;
   void restore(const evaluated_places& saved);
-  // From the start: moves everything as it had moved to other places. False when they are of another group.
-  bool repeat(const HXL3_group_places& other);
 
   // --- When it ends ---
 

@@ -121,15 +121,6 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
              : found;
 }
 
-bool HXL3_can_be_placed(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, int freedoms) {
-  const HXL3_linked_bodies linked{{&body}, {constraints.begin(), constraints.end()}};
-  const HXL3_kept_places start(linked);
-  HXL3_single_body alone(body, constraints, linked.size());
-  const bool can_be = alone.place_loose() == HXL3_placed::there && alone.freedoms_taken() >= freedoms;
-  start.put_back();
-  return can_be;
-}
-
 bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
   const HXL3_linked_bodies linked{{bodies.begin(), bodies.end()}, {constraints.begin(), constraints.end()}};
   const HXL3_kept_places start(linked);

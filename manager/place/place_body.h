@@ -19,9 +19,6 @@ bool HXL3_asks_for_more(const HXL3_d_node& d);
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                             bool may_be_loose = false);
 
-// Whether there is a place near by where they take that many freedoms from it. It stays where it is.
-bool HXL3_can_be_placed(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, int freedoms = 0);
-
 // Takes several there as one body, with nothing between them changed. False when that leads nowhere; then
 // they stay.
 bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints);

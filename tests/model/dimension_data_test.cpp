@@ -48,25 +48,6 @@ TEST_F(dimension_data, tells_the_application_what_has_moved) {
   EXPECT_EQ(distance->second.point.z, 2);
 }
 
-TEST_F(dimension_data, speaks_of_parameters_on_curves_and_of_points_on_what_has_a_formula) {
-  auto* curve = app.curve([](double t) {
-    return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
-  });
-  auto* ellipse = app.ellipse({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 3, 2);
-  auto* tangent = app.tangent(curve, ellipse)->to_parameter(curve, 0.25)->to_point(ellipse, {0, 2, 0});
-  const HXL3_geometry &g1 = known(curve), &g2 = known(ellipse);
-  HXL3_dimension_data data(tangent, nullptr, nullptr, &g1, &g2);
-  data.reload_cache();
-  EXPECT_EQ(data.help_parameter_for(g1), 0.25);
-  EXPECT_TRUE(coincident(data.help_point_position(g2), {0, 2, 0}));
-
-  data.set_help_parameter_for(g1, 0.5);
-  move_place(data, g2, {-3, 0, 0});
-  data.output_help_points();
-  EXPECT_EQ(tangent->first.u, 0.5);
-  EXPECT_NEAR(tangent->second.point.x, -3, 1e-12);
-}
-
 TEST_F(dimension_data, keeps_no_place_on_other_geometry_that_may_be_either_end) {
   auto *ball = app.sphere({0, 0, 0}, 2), *other = app.sphere({9, 0, 0}, 1);
   auto* asked = app.distance(ball, other, 6)->to_point(ball, {2, 0, 0})->to_point(other, {8, 0, 0});

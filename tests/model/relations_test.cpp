@@ -142,30 +142,6 @@ TEST_F(relations, shares_a_place_whatever_its_sense) {
   }
 }
 
-TEST_F(relations, tells_contact_from_crossing) {
-  const struct {
-    const char* description;
-    HXL3_geometry a, b;
-    bool tangent;
-  } cases[] = {
-      {"circles side by side", circle(o, z, 2), circle({5, 0, 0}, z, 3), true},
-      {"circles that cross", circle(o, z, 2), circle({4, 0, 0}, z, 3), false},
-      {"a circle on a line", circle(o, z, 2), line({9, 2, 0}, x), true},
-      {"a sphere on a plane", sphere({0, 0, 2}, 2), plane(o, z), true},
-      {"a sphere above a plane", sphere({0, 0, 3}, 2), plane(o, z), false},
-      {"a line on a cylinder", line({0, 2, 0}, x), cylinder(o, z, 2), true},
-      {"lines that cross", line(o, x), line(o, y), false},
-      {"a point of a sphere", point({2, 0, 0}), sphere(o, 2), false},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    EXPECT_EQ(HXL3_geometries_tangent(c.a, c.b, nullptr, nullptr), c.tangent);
-    EXPECT_EQ(HXL3_geometries_tangent(c.b, c.a, nullptr, nullptr), c.tangent);
-  }
-  EXPECT_TRUE(HXL3_axes_meet(circle(o, z, 2), line({0, 5, 7}, y)));
-  EXPECT_FALSE(HXL3_axes_meet(cylinder(o, z, 2), line({1, 5, 7}, y)));
-}
-
 TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
   const struct {
     const char* description;
@@ -270,31 +246,6 @@ TEST_F(relations, measures_angles) {
     double angle = -1;
     EXPECT_EQ(HXL3_angle_between(line(o, c.a), plane(o, c.b), angle, c.axis), c.is_measured);
     EXPECT_NEAR(angle, c.angle, 1e-12);
-  }
-}
-
-TEST_F(relations, orders_along_a_direction) {
-  using order = HXL3_order_along;
-  const HXL3_geometry up = line({9, 9, 9}, z);
-  const struct {
-    const char* description;
-    HXL3_geometry a, b;
-    order first_is;
-  } cases[] = {
-      {"points", point({0, 0, 3}), point(o), order::ahead},
-      {"points the other way", point(o), point({0, 0, 3}), order::behind},
-      {"one point", point(o), point(o), order::level},
-      {"a point beside", point({1, 0, 3}), point(o), order::none},
-      {"above a line", point({5, 0, 3}), line(o, x), order::ahead},
-      {"above a plane", point({5, 7, 3}), plane(o, z), order::ahead},
-      {"planes", plane(o, -z), plane({5, 7, 3}, z), order::behind},
-      {"crossing lines", line({0, 5, 3}, y), line({5, 0, 0}, x), order::ahead},
-      {"an upright circle", circle({5, 7, 3}, x, 1), plane(o, z), order::ahead},
-      {"an upright line", line(o, z), point({0, 0, 3}), order::none},
-  };
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    EXPECT_EQ(HXL3_lies_on_projection(up, c.a, c.b), c.first_is);
   }
 }
 

@@ -114,23 +114,6 @@ TEST_F(every_kind, distance_of_lines_in_one_plane_makes_them_parallel) {
   EXPECT_TRUE(d.implies_parallel());
 }
 
-TEST(dimension_meaning, may_let_one_end_slide_along_the_other) {
-  graph g;
-  const HXL3_vec_3d up{0, 0, 1}, aside{1, 0, 0};
-  HXL3_g_node &point = g.point(), &line = g.line(), &plane = g.plane();
-  const struct {
-    const HXL3_d_node& d;
-    bool lets_up, lets_aside;
-  } cases[] = {{g.dimension(HXL3_DISTANCE, point, plane), false, true},
-               {g.dimension(HXL3_DISTANCE, line, point), true, false},
-               {g.dimension(HXL3_PERPENDICULAR, line, plane), true, true},
-               {g.dimension(HXL3_DISTANCE, point, g.point()), false, false}};
-  for (const auto& c : cases) {
-    EXPECT_EQ(c.d.is_compatible_with_direction(up), c.lets_up);
-    EXPECT_EQ(c.d.is_compatible_with_direction(aside), c.lets_aside);
-  }
-}
-
 // The manager may count on a value that the application can't vary.
 TEST(dimension_meaning, implies_a_value_or_asks_for_one) {
   graph g;

@@ -108,9 +108,7 @@ class HXL3_d_node : public HXL3_v_node {
   // lie ahead of that, as ahead of any plane. None when no side is known.
   std::optional<HXL3_pla_3d> wall_on(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
-  int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
-  HXL3_surface_orientation surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;
 
@@ -137,8 +135,6 @@ class HXL3_d_node : public HXL3_v_node {
   bool has_value() const;   // which the application gives
   bool is_logical() const;  // a constraint without a value
 
-  // A coincidence may say the same as a concentricity, and the other way round.
-  bool acts_as_type(std::int32_t type) const;
   bool is_coincident() const;
   bool is_concentric() const;
   bool is_coincident_or_concentric() const {
@@ -162,14 +158,12 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_planar_angle() const override;
   // About its axis, which only ends across that can: the other way round it would be less.
   bool turns_beyond_half() const;
-  bool is_compatible_with_direction(const HXL3_vec_3d& translation) const;  // of both ends against each other
   HXL3_g_node* common_plane() const;  // in which constraints hold both ends, see HXL3_common_planes
 
   bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
   bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
   bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
 
-  bool same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const;
 
   // --- Parameters of its ends: parameter nodes (p_node.h) ---
 
@@ -224,4 +218,3 @@ class HXL3_d_node : public HXL3_v_node {
 
 // Whether what lies on one another shares a centre, and what shares a centre lies on one another.
 bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);
-bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b);

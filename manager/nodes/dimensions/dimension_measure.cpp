@@ -127,12 +127,6 @@ HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
   return record ? record->half_space(*end.geometry) : HXL3_HALF_SPACE_NOT_SPECIFIED;
 }
 
-int HXL3_d_node::half_space_code() const {
-  const HXL3_dimension_data* record = dimension_data();
-  if (!record || !is_dimension(HXL3_DISTANCE)) return 0;
-  return record->half_space_code(*g_node_1()->geometry, *g_node_2()->geometry);
-}
-
 bool HXL3_d_node::has_surface_orientation() const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record || type_class() != HXL3_DISTANCE_LIKE) return false;
@@ -140,11 +134,6 @@ bool HXL3_d_node::has_surface_orientation() const {
     return g.is_plane() || (g.is_surface() && record->help_status(g) != HXL3_DIM_TO_CENTRE);
   };
   return is_oriented(*g_node_1()->geometry) && is_oriented(*g_node_2()->geometry);
-}
-
-HXL3_surface_orientation HXL3_d_node::surface_orientation() const {
-  return has_surface_orientation() ? dimension_data()->surface_orientation()
-                                   : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
 }
 
 HXL3_position_code HXL3_d_node::position_code() const {

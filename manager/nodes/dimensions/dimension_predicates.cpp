@@ -49,27 +49,14 @@ bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_no
          are_both(a, b, bits(kind::sphere));
 }
 
-// And the other way round.
-bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return fit_without_radius(a, b);
+bool HXL3_d_node::is_coincident() const {
+  return is_dimension(HXL3_COINCIDENT) ||
+         (is_dimension(HXL3_CONCENTRIC) && fit_without_radius(*g_node_1(), *g_node_2()));
 }
-
-bool HXL3_d_node::acts_as_type(std::int32_t type) const {
-  if (is_dimension(type)) return true;
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (type == HXL3_CONCENTRIC)
-    return is_dimension(HXL3_COINCIDENT) && HXL3_coincidence_counts_as_concentric(g1, g2);
-  if (type == HXL3_COINCIDENT)
-    return is_dimension(HXL3_CONCENTRIC) && HXL3_concentricity_counts_as_coincident(g1, g2);
-  return false;
-}
-
-bool HXL3_d_node::is_coincident() const { return acts_as_type(HXL3_COINCIDENT); }
 
 bool HXL3_d_node::is_concentric() const {
   return is_dimension(HXL3_CONCENTRIC) ||
-         (is_dimension(HXL3_COINCIDENT) &&
-          HXL3_coincidence_counts_as_concentric(*g_node_1(), *g_node_2()));
+         (is_dimension(HXL3_COINCIDENT) && HXL3_coincidence_counts_as_concentric(*g_node_1(), *g_node_2()));
 }
 
 bool HXL3_d_node::joins_evaluated_axes() const {
@@ -275,18 +262,6 @@ bool HXL3_d_node::turns_beyond_half() const {
          std::numbers::pi + resolution;
 }
 
-// Either end can be moved along a plane, or along an axis.
-bool HXL3_d_node::is_compatible_with_direction(const HXL3_vec_3d& translation) const {
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!g1.geometry->has_direction() && !g2.geometry->has_direction()) return false;
-  if (is_purely_angular()) return true;
-  for (const HXL3_g_node* end : {&g1, &g2})
-    if (end->geometry->is_plane()) return HXL3_is_zero_length(dot(end->geometry->direction(), translation));
-  for (const HXL3_g_node* end : {&g1, &g2})
-    if (end->has_type(HXL3_axial_kinds)) return is_zero(cross(end->geometry->direction(), translation));
-  return false;
-}
-
 // --- Which end can be placed by it ---
 
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
@@ -337,19 +312,5 @@ struct contact {
   }
 };
 
-bool has_help_point_on(const HXL3_d_node& d, const HXL3_g_node& node) {
-  const bool is_end = d.g_node_1() == &node || d.g_node_2() == &node;
-  return is_end && d.dimension_data() && d.dimension_data()->has_help_point_for(*node.geometry);
-}
-
 }  // namespace
 
-// Both have to find the same place, whichever of the two they start from.
-bool HXL3_d_node::same_help_points_with(const HXL3_g_node& node, const HXL3_d_node& other) const {
-  if (!has_help_point_on(*this, node) || !has_help_point_on(other, node)) return false;
-  contact mine(*this, node), others(other, node);
-  const HXL3_help_point my_place = mine.place_found_from(mine.near_place);
-  const HXL3_help_point others_place = others.place_found_from(others.near_place);
-  return my_place.equal(mine.place_found_from(others.near_place)) &&
-         others_place.equal(others.place_found_from(mine.near_place));
-}

@@ -50,7 +50,3 @@ int HXL3_equal_parameter_d_node::p_nodes(int room, HXL3_p_node** nodes, void** p
   return found.count();
 }
 
-HXL3_equal_parameter_d_node& HXL3_make_equal_parameter(HXL3_d_node& d1, HXL3_g_node& g1, HXL3_d_node& d2,
-                                                       HXL3_g_node& g2, HXL3_node_list& list) {
-  return *new HXL3_equal_parameter_d_node(*g1.add_internal_p_node(d1), *g2.add_internal_p_node(d2), list);
-}

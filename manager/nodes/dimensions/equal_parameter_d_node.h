@@ -23,6 +23,3 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   HXL3_p_node& second_;
 };
 
-// Ties the places where two dimensions meet a geometry, or copies of it, to each other.
-HXL3_equal_parameter_d_node& HXL3_make_equal_parameter(HXL3_d_node& d1, HXL3_g_node& g1, HXL3_d_node& d2,
-                                                       HXL3_g_node& g2, HXL3_node_list& list);

@@ -39,7 +39,6 @@ class HXL3_e_node : public HXL3_v_node {
   bool value_for(HXL3_cf_node* link, double& value) const override;
   // Solved for that variable and for all others that nothing else decides, each changed in proportion to its
   // value. Lengths stay above 0. False, and nothing changed, when there is no solution near.
-  bool solve_with_others(HXL3_cf_node& link) const;
   bool measure(double&, const HXL3_geometry*, const HXL3_geometry*, bool, double, HXL3_help_point*,
                HXL3_help_point*) const override {
     return false;

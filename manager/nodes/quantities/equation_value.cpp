@@ -62,55 +62,6 @@ class HXL3_solve_1_var final : public HXL3_nr1_data {
 
 }  // namespace
 
-// --- Several variables at once ---
-
-namespace {
-
-// No constraint, and no other equation, has been met with the present value.
-bool can_still_change(HXL3_variable_g_node& variable, const HXL3_e_node& equation) {
-  if (variable.links.live_count > 0) return false;
-  for (const HXL3_cf_node& link : variable.links)
-    if (link.partner.as_e_node() && &link.partner != &equation) return false;
-  const HXL3_d_node* driven = variable.main_dimension();
-  const auto is_still_to_be_placed = [](HXL3_g_node* end) {
-    return end->set_or_self()->solve_state == HXL3_solve_state::solved;
-  };
-  return !variable.main_node() || (driven && std::ranges::any_of(driven->ends(), is_still_to_be_placed));
-}
-
-}  // namespace
-
-bool HXL3_e_node::solve_with_others(HXL3_cf_node& solved) const {
-  constexpr int most_steps = 100;
-  struct unknown {
-    HXL3_cf_node* link;
-    double before, slope = 0.0;
-  };
-  std::vector<unknown> unknowns;
-  for (HXL3_cf_node* link : links_)
-    if (link == &solved || can_still_change(link->variable(), *this))
-      unknowns.push_back({link, link->variable().value()});
-
-  const auto weight = [](const unknown& each) { return std::max(1e-3, std::abs(each.before)); };
-  for (int i = 0; i < most_steps && !is_satisfied(); ++i) {
-    double error = 0.0, gain = 0.0;
-    bool is_defined = residual(error);
-    for (unknown& each : unknowns) {
-      is_defined = is_defined && derivative(*each.link, each.slope);
-      gain += std::pow(weight(each) * each.slope, 2);
-    }
-    if (!is_defined || gain == 0.0) break;
-    for (const unknown& each : unknowns) {
-      HXL3_variable_g_node& variable = each.link->variable();
-      const double now = variable.value(), next = now - error / gain * std::pow(weight(each), 2) * each.slope;
-      variable.set_value(variable.is_length() ? std::max(next, 0.5 * now) : next);
-    }
-  }
-  if (is_satisfied()) return true;
-  for (const unknown& each : unknowns) each.link->variable().set_value(each.before);
-  return false;
-}
-
 // --- Its value ---
 
 bool HXL3_e_node::residual(double& value) const {
