@@ -64,16 +64,19 @@ std::vector<record> read(const std::string& path) {
   return records;
 }
 
-// Builds the model of a file again.
+// Builds the model of a file again, in the order in which it was made.
 class model_of_file {
  public:
   model_of_file(application& app, const std::vector<record>& records) : app_(app) {
     for (const record& each : records) by_tag_[each.tag] = &each;
+    std::map<int, const record*> in_order;
     for (const record& each : records)
-      if (each.has("FDEBUG_CREATION_NUMBER") && each.name != "SET") add_geometry(each);
+      if (each.has("FDEBUG_CREATION_NUMBER") && each.name != "SET")
+        in_order[each.reference("FDEBUG_CREATION_NUMBER")] = &each;
+    for (const auto& [number, each] : in_order) add_geometry(*each);
     for (const record& each : records) {
       if (each.name != "SET") continue;
-      geometry* set = by_reference_[each.reference("FDEBUG_INT")] = app_.set({});
+      geometry* set = app_.set({});
       for (const double member : each.numbers("MEMBER TAGS"))
         app_.move_to_set(by_reference_.at(int(member)), set);
     }
@@ -89,7 +92,7 @@ class model_of_file {
       }
   }
 
-  std::vector<geometry*> geometries;  // in the order of the file
+  geometry& made_from(const record& each) const { return *by_reference_.at(each.tag); }
 
  private:
   void add_geometry(const record& work) {
@@ -122,7 +125,6 @@ class model_of_file {
     ASSERT_TRUE(made) << work.name;
     if (work.number("FIXED") == 1) app_.fixed(made);
     by_reference_[work.tag] = made;
-    geometries.push_back(made);
   }
 
   void add_dimension(const record& work) {
@@ -197,13 +199,12 @@ TEST(debug_xmit, lets_the_model_be_built_again) {
   EXPECT_TRUE(again.satisfied());
 
   // The file names each geometry by the pointer that its application knows it by.
-  std::size_t i = 0;
   for (const record& each : records) {
     if (!each.has("FDEBUG_CREATION_NUMBER") || each.name == "SET") continue;
     void* pointer = nullptr;
     std::sscanf(each.text("USER_LABEL").c_str(), "%%%p", &pointer);
     const auto& before = *static_cast<geometry*>(pointer);
-    const geometry& after = *rebuilt.geometries[i++];
+    const geometry& after = rebuilt.made_from(each);
     EXPECT_LT(length(before.at - after.at), 1e-6) << each.name;
     EXPECT_LT(length(before.along - after.along), 1e-6) << each.name;
     EXPECT_EQ(before.status, after.status) << each.name;

@@ -193,9 +193,12 @@ bool HXL3_d_node::implies_parallel() const {
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
     return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
            directions::parallel;
+  const auto counts_as_axis = [this](const HXL3_g_node& end) {
+    return end.has_type(HXL3_axial_kinds) || (end.has_type(bits(kind::circle)) && !depends_on(end));
+  };
+  if (counts_as_axis(g1) && counts_as_axis(g2) && belong_side_by_side(*this)) return true;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
-  if (!g1.geometry->is_plane() && belong_side_by_side(*this)) return true;
   if (!can_solve_end(*g_node_1()) || !can_solve_end(*g_node_2())) return false;
   return g1.geometry->is_plane() || common_plane();
 }
