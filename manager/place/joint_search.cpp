@@ -213,7 +213,8 @@ class joint_search {
     constexpr double beside = 0.3;
     const double angle = std::numbers::pi * any();
     const HXL3_dir_3d axis = unit(any_way());
-    if (body.as_set_g_node() || body.geometry->has_direction()) turn(body, axis, angle);
+    if (body.type != HXL3_g_node_type::point && body.type != HXL3_g_node_type::sphere)
+      turn(body, axis, angle);
     body.geometry->apply_current(HXL3_transform_3d::translation_by(beside * size_ * any_way()));
     go_across(body);
   }

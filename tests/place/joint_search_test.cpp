@@ -106,6 +106,26 @@ TEST(joint_search, turns_a_block_to_the_way_in_which_its_distances_fit) {
   }
 }
 
+// A rigid curve has no direction of its own, and can turn all the same.
+TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
+  struct placement {
+    double rise;
+    vec turned_about;
+    double angle;
+  };
+  for (const auto& [rise, axis, angle] : {placement{0.03, x, 1.5}, {0.1, {1, 2, 3}, 3}}) {
+    const auto bow = [rise](double t) -> in_memory::curve_point {
+      return {{t, 0.4 * t * t, rise * t * t * t}, {1, 0.8 * t, 3 * rise * t * t}, {0, 0.8, 6 * rise * t}};
+    };
+    application app;
+    geometry* curve = app.curve(bow, {-4, 4});
+    const motion away = motion::rotation({}, unit(axis), angle);
+    for (const double t : {-3.0, 0.5, 2.0}) app.coincident(curve, app.fixed(app.point(away(bow(t).point))));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // A row of blocks on a table, held by distances between their marks, and by the last corner. Each of them
 // tells only together with the others which way it looks and on which side it is.
 TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
