@@ -1,10 +1,12 @@
 #include "numeric/known_contact.h"
 
+#include <numbers>
 #include <ranges>
 #include <utility>
 
 #include "model/relations.h"
 #include "numeric/equation_system.h"
+#include "numeric/rows/angle_row.h"
 #include "numeric/rows/special_rows.h"
 
 using kind = HXL3_g_node_type;
@@ -97,7 +99,6 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
   if (first->type > second->type) std::swap(first, second);
   const bool are_circles = first->type == kind::circle && second->type == kind::circle;
   if (are_circles) return false;
-  if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane()) return false;
 
   for (const bool is_point : {false, true}) {
     if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;
@@ -112,6 +113,9 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
         else
           system.add_row<HXL3_singular_tangent_row>(tangency, *on_first.node,
                                                     is_point && are_surfaces && !is_plane_on_cylinder);
+        // Nothing else may hold the line in the plane of its circle.
+        if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane())
+          system.add_row<HXL3_angle_row>(tangency, std::numbers::pi / 2.0);
         return true;
       }
   }

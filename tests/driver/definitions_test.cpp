@@ -540,6 +540,17 @@ TEST(constraint_balance, counts_a_repeated_distance_once) {
   EXPECT_EQ(balance(app).taken, 9);
 }
 
+// In space it has to lie in the plane of the circle, and can only go round with the point.
+TEST(constraint_balance, counts_all_that_a_line_touches_a_circle_by) {
+  application app;
+  auto *wheel = app.fixed(app.circle({}, unit(vec{1, 2, 3}), 2)), *belt = app.line({1, 1, 1}, x),
+       *at = app.point({1, 1, 0});
+  app.tangent(belt, wheel);
+  for (auto* end : {belt, wheel}) app.coincident(at, end);
+  const balance found(app);
+  EXPECT_EQ(found.freedoms - found.taken, 1);
+}
+
 TEST(constraint_balance, counts_numbers_too) {
   application app;
   auto *a = app.sphere({}, 1), *b = app.sphere({5, 0, 0}, 2);
