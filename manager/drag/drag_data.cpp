@@ -34,13 +34,19 @@ double own_reach_of(HXL3_g_node& body) {
 }
 
 // Fixed geometry that is dragged itself goes where the hand takes it, and is fixed there, and so does a fixed
-// body. What is held to one stays with it. Other fixed members of a dragged body stay where they are.
+// body. What is held to one stays with it. Other fixed members of a dragged body stay where they are: about a
+// curve or a surface it can't even turn.
 class let_go {
  public:
   explicit let_go(const std::vector<HXL3_g_node*>& nodes) {
+    for (HXL3_g_node* node : nodes)
+      if (!node->as_set_g_node()) release(*node);
+    const auto holds_all = [](const HXL3_g_node* member) {
+      return member->raw_level == HXL3_level::fixed && member->geometry->n_dof() == 6;
+    };
     for (HXL3_g_node* node : nodes) {
-      release(*node);
-      if (HXL3_set_g_node* set = node->rigid_set()) release(*set);
+      HXL3_set_g_node* set = node->as_set_g_node() ? node->as_set_g_node() : node->rigid_set();
+      if (set && std::ranges::none_of(set->own_members(), holds_all)) release(*set);
     }
   }
   ~let_go() {

@@ -97,8 +97,7 @@ bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node
   read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
-  const bool are_circles = first->type == kind::circle && second->type == kind::circle;
-  if (are_circles) return false;
+  if (first->type == kind::circle && second->type == kind::circle) return false;
 
   for (const bool is_point : {false, true}) {
     if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;

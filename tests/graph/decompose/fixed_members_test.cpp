@@ -87,6 +87,22 @@ TEST(fixed_curve, holds_its_body_when_that_is_asked_away) {
   EXPECT_NE(app.status(asked), HXL3_D_SOLVED);
 }
 
+TEST(fixed_curve, holds_its_body_when_that_is_dragged) {
+  const vec x{1, 0, 0};
+  for (const HXL3_g_type kind : {HXL3_SPLINE_CURVE, HXL3_TORUS, HXL3_CONE}) {
+    SCOPED_TRACE(HXL3_name_of(kind));
+    application app;
+    auto* held = app.fixed(kind == HXL3_TORUS  ? app.torus({}, z, 4, 1)
+                           : kind == HXL3_CONE ? app.cone({}, z, 1, 0.5)
+                                               : app.spline({.points = {{}, x, {2, 1, 0}, {3, 3, 0}}}));
+    auto* hook = app.point(5 * x);
+    app.set({held, hook});
+    app.drag({hook}, motion::translation({1, 2, 3}));
+    EXPECT_FALSE(held->is_moved_while_fixed);
+    EXPECT_LT(length(hook->at - 5 * x), 1e-9);
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(of, fixed_member, testing::Values(HXL3_POINT, HXL3_LINE, HXL3_PLANE),
                          [](const auto& kind) { return HXL3_name_of(kind.param); });
 
