@@ -20,7 +20,7 @@ void place_failed_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
     const HXL3_linked_bodies linked = each.with_numbers();
     if (!linked.numbers.empty() && !std::ranges::all_of(each.constraints, HXL3_does_hold))
-      HXL3_search_joint_place(linked, HXL3_look::all);
+      HXL3_search_joint_place(linked);
   }
 }
 
@@ -31,7 +31,7 @@ void HXL3_place_failed_together(const HXL3_node_lists& lists) {
     if (!linked.can_be_placed() || linked.hold()) continue;
     const bool is_placed = HXL3_place_by_blocks(linked, [](const HXL3_linked_bodies& block) {
       return HXL3_shift_across(block) ||
-             (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block, HXL3_look::first));
+             (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block));
     });
     if (is_placed) HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
   }

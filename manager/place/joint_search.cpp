@@ -66,7 +66,7 @@ class joint_search {
  public:
   enum class from { start, here };
 
-  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents = HXL3_look::all)
+  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents)
       : linked_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
@@ -358,8 +358,8 @@ class joint_search {
 
 }  // namespace
 
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::from::start, descents).run();
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::from::start, HXL3_look::first).run();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {

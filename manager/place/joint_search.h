@@ -2,12 +2,12 @@
 
 #include "linked/linked_bodies.h"
 
+// Searches places for the bodies from where they started: first as they were drawn, then with one after the
+// other thrown elsewhere. False when it has found none; then all are where they were before.
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
+
 // Only from where they are; or with the first other starts, which seldom miss a place; that there is none
 // takes many more.
 enum class HXL3_look { here, first, all };
-
-// Searches places for the bodies from where they started: first as they were drawn, then with one after the
-// other thrown elsewhere. False when it has found none; then all are where they were before.
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
