@@ -2,17 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
+#include <initializer_list>
 #include <iterator>
 #include <limits>
 #include <map>
-#include <set>
+#include <queue>
+#include <tuple>
 #include <utility>
 
 #include "foundation/thresholds.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
+#include "linked/linked_bodies.h"
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
 
 namespace {
 
@@ -20,32 +25,62 @@ using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
 struct way {
-  std::size_t from, to;  // numbers of things
-  double size;
+  std::size_t from, to;     // numbers of things
+  double size;              // at most
+  const tie* by = nullptr;  // none on one body
+  bool is_exact = true;
+
+  // Twice how many are asked. A radius mostly counts for two.
+  int cost() const { return by ? 2 + int{by->radii[0] != nullptr} + int{by->radii[1] != nullptr} : 0; }
 };
 
-// What is known to be far can't be near by a way round through others.
-bool is_none_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
+// What is known to be far can't be near by a way round through others. Answers both: where as few as possible
+// say so, and of these the clearest. Nothing where all can be.
+std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
+  struct step {
+    std::size_t to;
+    const way* last;
+    std::size_t before;
+  };
+  using reached = std::tuple<int, double, std::size_t>;  // at what cost, how far, and by which step
   std::vector<std::vector<const way*>> ways_from(things);
   for (const way& each : ways) ways_from[each.from].push_back(&each);
-  for (const std::vector<const way*>& direct : ways_from) {
+  std::vector<way> found;
+  std::pair best(std::numeric_limits<int>::max(), 0.0);
+  for (std::size_t start = 0; start < things; ++start) {
+    std::vector<const way*> known(things);
     double longest = 0.0;
-    for (const way* each : direct) longest = std::max(longest, each->size);
-    std::vector shortest(things, std::numeric_limits<double>::infinity());
-    std::set<std::pair<double, std::size_t>> next;
-    if (!direct.empty()) next.emplace(shortest[direct.front()->from] = 0.0, direct.front()->from);
-    while (!next.empty() && next.begin()->first + rounding < longest) {
-      const auto [there, past] = next.extract(next.begin()).value();
-      if (there > shortest[past]) continue;
-      for (const way* each : ways_from[past])
-        if (const double further = there + each->size; further < shortest[each->to])
-          next.emplace(shortest[each->to] = further, each->to);
+    for (const way* each : ways_from[start]) {
+      if (!each->is_exact || (known[each->to] && known[each->to]->size >= each->size)) continue;
+      longest = std::max(longest, each->size);
+      known[each->to] = each;
     }
-    if (std::ranges::any_of(direct,
-                            [&](const way* each) { return each->size > shortest[each->to] + rounding; }))
-      return false;
+    std::vector shortest(things, std::numeric_limits<double>::infinity());
+    std::vector<step> steps{{start, nullptr, 0}};
+    std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
+    for (next.emplace(0, 0.0, 0); !next.empty();) {
+      const auto [cost, gone, number] = next.top();
+      const std::size_t here = steps[number].to;
+      next.pop();
+      if (cost > best.first) break;
+      if (gone >= shortest[here]) continue;
+      shortest[here] = gone;
+      if (const way* direct = known[here]; direct && direct->size > gone + rounding)
+        if (const std::pair now(cost + direct->cost(), gone - direct->size); now < best) {
+          best = now;
+          found.assign(1, *direct);
+          for (std::size_t past = number; past > 0; past = steps[past].before)
+            found.push_back(*steps[past].last);
+        }
+      for (const way* each : ways_from[here])
+        if (const double further = gone + each->size;
+            further + rounding < longest && further < shortest[each->to]) {
+          next.emplace(cost + each->cost(), further, steps.size());
+          steps.push_back({each->to, each, number});
+        }
+    }
   }
-  return true;
+  return found;
 }
 
 bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
@@ -69,36 +104,47 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
         if (const HXL3_dir_3d* a = directions[i].on(body), *b = directions[k].on(body); a && b)
           add(i, k, HXL3_line_angle(*a, *b));
   constexpr double rounding = 10.0 * HXL3_hardly_any;
-  return is_none_shorter_round(turns, directions.size(), rounding);
+  return find_shorter_round(turns, directions.size(), rounding).empty();
 }
 
 // From a line or plane, only a way that is as long from all of it leads on.
-bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
-  std::vector<tie::end> ends;
-  const auto number_of = [&ends](const tie::end& end) {
-    const auto is_there = [&end](const tie::end& each) { return HXL3_lie_together(each, end); };
-    const auto found = std::ranges::find_if(ends, is_there);
-    const std::size_t number = found - ends.begin();
-    if (found == ends.end()) ends.push_back(end);
-    return number;
+std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties) {
+  struct thing {
+    tie::end end;
+    std::size_t number;
+  };
+  std::map<int, std::vector<thing>> on_body;
+  std::size_t things = 0;
+  const auto number_of = [&](const tie::end& end) {
+    std::vector<thing>& others = on_body[end.on];
+    const auto is_there = [&end](const thing& each) { return HXL3_lie_together(each.end, end); };
+    const auto found = std::ranges::find_if(others, is_there);
+    if (found != others.end()) return found->number;
+    others.push_back({end, things});
+    return things++;
   };
   std::vector<way> gaps;
-  double longest = 0.0;
   for (const tie& each : ties) {
-    if (!each.gap) continue;
+    if (!each.gap && !each.most) continue;
     const std::size_t numbers[] = {number_of(each.ends[0]), number_of(each.ends[1])};
     for (const int i : {0, 1})
       if (const shape from = each.ends[i].is, to = each.ends[1 - i].is;
           from == shape::point || (from <= to && each.angle))
-        gaps.push_back({numbers[i], numbers[1 - i], *each.gap});
+        gaps.push_back({numbers[i], numbers[1 - i], each.gap.value_or(each.most.value_or(0.0)), &each,
+                        each.gap.has_value()});
   }
-  for (std::size_t i = 0; i < ends.size(); ++i)
-    for (std::size_t k = 0; k < ends.size(); ++k)
-      if (const std::optional<double> size = i == k ? std::nullopt : HXL3_way_between(ends[i], ends[k]))
-        gaps.push_back({i, k, *size});
+  for (const auto& [body, own] : on_body)
+    for (const thing& from : own)
+      for (const thing& to : own)
+        if (const std::optional<double> size =
+                &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
+          gaps.push_back({from.number, to.number, *size});
+  double longest = 0.0;
   for (const way& each : gaps) longest = std::max(longest, each.size);
-  return is_none_shorter_round(gaps, ends.size(),
-                               static_cast<double>(ties.size()) * HXL3_near_length(longest));
+  return find_shorter_round(gaps, things, static_cast<double>(ties.size()) * HXL3_near_length(longest));
+}
+bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
+  return find_gaps_that_differ(ties).empty();
 }
 
 // Bodies that share three directions square to each other are only shifted against one another. So it is
@@ -157,28 +203,12 @@ bool can_be(std::vector<tie> ties) {
   return shared.find(ties) && std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, shared); });
 }
 
-// Those between the bodies on the shortest way round through one. Known geometry is a body.
-std::vector<tie> find_ring_through(const HXL3_v_node& one, const std::vector<tie>& ties) {
-  const auto start = std::ranges::find(ties, &one, &tie::by);
-  if (start == ties.end()) return {};
-  std::map<int, std::vector<int>> next_to;
+std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
+  std::vector<HXL3_v_node*> asked;
   for (const tie& each : ties)
-    if (each.by != &one)
-      for (const tie::end& end : each.ends) next_to[end.on].push_back(each.other_than(end).on);
-  const int first = start->ends[0].on, last = start->ends[1].on;
-  std::map<int, int> reached_from{{first, first}};
-  std::vector<int> reached{first};
-  for (std::size_t i = 0; i < reached.size() && !reached_from.contains(last); ++i)
-    for (const int body : next_to[reached[i]])
-      if (reached_from.try_emplace(body, reached[i]).second) reached.push_back(body);
-  if (!reached_from.contains(last)) return {};
-  std::set<int> own{first};
-  for (int body = last; body != first; body = reached_from[body]) own.insert(body);
-  std::vector<tie> ring;
-  std::ranges::copy_if(ties, std::back_inserter(ring), [&own](const tie& each) {
-    return own.contains(each.ends[0].on) && own.contains(each.ends[1].on);
-  });
-  return ring;
+    for (HXL3_v_node* v : std::initializer_list<HXL3_v_node*>{each.by, each.radii[0], each.radii[1]})
+      if (v && std::ranges::find(asked, v) == asked.end()) asked.push_back(v);
+  return asked;
 }
 
 }  // namespace
@@ -187,22 +217,17 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
   return !can_be(HXL3_find_certain_ties(linked));
 }
 
-std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
-                                                          const HXL3_v_node& unmet) {
-  constexpr std::size_t few = 30;  // all of them can be looked at
-  std::vector<tie> ties = HXL3_find_certain_ties(linked), ring = find_ring_through(unmet, ties);
-  if (!can_be(ring))
-    ties.swap(ring);
-  else if (ties.size() > few || can_be(ties))
-    return {};
-  // What is asked of the same ends says plainly what others only say together. It is left out last.
-  std::ranges::stable_partition(ties, [&unmet, all = ties](const tie& each) {
-    return std::ranges::none_of(
-        all, [&](const tie& other) { return other.by == &unmet && HXL3_share_end(each, other); });
-  });
+std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
+  std::vector<tie> ties = HXL3_find_certain_ties(linked);
+  if (can_be(ties)) return {};
   HXL3_leave_out_innocent(ties, [](const std::vector<tie>& some) { return !can_be(some); });
-  std::vector<HXL3_d_node*> constraints;
-  for (const tie& each : ties)
-    if (std::ranges::find(constraints, each.by) == constraints.end()) constraints.push_back(each.by);
-  return constraints;
+  return find_asked(ties);
+}
+
+std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked) {
+  std::vector<tie> ties = HXL3_find_certain_ties(linked), around;
+  if (ties.size() > HXL3_many) return {};
+  for (const way& each : find_gaps_that_differ(ties))
+    if (each.by) around.push_back(*each.by);
+  return find_asked(around);
 }

@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <vector>
 
-class HXL3_d_node;
 class HXL3_v_node;
 struct HXL3_linked_bodies;
 
@@ -12,9 +11,10 @@ struct HXL3_linked_bodies;
 // their ends are where none is asked for. That is told without a search, by shared directions and by lengths
 // on the way round from one end of a constraint to the other. False also where these don't tell.
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked);
-// As few of the constraints as do so, rather around one that doesn't hold. Of many, only these.
-std::vector<HXL3_d_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked,
-                                                          const HXL3_v_node& unmet);
+// As few of the constraints as do so. The first ones leave first.
+std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked);
+// The same where lengths tell it, also of many: the fewest are found at once.
+std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked);
 
 // What the others contradict each other without has no part in it. The first ones leave first, whoever else
 // is there. Several are left out at once: it takes far longer to find no place than to find one.

@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "foundation/undoable.h"
-#include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "linked/kept_places.h"
 #include "linked/mobility.h"
@@ -178,15 +177,17 @@ HXL3_basic_g_node* find_at_fault(HXL3_v_node& left_out) {
 }  // namespace
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
+  HXL3_blame found = HXL3_blame::none;
   for (const contradiction& each : found_)
-    if (contains(each.few, &v)) return each.reason;
-  return HXL3_blame::none;
+    if (contains(each.few, &v)) found = std::max(found, each.reason);
+  return found;
 }
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
+  HXL3_blame found = HXL3_blame::none;
   for (const contradiction& each : found_)
-    if (each.node == &node) return each.reason;
-  return HXL3_blame::none;
+    if (each.node == &node) found = std::max(found, each.reason);
+  return found;
 }
 
 void HXL3_contradictions::find_reasons() {
@@ -255,8 +256,7 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     leave_out_known(linked);
     for (HXL3_v_node* v : std::vector(linked.constraints))
       while (contains(mates, v) && !is_out(*v)) {
-        const std::vector<HXL3_d_node*> known = HXL3_find_certain_contradiction(linked.with_numbers(), *v);
-        const std::vector<HXL3_v_node*> few(known.begin(), known.end());
+        const std::vector<HXL3_v_node*> few = impossible_.find_certain(*v, linked);
         if (few.empty() || !take_up(few, *find_wrong(few), linked)) break;
         leave_out_known(linked);
       }

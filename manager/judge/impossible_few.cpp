@@ -41,34 +41,65 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
   return found;
 }
 
-// The shortest way round through a constraint, with all that only its bodies have to do with. Where known
-// geometry is one of them, that is shorter.
-constraints find_ring_through(HXL3_v_node& v, const HXL3_linked_nodes& linked, bool by_known) {
-  const auto ends_of = [](HXL3_v_node& each) {
-    std::vector<HXL3_basic_g_node*> ends = HXL3_nodes_at(each);
-    if (ends.size() == 1) ends.push_back(nullptr);  // known geometry is one
-    return ends;
+// What a constraint joins. All known geometry is one.
+std::vector<const HXL3_basic_g_node*> ends_of(HXL3_v_node& v) {
+  const std::vector<HXL3_basic_g_node*> nodes = HXL3_nodes_at(v);
+  std::vector<const HXL3_basic_g_node*> ends(nodes.begin(), nodes.end());
+  if (ends.size() == 1 && v.as_d_node()) ends.push_back(nullptr);
+  return ends;
+}
+
+bool share_geometry(HXL3_v_node& a, HXL3_v_node& b) {
+  const HXL3_d_node *d1 = a.as_d_node(), *d2 = b.as_d_node();
+  if (!d1 || !d2) return false;
+  const auto ends = {d2->given_g_node_1(), d2->given_g_node_2()};
+  return std::ranges::count(ends, d1->given_g_node_1()) + std::ranges::count(ends, d1->given_g_node_2()) > 0;
+}
+
+// Constraints by how long the way round is through one and each: what is far comes first.
+struct ways_round {
+  constraints far_first;
+  std::size_t on_shortest = 0;  // or only between what that joins
+};
+ways_round find_ways_round(HXL3_v_node& one, const HXL3_linked_nodes& linked, bool by_known) {
+  using node = const HXL3_basic_g_node*;
+  std::unordered_map<node, std::vector<node>> next_to;
+  for (HXL3_v_node* v : linked.constraints)
+    if (const std::vector<node> ends = ends_of(*v); v != &one)
+      for (const node end : ends) std::ranges::copy(ends, std::back_inserter(next_to[end]));
+  const int none = static_cast<int>(linked.constraints.size()) + 1;
+  std::unordered_map<node, int> lengths;
+  for (const node start : ends_of(one)) {
+    std::unordered_map<node, int> steps{{start, 0}};
+    std::vector<node> reached{start};
+    for (std::size_t i = 0; i < reached.size(); ++i)
+      if (reached[i] || by_known || i == 0)
+        for (const node next : next_to[reached[i]])
+          if (steps.try_emplace(next, steps[reached[i]] + 1).second) reached.push_back(next);
+    for (const auto& [end, others] : next_to) lengths[end] += steps.contains(end) ? steps[end] : none;
+  }
+  struct item {
+    int length;
+    bool is_elsewhere;  // what is asked of the same geometry says plainly what others only say together
+    HXL3_v_node* v;
   };
-  std::unordered_map<const HXL3_basic_g_node*, constraints> on;
-  for (HXL3_v_node* each : linked.constraints)
-    if (each != &v)
-      for (const HXL3_basic_g_node* node : ends_of(*each)) on[node].push_back(each);
-  const HXL3_basic_g_node *const first = ends_of(v)[0], *const last = ends_of(v)[1];
-  std::unordered_map<const HXL3_basic_g_node*, const HXL3_basic_g_node*> reached_from{{first, first}};
-  std::vector<const HXL3_basic_g_node*> reached{first};
-  for (std::size_t next = 0; next < reached.size() && !reached_from.contains(last); ++next)
-    if (reached[next] || by_known)
-      for (HXL3_v_node* each : on[reached[next]])
-        for (const HXL3_basic_g_node* node : ends_of(*each))
-          if (reached_from.try_emplace(node, reached[next]).second) reached.push_back(node);
-  if (!reached_from.contains(last)) return {};
-  std::unordered_set<const HXL3_basic_g_node*> own{first};
-  for (const HXL3_basic_g_node* node = last; node != first; node = reached_from[node]) own.insert(node);
-  constraints ring;
-  std::ranges::copy_if(linked.constraints, std::back_inserter(ring), [&own](HXL3_v_node* each) {
-    return std::ranges::all_of(HXL3_nodes_at(*each), [&own](auto* node) { return own.contains(node); });
-  });
-  return ring;
+  std::vector<item> sorted;
+  int shortest = none;
+  for (HXL3_v_node* v : linked.constraints) {
+    int length = 0;
+    for (const node end : ends_of(*v)) length = std::max(length, lengths[end]);
+    sorted.push_back({v == &one ? 0 : length, !share_geometry(*v, one), v});
+    if (v != &one) shortest = std::min(shortest, length);
+  }
+  if (shortest >= none) return {};
+  std::ranges::stable_sort(sorted, std::greater(),
+                           [](const item& each) { return std::pair(each.length, each.is_elsewhere); });
+  ways_round found;
+  for (const item& each : sorted) {
+    found.far_first.push_back(each.v);
+    found.on_shortest += each.length <= shortest ? 1 : 0;
+  }
+  return found;
 }
 
 HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
@@ -111,14 +142,26 @@ bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_
   return false;
 }
 
+constraints HXL3_impossible_few::find_certain(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
+  if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
+  for (const bool by_known : {true, false}) {
+    const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
+    const std::size_t near = std::min(far_first.size(), std::max(most, on_shortest));
+    const HXL3_linked_nodes around = linked.with_only({far_first.end() - near, far_first.end()});
+    if (constraints known = HXL3_find_certain_contradiction(around.with_numbers()); !known.empty())
+      return known;
+    if (near == linked.constraints.size()) break;
+  }
+  return {};
+}
+
 constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
                                       bool is_one_of_many) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
   const HXL3_linked_bodies bodies = ring.with_numbers();
-  if (const auto known = HXL3_find_certain_contradiction(bodies, unmet); !known.empty())
-    return {known.begin(), known.end()};
+  if (constraints known = find_certain(unmet, ring); !known.empty()) return known;
   const HXL3_kept_state start(all);
   constraints few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
@@ -155,7 +198,8 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
 // Far fewer than all may already have no place: the shortest way round.
 constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   for (const bool by_known : {true, false}) {
-    constraints ring = find_ring_through(unmet, linked, by_known);
+    const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
+    const constraints ring(far_first.end() - on_shortest, far_first.end());
     if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked, HXL3_look::here)) continue;
     if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
   }

@@ -16,6 +16,8 @@ class HXL3_impossible_few {
 
   // Which is known without a search.
   static bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked);
+  // As few as possible, mostly around one that doesn't hold. None where it isn't known.
+  static constraints find_certain(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   // Whether they hold together anywhere. Their bodies stay as they are.
   bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
                   HXL3_look descents = HXL3_look::all);

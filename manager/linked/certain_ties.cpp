@@ -13,6 +13,8 @@
 #include "linked/linked_bodies.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/equal_radius.h"
+#include "nodes/quantities/r_node.h"
 #include "values/surface_3d.h"
 
 namespace {
@@ -83,7 +85,7 @@ double side_asked(const HXL3_d_node& d, const HXL3_g_node& end) {
 class tie_reader {
  public:
   tie_reader(const HXL3_linked_bodies& linked, bool may_turn_over)
-      : may_turn_over_(may_turn_over), origins_(linked.bodies.size() + 1) {
+      : linked_(linked), may_turn_over_(may_turn_over), origins_(linked.bodies.size() + 1) {
     for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
   }
 
@@ -131,7 +133,7 @@ class tie_reader {
   }
 
   // False when it is nothing of this kind.
-  static bool say_what_it_asks(tie& found, const HXL3_d_node& d) {
+  bool say_what_it_asks(tie& found, const HXL3_d_node& d) const {
     constexpr double right_angle = std::numbers::pi / 2.0;
     const bool have_directions = !found.has(shape::point), have_planes = found.has(shape::plane);
     HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
@@ -155,7 +157,7 @@ class tie_reader {
         // Two of a kind become one.
         if (d.is_concentric() || are_alike(g1, g2))
           found.gap = 0.0;
-        else if (!say_apart(found, known_radius(g1), known_radius(g2), 0.0))
+        else if (!say_apart(found, known_radius(found, 0, d), known_radius(found, 1, d), 0.0))
           return false;
         break;
       case HXL3_DISTANCE:
@@ -169,7 +171,8 @@ class tie_reader {
           found.angle = right_angle - std::asin(cone.geometry->cone_sin_alpha());
           return true;
         }
-        if (have_rings || !say_apart(found, known_radius(g1), known_radius(g2), 0.0)) return false;
+        if (have_rings || !say_apart(found, known_radius(found, 0, d), known_radius(found, 1, d), 0.0))
+          return false;
         if (found.is_all(shape::line)) return true;
         break;
       default: return false;
@@ -191,7 +194,7 @@ class tie_reader {
     return true;
   }
   // Between centres and axes, or where round geometry is nearest.
-  static bool say_distance(tie& found, const HXL3_d_node& d, double value) {
+  bool say_distance(tie& found, const HXL3_d_node& d, double value) const {
     const HXL3_dimension_data& data = *d.dimension_data();
     const auto ends_at_centre = [&data](const HXL3_g_node& g) {
       return !g.geometry->has_radius() || data.help_status(*g.geometry) == HXL3_DIM_TO_CENTRE;
@@ -201,22 +204,32 @@ class tie_reader {
     const bool may_end_elsewhere = HXL3_is_zero_length(value) || data.surface_orientation() ||
                                    data.half_space(*g1.geometry) || data.half_space(*g2.geometry);
     if (may_end_elsewhere && (!is_centre1 || !is_centre2)) return false;
-    return say_apart(found, is_centre1 ? 0.0 : known_radius(g1), is_centre2 ? 0.0 : known_radius(g2), value);
+    return say_apart(found, is_centre1 ? 0.0 : known_radius(found, 0, d),
+                     is_centre2 ? 0.0 : known_radius(found, 1, d), value);
   }
   // Side by side. Where one may be in the other as well, that isn't known.
   static bool say_apart(tie& found, std::optional<double> radius1, std::optional<double> radius2,
                         double value) {
     if (!radius1 || !radius2) return false;
     const double outside = *radius1 + *radius2 + value, inside = std::abs(*radius1 - *radius2) - value;
-    if (found.has(shape::plane) || inside < -HXL3_near_length(outside) || inside == outside)
-      found.gap = outside;
+    const bool is_known = found.has(shape::plane) || inside < -HXL3_near_length(outside) || inside == outside;
+    (is_known ? found.gap : found.most) = outside;
     return true;
   }
-  static std::optional<double> known_radius(HXL3_g_node& g) {
-    if (is_cone(g) || g.radius_free() || !g.radius_entries.is_empty()) return {};
+  std::optional<double> known_radius(tie& found, int end, const HXL3_d_node& d) const {
+    HXL3_g_node& g = *(end == 0 ? d.given_g_node_1() : d.given_g_node_2());
+    double asked = 0.0;
+    if (HXL3_r_node* radius = g.radius_free() ? HXL3_own_radius_of(g) : nullptr;
+        radius && linked_.asks_for(*radius) && radius->required_value(asked)) {
+      found.radii[end] = radius;
+      found.holds &= radius->is_met_as_given();
+      return asked;
+    }
+    if (is_cone(g) || g.radius_free()) return {};
     return g.geometry->radius_or_none();
   }
 
+  const HXL3_linked_bodies& linked_;
   const bool may_turn_over_;
   std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
   std::vector<std::optional<HXL3_vec_3d>> origins_;

@@ -6,6 +6,7 @@
 #include "foundation/vec_3d.h"
 
 class HXL3_d_node;
+class HXL3_r_node;
 struct HXL3_linked_bodies;
 
 // Between lines, whichever way they point.
@@ -27,11 +28,13 @@ struct HXL3_certain_tie {
     double side = 0.0;      // of a plane, on which the other end has to be: 1 where its normal points, or -1
   };
   end ends[2];
-  std::optional<double> angle;  // between their directions, whichever way they point
-  std::optional<double> gap;    // where they are nearest
-  double way = 0.0;             // 1 where planes look alike, -1 where they look at each other; 0: either
-  HXL3_d_node* by = nullptr;    // none when it follows from others
-  bool holds = false;           // where the bodies are
+  std::optional<double> angle;      // between their directions, whichever way they point
+  std::optional<double> gap;        // where they are nearest
+  double way = 0.0;                 // 1 where planes look alike, -1 where they look at each other; 0: either
+  HXL3_d_node* by = nullptr;        // none when it follows from others
+  bool holds = false;               // where the bodies are
+  std::optional<double> most = {};  // where only that is known of the gap
+  HXL3_r_node* radii[2] = {};       // that are asked of its ends, and by which it goes
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }

@@ -7,7 +7,9 @@
 #include <vector>
 
 #include "application/application.h"
+#include "judge/impossible_few.h"
 #include "linked/linked_bodies.h"
+#include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
 
 using namespace in_memory;
@@ -271,9 +273,10 @@ TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
                                  s.app.node(s.app.distance(s.ground.back, s.a.back, 1))};
   HXL3_d_node* wrong = s.app.node(s.app.angle(s.ground.top, s.a.top, 1));
   for (std::size_t i = 0; i < gaps.size(); ++i) {
-    HXL3_linked_bodies linked{{s.app.node(s.a.body)}, gaps};
+    HXL3_linked_nodes linked{{s.app.node(s.a.body)}, {gaps.begin(), gaps.end()}};
     linked.constraints.push_back(wrong);
-    EXPECT_EQ(HXL3_find_certain_contradiction(linked, *wrong), (std::vector<HXL3_d_node*>{gap, wrong})) << i;
+    EXPECT_EQ(HXL3_impossible_few::find_certain(*wrong, linked), (std::vector<HXL3_v_node*>{gap, wrong}))
+        << i;
     std::ranges::rotate(gaps, gaps.begin() + 1);
   }
 }
