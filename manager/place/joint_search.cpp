@@ -26,6 +26,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
+#include "place/turned_over.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
 
@@ -332,7 +333,8 @@ class joint_search {
     }
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold() &&
-           std::ranges::none_of(linked_.constraints, [this](HXL3_d_node* d) { return turns_over(*d); });
+           std::ranges::none_of(linked_.constraints, [this](HXL3_d_node* d) { return turns_over(*d); }) &&
+           !HXL3_have_turned_over_for_value(linked_.constraints);
   }
   // Parts that come in for the first time may have been drawn anyhow.
   bool turns_over(HXL3_d_node& d) const {

@@ -16,6 +16,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
+#include "place/turned_over.h"
 
 namespace {
 
@@ -170,7 +171,8 @@ class shifts_across {
           HXL3_transform_3d::translation_by({shift[3 * i], shift[3 * i + 1], shift[3 * i + 2]}));
     HXL3_let_members_follow(linked_.bodies);
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
-    return linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold());
+    return (linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold())) &&
+           !HXL3_have_turned_over_for_value(linked_.constraints);
   }
   bool descend() {
     HXL3_equation_system system(size_);

@@ -1,0 +1,80 @@
+#include "place/turned_over.h"
+
+#include <algorithm>
+
+#include "foundation/undoable.h"
+#include "linked/linked_bodies.h"
+#include "model/measure.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/set_g_node.h"
+#include "place/single_body.h"
+
+namespace {
+
+// On whichever side, unless the application has chosen one.
+bool holds_as_drawn(const HXL3_d_node& d) {
+  const HXL3_as_drawn view;
+  double asked = 0.0, drawn = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
+    return d.is_met_as_given();
+  return d.stated_value(asked) &&
+         HXL3_distance_between(*d.given_g_node_1()->geometry, *d.given_g_node_2()->geometry, drawn) &&
+         HXL3_equal_lengths(drawn, asked);
+}
+// It may have got another value since.
+bool has_place(const HXL3_d_node& d) { return !d.reported.is_new() || holds_as_drawn(d); }
+
+// Of a plane: which way the other one looks, and on which side it is.
+struct outlook {
+  int sense = 0, side = 0;
+};
+outlook find_outlook(const HXL3_d_node& d) {
+  const HXL3_geometry *plane = d.given_g_node_1()->geometry.get(), *other = d.given_g_node_2()->geometry.get();
+  if (!plane->is_plane()) std::swap(plane, other);
+  if (!plane->is_plane()) return {};
+  const bool are_parallel = other->is_plane() && d.fixes_direction();
+  const bool has_side = d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT);
+  const double ahead = dot(other->position() - plane->position(), plane->direction());
+  return {are_parallel ? (dot(plane->direction(), other->direction()) > 0.0 ? 1 : -1) : 0,
+          has_side ? HXL3_length_sign(ahead) : 0};
+}
+bool has_turned_over(const HXL3_d_node* d) {
+  const outlook now = find_outlook(*d);
+  const HXL3_as_drawn view;
+  const outlook drawn = find_outlook(*d);
+  return now.sense * drawn.sense < 0 || now.side * drawn.side < 0;
+}
+
+// By what holds between the same two.
+bool joins_fast(HXL3_d_node& one) {
+  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
+  if (joined.empty() || !joined.front()->as_set_g_node()) return false;
+  HXL3_g_node& body = *joined.front();
+  HXL3_linked_bodies alone{{&body}, {}};
+  HXL3_for_each_in_body(body, [&](const HXL3_g_node& own) {
+    HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
+      if (!d.between_known && std::ranges::is_permutation(HXL3_free_bodies_at(d), joined) &&
+          has_place(d))
+        alone.constraints.push_back(&d);
+    });
+  });
+  const HXL3_as_drawn view;
+  return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
+}
+
+}  // namespace
+
+bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints) {
+  if (std::ranges::none_of(constraints, has_turned_over)) return false;
+  bool is_any_new = false;
+  for (const HXL3_d_node* d : constraints) {
+    if (holds_as_drawn(*d)) continue;
+    if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0) return false;
+    is_any_new |= d->reported.is_new();
+  }
+  return std::ranges::any_of(constraints, [is_any_new](HXL3_d_node* d) {
+    return has_turned_over(d) && has_place(*d) && (!is_any_new || joins_fast(*d));
+  });
+}
