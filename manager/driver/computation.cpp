@@ -87,7 +87,7 @@ void HXL3_evaluation::judge() {
 
 void HXL3_evaluation::output_results() {
   for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
-  output_statuses(system_.was_undone ? HXL3_UNDO_TO_INITIAL : HXL3_UNDO_TO_PREVIOUS);
+  output_statuses(HXL3_UNDO_TO_PREVIOUS);
   node_lists_.changes.watch();
   system_.state = HXL3_driver_state::computed;
 }

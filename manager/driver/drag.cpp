@@ -137,7 +137,9 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
 
 // Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
 HXL3_solve_type HXL3_drag::refuse_drag() {
-  if (!system_.is_undone()) present_step_.open();
+  if (system_.is_undone()) return HXL3_FULL;
+  present_step_.open();
+  if (drag_data_) drag_data_->is_by_hand_alone = false;
   return HXL3_FULL;
 }
 
@@ -157,7 +159,6 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
     system_.evaluation.judge();
     found.concerns_all = true;
   }
-  system_.was_undone = false;
   drag_data_ = std::move(asked);
   drag_data_->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
   for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(HXL3_drag_data::body_of(*node));
@@ -177,20 +178,14 @@ void HXL3_drag::continue_drag() {
   read_again(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->update_dependants();
 
-  system_.was_undone = system_.state == HXL3_driver_state::drag_undone;
-  if (system_.was_undone) system_.evaluation.swap_statuses(HXL3_UNDO_TO_INITIAL);
-  drag_data_->is_by_hand_alone = !system_.was_undone;
-  present_step_.open();
+  drag_data_->is_by_hand_alone = !system_.evaluation.begin_step();
+  if (!drag_data_->is_by_hand_alone) system_.evaluation.output_statuses(HXL3_UNDO_TO_PREVIOUS);
   open_step(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) present_step_.bring(*variable);
 }
 
 void HXL3_drag::output_drag() {
   const HXL3_linked_bodies& moving = drag_data_->moving();
-  if (system_.was_undone) {
-    for (HXL3_d_node* d : moving.constraints) d->move_help_points();
-    return system_.evaluation.output_statuses(HXL3_UNDO_TO_INITIAL);
-  }
   system_.local_evaluation.output_moved(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
   system_.output_statistics();

@@ -208,7 +208,7 @@ HXL3_solve_type HXL3_evaluation::with_known_order() const {
 // the reason has to be the same that a first evaluation would find.
 HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  present_step_.open();
+  begin_step();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
   if (const auto type = follow_changes(asked, true)) return std::min(*type, as_before);
@@ -219,7 +219,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode a
 HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
                                              HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  present_step_.open();
+  begin_step();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
   if (const auto found = system_.local_evaluation.follow_changes(asked, listed)) {
@@ -267,10 +267,7 @@ bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
     hand_out();
     return true;
   }
-  if (system_.was_undone)
-    swap_statuses(HXL3_UNDO_TO_INITIAL);
-  else
-    forget_untold_statuses(node_lists_);
+  forget_untold_statuses(node_lists_);
   return false;
 }
 
@@ -337,7 +334,6 @@ void HXL3_evaluation::reset_constraints() {
 
 // What the application has asked for, and what a flexible curve follows.
 void HXL3_evaluation::start_together() {
-  system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
@@ -414,15 +410,21 @@ bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
     return false;
   present_step_.bring_all(node_lists_);
   system_.prepare_kind = HXL3_prepare_kind::incremental;
-  system_.was_undone = system_.state == HXL3_driver_state::undone;
-  if (system_.was_undone) swap_statuses(HXL3_UNDO_TO_INITIAL);
-  // What was placed outwards has a new step open, and the last one of all is closed.
-  if (!outward_order_.is_taken_out()) save_as_previous();
   start_pass();
   return true;
 }
 
 // --- Undo ---
+
+// Another undo leads back to here, also when steps have been undone: these are gone.
+bool HXL3_evaluation::begin_step() {
+  present_step_.open();
+  if (!system_.is_undone()) return false;
+  present_step_.bring_all(node_lists_);
+  swap_statuses(HXL3_UNDO_TO_INITIAL);
+  system_.state = undone_state();
+  return true;
+}
 
 void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   if (system_.is_undone() && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
@@ -470,10 +472,4 @@ void HXL3_evaluation::swap_statuses(HXL3_undo_mode which) {
     if (!node.between_known) node.reported.swap(which);
   };
   HXL3_for_each_v_node(node_lists_, swap);
-}
-
-void HXL3_evaluation::save_as_previous() {
-  const auto save = [](auto& node) { node.save_as_previous(); };
-  HXL3_for_each_g_node(node_lists_, save);
-  HXL3_for_each_v_node(node_lists_, save);
 }

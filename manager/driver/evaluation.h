@@ -20,6 +20,8 @@ class HXL3_evaluation : HXL3_driver_part {
   HXL3_m_and_e_outcome move_and_evaluate(HXL3_g_node_span moved, const double (*const* matrices)[4],
                                          const double* values, HXL3_move_eval_mode mode);
   void undo_evaluation(HXL3_undo_mode mode);
+  // From where all is now. True when it follows an undo to the initial state.
+  bool begin_step();
   // Forgets what the last evaluation found out about the graph, as every change of the model must. Nothing to
   // do when nothing was found out, unless forced.
   void reset(bool force = false);
@@ -36,8 +38,6 @@ class HXL3_evaluation : HXL3_driver_part {
   void output_results();
   void output_statuses(HXL3_undo_mode since);
 
-  void swap_statuses(HXL3_undo_mode which);
-
  private:
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
@@ -53,7 +53,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void ask_all_again();                 // before the next evaluation, whatever the application says
   void reset_constraints();
   HXL3_driver_state undone_state() const;
-  void save_as_previous();
+  void swap_statuses(HXL3_undo_mode which);
 
   // --- The short road (outward_evaluation.cpp) ---
 

@@ -47,7 +47,6 @@ class HXL3_idimension_system {
   HXL3_driver_state state = HXL3_driver_state::made;
   HXL3_driver_mode mode = HXL3_driver_mode::standard;
   HXL3_prepare_kind prepare_kind = HXL3_prepare_kind::full;
-  bool was_undone = false;  // when the evaluation began
 
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
 

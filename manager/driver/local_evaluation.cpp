@@ -42,7 +42,6 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 
-  system_.was_undone = false;
   if (has_to_move) {
     const auto told = tell_numbers_anew(changes);
     if (!told) return {};

@@ -17,7 +17,6 @@
 bool HXL3_evaluation::place_outward(const body_set& unsettled) {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   const HXL3_timer timer("HXL3_idimension_system::place_outward");
-  system_.was_undone = false;
   system_.prepare_kind = HXL3_prepare_kind::full;
   initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated)) start_pass();  // for parameters

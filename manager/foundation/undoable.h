@@ -104,13 +104,11 @@ class HXL3_undoable {
     return true;
   }
 
-  // Closes a step: its change enters the total.
+  // Closes a step: its change enters the total. Steps that were undone are gone.
   void commit() {
-    const Change change = is_inverted_ ? inverse(made()) : made();
-    total_ = is_folded_ ? change : compose(change, total());
+    total_ = is_inverted_ ? unchanged : is_folded_ ? made() : compose(made(), total());
     has_total_ = true;
-    is_folded_ = is_folded_ && is_inverted_;
-    is_inverted_ = false;
+    is_folded_ = is_inverted_ = false;
   }
 
  private:

@@ -683,9 +683,14 @@ TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
   geometry *side = app.plane({0, 0, 1}, up), *floor = app.fixed(app.plane({0, 0, 0}, up));
   app.coincident(side, floor);
   app.evaluate();
-  EXPECT_FALSE(app.drag_to_ray(side, {0, 0, 0}, up));  // surfaces don't follow a ray
-  app.undo(HXL3_UNDO_TO_PREVIOUS);
-  expect_near(side->at, {0, 0, 0});
+  const auto fails = [&](const vec& there) {
+    EXPECT_FALSE(app.drag_to_ray(side, {0, 0, 0}, up));  // surfaces don't follow a ray
+    app.undo(HXL3_UNDO_TO_PREVIOUS);
+    expect_near(side->at, there);
+  };
+  fails({0, 0, 0});
+  EXPECT_TRUE(app.drag({side}, motion::translation({1, 0, 0})));
+  fails({1, 0, 0});
 }
 
 TEST(drag, stretches_an_arm_that_is_too_short) {

@@ -467,6 +467,25 @@ TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed
   }
 }
 
+// What was undone is gone by then.
+TEST(re_evaluation, is_undone_to_where_another_undo_has_led) {
+  for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+    application app;
+    auto* point = app.point({0, 0, 5});
+    auto* height = app.distance(point, app.fixed(app.plane({}, {0, 0, 1})), 1);
+    app.evaluate();
+    app.undo();
+    for (const double value : {2, 3}) {
+      height->value = value;
+      app.re_evaluate();
+      EXPECT_NEAR(point->at.z, value, 1e-9);
+      app.undo(mode);
+      EXPECT_NEAR(point->at.z, 5, 1e-9) << value;
+      EXPECT_EQ(app.status(point), HXL3_G_UNKNOWN) << value;
+    }
+  }
+}
+
 // Whatever comes and goes, all is told that an evaluation from the beginning finds, and nothing else moves.
 TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   application app;
