@@ -52,8 +52,8 @@ std::vector<const HXL3_basic_g_node*> ends_of(HXL3_v_node& v) {
 bool share_geometry(HXL3_v_node& a, HXL3_v_node& b) {
   const HXL3_d_node *d1 = a.as_d_node(), *d2 = b.as_d_node();
   if (!d1 || !d2) return false;
-  const auto ends = {d2->given_g_node_1(), d2->given_g_node_2()};
-  return std::ranges::count(ends, d1->given_g_node_1()) + std::ranges::count(ends, d1->given_g_node_2()) > 0;
+  const auto ends = {d2->g_node_1(), d2->g_node_2()};
+  return std::ranges::count(ends, d1->g_node_1()) + std::ranges::count(ends, d1->g_node_2()) > 0;
 }
 
 // Constraints by how long the way round is through one and each: what is far comes first.

@@ -13,7 +13,6 @@
 #include "linked/linked_bodies.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/equal_radius.h"
 #include "nodes/quantities/r_node.h"
 #include "values/surface_3d.h"
 
@@ -217,12 +216,12 @@ class tie_reader {
     return true;
   }
   std::optional<double> known_radius(tie& found, int end, const HXL3_d_node& d) const {
-    HXL3_g_node& g = *(end == 0 ? d.given_g_node_1() : d.given_g_node_2());
+    HXL3_g_node& g = *(end == 0 ? d.g_node_1() : d.g_node_2());
     double asked = 0.0;
-    if (HXL3_r_node* radius = g.radius_free() ? HXL3_own_radius_of(g) : nullptr;
-        radius && linked_.asks_for(*radius) && radius->required_value(asked)) {
-      found.radii[end] = radius;
-      found.holds &= radius->is_met_as_given();
+    if (const HXL3_hr_node* entry = g.radius_free() ? g.radius_entries.first() : nullptr;
+        entry && linked_.asks_for(entry->r_node) && entry->r_node.required_value(asked)) {
+      found.radii[end] = &entry->r_node;
+      found.holds &= entry->r_node.is_met();
       return asked;
     }
     if (is_cone(g) || g.radius_free()) return {};

@@ -20,7 +20,7 @@ bool holds_as_drawn(const HXL3_d_node& d) {
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
     return d.is_met_as_given();
   return d.stated_value(asked) &&
-         HXL3_distance_between(*d.given_g_node_1()->geometry, *d.given_g_node_2()->geometry, drawn) &&
+         HXL3_distance_between(*d.g_node_1()->geometry, *d.g_node_2()->geometry, drawn) &&
          HXL3_equal_lengths(drawn, asked);
 }
 // It may have got another value since.
@@ -31,7 +31,7 @@ struct outlook {
   int sense = 0, side = 0;
 };
 outlook find_outlook(const HXL3_d_node& d) {
-  const HXL3_geometry *plane = d.given_g_node_1()->geometry.get(), *other = d.given_g_node_2()->geometry.get();
+  const HXL3_geometry *plane = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
   if (!plane->is_plane()) std::swap(plane, other);
   if (!plane->is_plane()) return {};
   const bool are_parallel = other->is_plane() && d.fixes_direction();

@@ -108,6 +108,7 @@ class HXL3_d_node : public HXL3_v_node {
   // lie ahead of that, as ahead of any plane. None when no side is known.
   std::optional<HXL3_pla_3d> wall_on(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
+  int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;

@@ -127,6 +127,13 @@ HXL3_half_space HXL3_d_node::half_space_of(const HXL3_g_node& end) const {
   return record ? record->half_space(*end.geometry) : HXL3_HALF_SPACE_NOT_SPECIFIED;
 }
 
+int HXL3_d_node::half_space_code() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return record && is_dimension(HXL3_DISTANCE)
+             ? record->half_space_code(*g_node_1()->geometry, *g_node_2()->geometry)
+             : 0;
+}
+
 bool HXL3_d_node::has_surface_orientation() const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record || type_class() != HXL3_DISTANCE_LIKE) return false;
