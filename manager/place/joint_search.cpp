@@ -113,7 +113,7 @@ class joint_search {
     if (descend_as_drawn()) return true;
     // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
     // its pins, soon takes all along.
-    constexpr std::size_t some = 10, most = 40, enough = 300;
+    constexpr std::size_t some = 10, most = 40, enough = 1000;
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     return descents_ != HXL3_look::here &&
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
@@ -219,11 +219,14 @@ class joint_search {
     body.geometry->apply_current(HXL3_transform_3d::translation_by(beside * size_ * any_way()));
     go_across(body);
   }
-  // One of the directions that it shares with others looks the other way then.
+  // One of the directions that it shares with others looks the other way then, or goes to the other side of
+  // that to which it is at an angle.
   void turn_over(HXL3_g_node& body) {
-    if (const HXL3_geometry& held = *ends_from(*any_of(constraints_on(body)), body).first;
-        held.has_direction())
-      turn(body, unit(cross(held.direction(), any_way())), std::numbers::pi);
+    const auto [own, other] = ends_from(*any_of(constraints_on(body)), body);
+    if (own->has_direction()) {
+      const bool is_across = other->has_direction() && !HXL3_directions_parallel(*own, *other) && any() > 0.0;
+      turn(body, is_across ? other->direction() : unit(cross(own->direction(), any_way())), std::numbers::pi);
+    }
     go_across(body);
   }
   // Of what it is held from, or not.

@@ -70,7 +70,7 @@ class line_up_search {
   bool run(std::vector<moved_body>& bodies) {
     constexpr int few = 10;
     heeds_points_ = true;
-    tries_left_ = few + 3000 / static_cast<int>(ties_.size());
+    tries_left_ = few + 4000 / static_cast<int>(ties_.size());
     if (place(bodies, 0)) return true;
     heeds_points_ = false;
     tries_left_ = few;
