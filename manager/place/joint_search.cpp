@@ -364,7 +364,7 @@ class joint_search {
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::start, HXL3_look::first).run();
+  return joint_search(linked, joint_search::from::start, HXL3_look::all).run();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
