@@ -103,7 +103,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_EQUAL_RADIUS, lists_.d_nodes), d);
   if (d.is_dimension(HXL3_TANGENT) && d.implies_equal_radii())
     return enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_COINCIDENT, lists_.d_nodes), d);
-  if (d.symmetry_plane()) return state_as_it_is(d);
+  if (d.symmetry_plane() || d.is_dependence()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
   const bool keeps_axis = lies_flat && rest_in_middle(d);
