@@ -416,11 +416,13 @@ bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
 
 // --- Undo ---
 
-// Another undo leads back to here, also when steps have been undone: these are gone.
+// What the last evaluation has found counts again until the next one judges.
 bool HXL3_evaluation::begin_step() {
-  present_step_.open();
-  if (!system_.is_undone()) return false;
-  present_step_.bring_all(node_lists_);
+  if (!system_.is_undone()) {
+    present_step_.open();
+    return false;
+  }
+  present_step_.open_after_undo(node_lists_);
   swap_statuses(HXL3_UNDO_TO_INITIAL);
   system_.state = undone_state();
   return true;

@@ -4,18 +4,19 @@
 
 namespace {
 
-void start_history(HXL3_basic_g_node& node) {
-  node.accept_status();
+void start_from_here(HXL3_basic_g_node& node) {
   if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->reset();
   if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variable->start_from_here();
 }
-void start_history(HXL3_v_node& constraint) {
-  constraint.reported.accept();
+void start_from_here(HXL3_v_node& constraint) {
   HXL3_d_node* d = constraint.as_d_node();
   if (!d || !d->dimension_data()) return;
   for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
     d->dimension_data()->reset_help_point_for(*end->geometry);
 }
+
+void accept_status(HXL3_basic_g_node& node) { node.accept_status(); }
+void accept_status(HXL3_v_node& constraint) { constraint.reported.accept(); }
 
 }  // namespace
 
@@ -31,7 +32,7 @@ template <typename Node>
 void HXL3_present_step::bring_node(Node& node) {
   const bool has_to_open = is_open_late_ && opened_.insert(&node).second;
   if (is_history_late_ && begun_.insert(&node).second)
-    start_history(node);
+    accept_status(node), start_from_here(node);
   else if (has_to_open)
     HXL3_open_step(node);
 }
@@ -49,11 +50,18 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
   if (!is_open_late_) return;
   const auto bring = [this](auto& node) {
     if (is_history_late_ && !begun_.contains(&node))
-      start_history(node);
+      accept_status(node), start_from_here(node);
     else if (!opened_.contains(&node))
       HXL3_open_step(node);
   };
   HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) { bring(node); });
   HXL3_for_each_v_node(lists, [&](HXL3_v_node& node) { bring(node); });
   forget();
+}
+
+void HXL3_present_step::open_after_undo(HXL3_node_lists& lists) {
+  open();
+  bring_all(lists);
+  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { start_from_here(node); });
+  HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { start_from_here(node); });
 }

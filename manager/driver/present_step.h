@@ -37,6 +37,7 @@ class HXL3_present_step {
   void open() { is_open_late_ = true, opened_ = {}; }
   // An undo to the initial state leads back to here.
   void begin_history() { is_history_late_ = true, begun_ = {}, open(); }
+  void open_after_undo(HXL3_node_lists& lists);  // to the initial state: what was undone is gone
 
   void bring(HXL3_basic_g_node& node);
   void bring(HXL3_v_node& constraint);

@@ -104,11 +104,13 @@ class HXL3_undoable {
     return true;
   }
 
-  // Closes a step: its change enters the total. Steps that were undone are gone.
+  // Closes a step: its change enters the total.
   void commit() {
-    total_ = is_inverted_ ? unchanged : is_folded_ ? made() : compose(made(), total());
+    const Change change = is_inverted_ ? inverse(made()) : made();
+    total_ = is_folded_ ? change : compose(change, total());
     has_total_ = true;
-    is_folded_ = is_inverted_ = false;
+    is_folded_ = is_folded_ && is_inverted_;
+    is_inverted_ = false;
   }
 
  private:
