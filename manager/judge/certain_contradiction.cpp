@@ -29,6 +29,7 @@ struct way {
   double size;              // at most
   const tie* by = nullptr;  // none on one body
   bool is_exact = true;
+  bool is_straight = false;  // on that body none is shorter
 
   // Twice how many are asked. A radius mostly counts for two.
   int cost() const { return by ? 2 + int{by->radii[0] != nullptr} + int{by->radii[1] != nullptr} : 0; }
@@ -55,6 +56,8 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       longest = std::max(longest, each->size);
       known[each->to] = each;
     }
+    // To each the last one that was found, and the shortest of those that led on.
+    std::vector seen(things, std::pair(std::numeric_limits<int>::max(), 0.0));
     std::vector shortest(things, std::numeric_limits<double>::infinity());
     std::vector<step> steps{{start, nullptr, 0}};
     std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
@@ -72,12 +75,18 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
           for (std::size_t past = number; past > 0; past = steps[past].before)
             found.push_back(*steps[past].last);
         }
-      for (const way* each : ways_from[here])
-        if (const double further = gone + each->size;
-            further + rounding < longest && further < shortest[each->to]) {
-          next.emplace(cost + each->cost(), further, steps.size());
-          steps.push_back({each->to, each, number});
-        }
+      const bool was_straight = number > 0 && steps[number].last->is_straight;
+      for (const way* each : ways_from[here]) {
+        const std::pair there(cost + each->cost(), gone + each->size);
+        auto& before = seen[each->to];
+        if ((was_straight && each->is_straight) || there.second + rounding >= longest ||
+            there.second >= shortest[each->to] ||
+            (before.first <= there.first && before.second <= there.second))
+          continue;
+        before = there;
+        next.emplace(there.first, there.second, steps.size());
+        steps.push_back({each->to, each, number});
+      }
     }
   }
   return found;
@@ -138,7 +147,7 @@ std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties) {
       for (const thing& to : own)
         if (const std::optional<double> size =
                 &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
-          gaps.push_back({from.number, to.number, *size});
+          gaps.push_back({from.number, to.number, *size, nullptr, true, true});
   double longest = 0.0;
   for (const way& each : gaps) longest = std::max(longest, each.size);
   return find_shorter_round(gaps, things, static_cast<double>(ties.size()) * HXL3_near_length(longest));

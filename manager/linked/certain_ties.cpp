@@ -217,15 +217,17 @@ class tie_reader {
   }
   std::optional<double> known_radius(tie& found, int end, const HXL3_d_node& d) const {
     HXL3_g_node& g = *(end == 0 ? d.g_node_1() : d.g_node_2());
+    if (is_cone(g)) return {};
+    if (!g.radius_free()) return g.geometry->radius_or_none();
     double asked = 0.0;
-    if (const HXL3_hr_node* entry = g.radius_free() ? g.radius_entries.first() : nullptr;
-        entry && linked_.asks_for(entry->r_node) && entry->r_node.required_value(asked)) {
-      found.radii[end] = &entry->r_node;
-      found.holds &= entry->r_node.is_met();
+    for (HXL3_hr_node& entry : g.radius_entries) {
+      HXL3_r_node& radius = entry.r_node;
+      if (!linked_.asks_for(radius) || radius.variable_link || !radius.required_value(asked)) continue;
+      found.radii[end] = &radius;
+      found.holds &= radius.is_met();
       return asked;
     }
-    if (is_cone(g) || g.radius_free()) return {};
-    return g.geometry->radius_or_none();
+    return {};
   }
 
   const HXL3_linked_bodies& linked_;
