@@ -1217,6 +1217,29 @@ TEST(contradiction, turns_no_part_over_that_was_drawn_in_its_place) {
   EXPECT_GT(face->along.x, 0);
 }
 
+// It stands in a corner by three of its faces. Upside down the fourth would be as far from its mark as is
+// asked, whether that was so from the start or has changed.
+TEST(contradiction, turns_no_part_over_for_a_value) {
+  for (const bool has_changed : {false, true}) {
+    SCOPED_TRACE(has_changed);
+    application app;
+    auto *foot = app.plane({}, -z), *head = app.plane(4 * z, z), *side = app.plane(3 * x, x),
+         *back = app.plane({}, y);
+    app.set({foot, head, side, back});
+    app.coincident(foot, app.fixed(app.plane({}, z)));
+    app.coincident(back, app.fixed(app.plane({}, y)));
+    app.distance(side, app.fixed(app.plane({}, x)), 3);
+    auto* wrong = app.distance(head, app.fixed(app.plane(z, z)), has_changed ? 3 : 5);
+    if (has_changed) {
+      app.evaluate();
+      wrong->value = 5;
+    }
+    app.evaluate();
+    EXPECT_TRUE(is_blamed(app.status(wrong)));
+    EXPECT_NEAR(length(head->at - 4 * z), 0, 1e-9);
+  }
+}
+
 TEST(contradiction, leaves_others_free) {
   application app;
   auto* floor = app.fixed(app.plane({}, z));
