@@ -16,7 +16,7 @@
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
 #include "place/least_motion.h"
-#include "place/single_body.h"
+#include "place/single_point.h"
 #include "values/turn_and_shift.h"
 
 namespace {
@@ -234,7 +234,7 @@ class direct_placement {
                              : HXL3_offset_surface::from(core.point, each.distance));
       surfaces.back().way_apart = each.way_apart;
     }
-    return HXL3_single_body(HXL3_single_point(body_, std::move(surfaces))).place();
+    return HXL3_single_point(body_, std::move(surfaces)).place(false);
   }
 
   void move(const HXL3_transform_3d& motion) {

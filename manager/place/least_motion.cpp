@@ -13,6 +13,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "numeric/approach.h"
 
 namespace {
 
@@ -29,6 +30,14 @@ bool is_direction(const equation& each, const HXL3_equation_system& system) {
 void leave_out_places(const HXL3_equation_system& system) {
   for (const HXL3_equation_system::equation& each : system.equations())
     if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
+}
+
+double length_of(const std::vector<double>& step) {
+  return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
+}
+bool take(const std::vector<double>& step, HXL3_equation_system& system) {
+  system.take_step(step.data());
+  return system.evaluate();
 }
 
 // At first everything is held but what the constraints pull at that don't hold. Where others pull against
@@ -61,20 +70,19 @@ class least_motion {
     if (!system_.evaluate()) return HXL3_iteration_end::undefined;
     if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
     system_.save(start_);
-    give_weights();
     read_asked();
-    turn_first();
-    for (const kind last_kind : kinds)
-      if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
-          move_by(last_kind))
-        return HXL3_iteration_end::solved;
-    if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
-      return HXL3_iteration_end::solved;
-    // Where only shifts were asked for, a turn may lead to a nearer place.
-    const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
-    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
-    system_.restore(found_);
-    return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
+    const HXL3_group_places drawn = start_;
+    const bool has_turned = turn_first();
+    give_weights();
+    const HXL3_iteration_end end = move(kinds);
+    if (end != HXL3_iteration_end::stuck || !has_turned) return end;
+    // It may have turned away from its place.
+    start_ = drawn;
+    system_.restore(start_);
+    system_.evaluate();
+    read_asked();
+    steps_left_ = most_steps;
+    return move(kinds);
   }
 
   bool go_bit_by_bit() {
@@ -101,6 +109,20 @@ class least_motion {
     bool has_failed = false;
   };
 
+  HXL3_iteration_end move(std::initializer_list<kind> kinds) {
+    for (const kind last_kind : kinds)
+      if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
+          move_by(last_kind))
+        return HXL3_iteration_end::solved;
+    if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
+      return HXL3_iteration_end::solved;
+    // Where only shifts were asked for, a turn may lead to a nearer place.
+    const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
+    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
+    system_.restore(found_);
+    return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
+  }
+
   void read_asked() {
     for (std::size_t i = 0; i < asked_.size(); ++i) {
       asked_[i] = system_.equations()[i].residual;
@@ -109,26 +131,23 @@ class least_motion {
     }
   }
 
-  // Where a direction is asked for that isn't there yet, shifts don't lead there.
-  void turn_first() {
-    bool is_turned = true;
+  // Where a direction is asked for that isn't there yet, shifts don't lead there. False when none is.
+  bool turn_first() {
+    const double nearly = 1e-3 * HXL3_angular_resolution(), leans = HXL3_error_of_directions(system_);
+    if (leans <= nearly) return false;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const equation& each = system_.equations()[i];
-      rest_[i] = each.row->is_angle(each.index) ? each.residual : 0.0;
-      const HXL3_d_node* d = each.row->constraint().as_d_node();
-      is_turned &= std::abs(rest_[i]) <= HXL3_linear_resolution() || !d || !d->is_angle_like();
+      rest_[i] = is_direction(each, system_) ? each.residual : 0.0;
     }
-    if (is_turned) return;
     // Of two that lean to each other, the one turns that gets there sooner.
     const std::vector<double> leaning = rest_;
-    const double leans = HXL3_error_of_directions(system_);
     HXL3_group_places turned = start_;
     double nearest = std::numeric_limits<double>::infinity();
     for (const bool of_others : {false, true}) {
       hold_all();
       rest_ = leaning;
       let_go(kind::turn, of_others);
-      HXL3_turn_first(system_, normal_, 1e-3 * HXL3_angular_resolution());
+      HXL3_turn_first(system_, normal_, nearly);
       if (const double gone = way_gone();
           HXL3_error_of_directions(system_) < leans && gone < clearly_nearer * nearest) {
         nearest = gone;
@@ -141,6 +160,7 @@ class least_motion {
     system_.evaluate();
     read_asked();
     system_.save(start_);
+    return std::isfinite(nearest);
   }
 
   // With as few bodies as possible. False when no way is short; then the nearest one is known.
@@ -216,13 +236,13 @@ class least_motion {
     while (done < 1.0) {
       system_.save(now_);
       const double next = std::min(1.0, done + part);
-      const way found = go_to(1.0 - next);
-      if (found == way::there) {
+      const HXL3_approached found = go_to(1.0 - next);
+      if (found == HXL3_approached::there) {
         done = next;
         part *= 2.0;
         continue;
       }
-      if (part *= 0.25; found == way::astray && part >= least_part) {
+      if (part *= 0.25; found == HXL3_approached::astray && part >= least_part) {
         system_.restore(now_);
       } else {
         if (!may_grow || !let_go(last_kind)) return false;
@@ -234,14 +254,12 @@ class least_motion {
     return true;
   }
 
-  // To where that share of the first residuals is left, by Newton's method. It is blocked where the step
-  // can't make up for what is asked.
-  enum class way { there, blocked, astray };
-  way go_to(double share) {
+  // To where that share of the first residuals is left.
+  HXL3_approached go_to(double share) {
     constexpr double almost = 1e-2;  // on the way
     const double nothing = 1e-3 * HXL3_linear_resolution();
-    double first = 0.0, last = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < HXL3_most_steps && steps_left_-- > 0; ++i) {
+    double first = 0.0;
+    const auto propose = [&] {
       normal_.read(system_);
       normal_.solve(HXL3_damping, step_);
       if (share > 0.0) {
@@ -250,19 +268,17 @@ class least_motion {
           system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * asked_[k]);
         normal_.solve_again(gradient_, step_);
       }
-      const double length = std::sqrt(HXL3_dot(step_.data(), step_.data(), system_.column_count()));
-      if (i == 0) first = length;
-      const double error = share > 0.0 ? 2.0 : HXL3_greatest_error(system_);
-      if (share > 0.0 ? length <= almost * first
-                      : error <= 1.0 && (length <= nothing || length > HXL3_shrinking * last))
-        return way::there;
-      if (error > 1.0 && find_rest(share) > most_left) return way::blocked;
-      if (!(length <= HXL3_shrinking * last)) return way::astray;
-      system_.take_step(step_.data());
-      if (!system_.evaluate()) return way::astray;
-      last = length;
-    }
-    return way::astray;
+      return length_of(step_);
+    };
+    const auto judge = [&](double way, bool is_shorter) {
+      if (first == 0.0) first = way;
+      const bool is_met = share == 0.0 && HXL3_greatest_error(system_) <= 1.0;
+      if (share > 0.0 ? way <= almost * first : is_met && (way <= nothing || !is_shorter))
+        return HXL3_approached::there;
+      if (!is_met && find_rest(share) > most_left) return HXL3_approached::blocked;
+      return steps_left_-- > 0 ? HXL3_approached::not_yet : HXL3_approached::astray;
+    };
+    return HXL3_approach(propose, judge, [&] { return take(step_, system_); });
   }
 
   // What the step will leave of the squares, as far as the equations are linear.
@@ -382,17 +398,17 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
       system.column_kinds(), normal.held(), normal.held().begin(),
       [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
   std::vector<double> step(system.column_count());
-  double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < HXL3_most_steps && HXL3_error_of_directions(system) > nearly; ++i) {
+  const auto propose = [&] {
     leave_out_places(system);
     normal.read(system);
     normal.solve(HXL3_damping, step);
-    const double way = std::sqrt(HXL3_dot(step.data(), step.data(), system.column_count()));
-    const bool leads_there = way <= HXL3_shrinking * last;
-    if (leads_there) system.take_step(step.data());
-    if (!system.evaluate() || !leads_there) return;
-    last = way;
-  }
+    return length_of(step);
+  };
+  const auto judge = [&](double, bool) {
+    return HXL3_error_of_directions(system) <= nearly ? HXL3_approached::there : HXL3_approached::not_yet;
+  };
+  HXL3_approach(propose, judge, [&] { return take(step, system); });
+  system.evaluate();
 }
 
 double HXL3_error_of_directions(const HXL3_equation_system& system) {

@@ -15,6 +15,7 @@
 #include "place/open_sides.h"
 #include "place/shift_across.h"
 #include "place/single_body.h"
+#include "place/single_point.h"
 
 namespace {
 
@@ -29,6 +30,8 @@ bool are_parallel(const HXL3_d_node* d) {
 // Axes that lie side by side stay so if they can: as soon as they lean, they pass each other far off.
 HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                         bool may_be_loose) {
+  if (std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints))
+    return point->place(may_be_loose);
   if (!may_be_loose) return HXL3_single_body(body, constraints, size).place();
   std::vector<HXL3_d_node*> beside;
   std::ranges::copy_if(constraints, std::back_inserter(beside), [](const HXL3_d_node* d) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "foundation/thresholds.h"
+#include "linked/kept_places.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -89,10 +90,7 @@ class group_placement {
 
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
-  std::vector<HXL3_geometry_change> before;
-  for (const HXL3_g_node* body : bodies) before.push_back(body->geometry->current_change());
-  std::vector<double> numbers_before;
-  for (const HXL3_variable_g_node* number : numbers) numbers_before.push_back(number->value());
+  const HXL3_kept_places start(linked);
   group_placement placement(linked, size);
   const HXL3_placed found = how(placement);
   if (found != HXL3_placed::there) return found;
@@ -107,9 +105,7 @@ HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
     for (HXL3_d_node* d : constraints) d->remember_met(true);
     return HXL3_placed::there;
   }
-  for (std::size_t i = 0; i < bodies.size(); ++i) bodies[i]->geometry->set_change(before[i]);
-  for (std::size_t i = 0; i < numbers.size(); ++i) numbers[i]->set_value(numbers_before[i]);
-  HXL3_let_members_follow(bodies);
+  start.put_back();
   return HXL3_placed::lost;
 }
 

@@ -1,9 +1,13 @@
 #include "place/single_point.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <limits>
 
+#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/approach.h"
 
 using kind = HXL3_g_node_type;
 
@@ -67,6 +71,41 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-void HXL3_single_point::commit() {
+HXL3_placed HXL3_single_point::place(bool may_be_loose) {
+  proposal next;
+  const auto propose = [&] { return length((next = propose_step()).step); };
+  const auto judge = [&](double way, bool is_shorter) {
+    // Before it is in place, some that say the same seem to hold it.
+    if (!next.is_held && !may_be_loose) return HXL3_approached::blocked;
+    const bool is_there = next.error <= 1.0 && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
+    return is_there ? HXL3_approached::there : HXL3_approached::not_yet;
+  };
+  switch (HXL3_approach(propose, judge, [&] { return at_ += next.step, true; })) {
+    case HXL3_approached::blocked: return HXL3_placed::loose;
+    case HXL3_approached::there: break;
+    default: return HXL3_placed::lost;
+  }
   body_->geometry->apply_current(HXL3_transform_3d::translation_between(start_, at_));
+  return HXL3_placed::there;
+}
+
+HXL3_single_point::proposal HXL3_single_point::propose_step() {
+  constexpr double least_share = 1e-6, least_effect = 1e-8;  // squared, of what holds it along an axis
+  HXL3_vec_3d pull;
+  std::array<HXL3_vec_3d, 3> rows;  // of the normal matrix
+  double greatest = 0.0;
+  for (const auto& [residual, slope] : evaluate()) {
+    greatest = std::max(greatest, std::abs(residual));
+    pull -= residual * slope;
+    rows[0] += slope.x * slope, rows[1] += slope.y * slope, rows[2] += slope.z * slope;
+  }
+  const double whole[] = {rows[0].x, rows[1].y, rows[2].z};
+  rows[0].x += HXL3_damping, rows[1].y += HXL3_damping, rows[2].z += HXL3_damping;
+  // The inverse, times the determinant.
+  const HXL3_vec_3d x = cross(rows[1], rows[2]), y = cross(rows[2], rows[0]), z = cross(rows[0], rows[1]);
+  const double volume = dot(rows[0], x);
+  const double others[] = {x.x, y.y, z.z};
+  bool is_held = true;
+  for (int i = 0; i < 3; ++i) is_held &= volume > std::max(least_share * whole[i], least_effect) * others[i];
+  return {(pull.x * x + pull.y * y + pull.z * z) / volume, greatest / HXL3_linear_resolution(), is_held};
 }

@@ -5,10 +5,8 @@
 #include <utility>
 #include <vector>
 
+#include "place/place_body.h"
 #include "values/offset_surface.h"
-
-class HXL3_d_node;
-class HXL3_g_node;
 
 // A point that is held by known points, lines and planes alone, as most points are. Its equations are read
 // off these, without an equation system.
@@ -26,12 +24,19 @@ class HXL3_single_point {
       : body_(&body), surfaces_(std::move(for_shift)) {}
 
   std::span<const equation> evaluate();
-  void take_step(const double* step) { at_ += HXL3_vec_3d(step[0], step[1], step[2]); }
-  void commit();  // moves the geometry there
+  // To a place near by; to the only one, unless it may be loose.
+  HXL3_placed place(bool may_be_loose);
 
  private:
   explicit HXL3_single_point(HXL3_g_node& body);
 
+  // The step of least squares from here.
+  struct proposal {
+    HXL3_vec_3d step;
+    double error;  // of an equation, in resolutions
+    bool is_held;  // in all directions
+  };
+  proposal propose_step();
   bool add(const HXL3_d_node& d);
   void add_equations_of(const HXL3_offset_surface& held);
 
