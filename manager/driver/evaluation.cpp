@@ -416,9 +416,10 @@ bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
 
 // --- Undo ---
 
-// What the last evaluation has found counts again until the next one judges.
+// What the last evaluation has found counts again until the next one judges. Where there is nothing to do,
+// all stays undone.
 bool HXL3_evaluation::begin_step() {
-  if (!system_.is_undone()) {
+  if (!system_.is_undone() || rests_without_geometry()) {
     present_step_.open();
     return false;
   }

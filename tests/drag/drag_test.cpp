@@ -680,17 +680,16 @@ TEST(drag, keeps_a_value_that_changes_on_the_way) {
 
 TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
   application app;
-  geometry *side = app.plane({0, 0, 1}, up), *floor = app.fixed(app.plane({0, 0, 0}, up));
-  app.coincident(side, floor);
+  geometry *side = app.plane({0, 0, 1}, up), *hand = app.point({0, 0, 5});
+  app.coincident(side, app.fixed(app.plane({0, 0, 0}, up)));
   app.evaluate();
-  const auto fails = [&](const vec& there) {
+  for (const double x : {0, 1}) {
+    EXPECT_TRUE(app.drag({hand}, motion::translation({x, 0, 0})));
     EXPECT_FALSE(app.drag_to_ray(side, {0, 0, 0}, up));  // surfaces don't follow a ray
     app.undo(HXL3_UNDO_TO_PREVIOUS);
-    expect_near(side->at, there);
-  };
-  fails({0, 0, 0});
-  EXPECT_TRUE(app.drag({side}, motion::translation({1, 0, 0})));
-  fails({1, 0, 0});
+    expect_near(side->at, {0, 0, 0});
+    expect_near(hand->at, {x, 0, 5});
+  }
 }
 
 TEST(drag, stretches_an_arm_that_is_too_short) {
