@@ -35,6 +35,25 @@ struct way {
   int cost() const { return by ? 2 + int{by->radii[0] != nullptr} + int{by->radii[1] != nullptr} : 0; }
 };
 
+// Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
+bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>& ways_from,
+                   const std::vector<const way*>& known, double rounding) {
+  std::vector shortest(known.size(), std::numeric_limits<double>::infinity());
+  std::priority_queue<std::pair<double, std::size_t>, std::vector<std::pair<double, std::size_t>>,
+                      std::greater<>>
+      next;
+  for (next.emplace(shortest[start] = 0.0, start); !next.empty();) {
+    const auto [gone, here] = next.top();
+    next.pop();
+    if (gone > shortest[here]) continue;
+    if (known[here] && known[here]->size > gone + rounding) return true;
+    for (const way* each : ways_from[here])
+      if (gone + each->size < shortest[each->to])
+        next.emplace(shortest[each->to] = gone + each->size, each->to);
+  }
+  return false;
+}
+
 // What is known to be far can't be near by a way round through others. Answers both: where as few as possible
 // say so, and of these the clearest. Nothing where all can be.
 std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
@@ -48,7 +67,8 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
   for (const way& each : ways) ways_from[each.from].push_back(&each);
   std::vector<way> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
-  for (std::size_t start = 0; start < things; ++start) {
+  // Among many, the first that tells it is enough.
+  for (std::size_t start = 0; start < things && (found.empty() || things <= HXL3_many); ++start) {
     std::vector<const way*> known(things);
     double longest = 0.0;
     for (const way* each : ways_from[start]) {
@@ -56,6 +76,7 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       longest = std::max(longest, each->size);
       known[each->to] = each;
     }
+    if (!is_any_nearer(start, ways_from, known, rounding)) continue;
     // To each the last one that was found, and the shortest of those that led on.
     std::vector seen(things, std::pair(std::numeric_limits<int>::max(), 0.0));
     std::vector shortest(things, std::numeric_limits<double>::infinity());

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "foundation/random.h"
+#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "linked/certain_ties.h"
 #include "linked/kept_places.h"
@@ -133,7 +134,8 @@ class joint_search {
   bool come_nearer(auto go) {
     HXL3_trial nearer(linked_, size_);
     go();
-    return nearer.keep_nearer(descend(true, HXL3_move_least), 1.0);
+    const bool are_many = linked_.bodies.size() > HXL3_many;  // then it takes too long to ask who may stay
+    return nearer.keep_nearer(descend(true, are_many ? iteration(briefly) : HXL3_move_least), 1.0);
   }
   bool descend_in_line() {
     let_members_follow();
