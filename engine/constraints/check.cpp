@@ -82,7 +82,7 @@ dimension_fault check_angle(eng_d& dimension, const measurement& m, dimension_ch
   const double difference = dimension.get_hinge() != nullptr
                                 ? std::remainder(asked - m.measured, full_turn)
                                 : std::abs(std::remainder(asked, full_turn)) - m.measured;
-  return std::abs(difference) <= tolerances().angular() ? DIMENSION_HOLDS : WRONG_VALUE;
+  return std::abs(difference) <= least_turn(m) ? DIMENSION_HOLDS : WRONG_VALUE;
 }
 
 dimension_fault check_sense(eng_d& dimension, const measurement& m, dimension_check& result) {

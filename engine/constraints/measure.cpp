@@ -55,7 +55,7 @@ bool runs_along(const measurement& m) {
   if (a.kind == ZYR_POINT || b.kind == ZYR_POINT) return true;
   const double divergence =
       a.kind == b.kind ? length(cross(a.direction, b.direction)) : std::abs(dot(a.direction, b.direction));
-  return divergence <= tolerances().angular();
+  return divergence <= least_turn(m);
 }
 
 // What can't be told from a special value is that.
@@ -66,6 +66,13 @@ double snapped(double value, double special, double tolerance) {
 }  // namespace
 
 // --- Dimensions ---
+
+// As far out as the ends lie, nothing is off by more than a length may be then.
+double least_turn(const measurement& m) {
+  const engine_tolerances tolerance = tolerances();
+  const double farthest = std::max(length(m.first.point), length(m.second.point));
+  return tolerance.linear / std::clamp(farthest, 1e-3 * tolerance.size, tolerance.size);
+}
 
 measurement measure(eng_d& dimension) {
   measurement result;
@@ -120,7 +127,7 @@ bool measure_coincidence(eng_d& dimension, measurement& m) {
 }
 
 bool measure_angle(eng_d& dimension, measurement& m) {
-  const double least = tolerances().angular();
+  const double least = least_turn(m);
   eng_ln* const hinge = dimension.get_hinge();
   double angle = hinge == nullptr
                      ? angle_between(m.first.direction, m.second.direction)

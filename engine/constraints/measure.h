@@ -23,6 +23,7 @@ struct measurement {
   bool is_special = false;  // a cylinder, sphere, curve or surface takes part
 };
 measurement measure(eng_d& dimension);
+double least_turn(const measurement& m);  // by which its directions may differ
 
 // What types measure, for the table of them (constraint_type.h).
 bool measure_length(eng_d& dimension, measurement& m);

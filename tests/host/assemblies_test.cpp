@@ -127,6 +127,21 @@ TEST(assembly, stays_when_a_part_is_replaced) {
   EXPECT_LT(length(head->at - stood[0]) + length(edge->at - stood[1]) + length(back->at - stood[2]), 1e-9);
 }
 
+// A door on two hinges, read from a file with few digits. Its faces say the same once more.
+TEST(assembly, takes_what_is_said_twice_and_rounded) {
+  host cad;
+  object *const frame = cad.body(), *const door = cad.body();
+  cad.fix(frame);
+  constexpr double rounding = 3e-7;
+  const vec up{0, 0, 1}, leaning = unit(vec{rounding, -rounding, 1});
+  for (const double height : {0.2, 0.9})
+    cad.coincide(cad.line(frame, {0, 0, height}, up),
+                 cad.line(door, {0.4, 0.1, height}, height < 0.5 ? up : leaning));
+  cad.coincide(cad.plane(frame, {0, 0, 0.1}, leaning), cad.plane(door, {0.4, 0.1, 0.1}, up));
+  cad.parallel(cad.plane(frame, {0, 0, 1}, up), cad.plane(door, {0.4, 0.1, 1}, leaning));
+  EXPECT_TRUE(cad.solve());
+}
+
 TEST(assembly, tells_what_fails_and_tells_it_again) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
