@@ -26,19 +26,19 @@ bool holds_as_drawn(const HXL3_d_node& d) {
 // It may have got another value since.
 bool has_place(const HXL3_d_node& d) { return !d.reported.is_new() || holds_as_drawn(d); }
 
-// Of a plane: which way the other one looks, and on which side it is.
+// Which way parallel ends look, and on which side of a plane the other one is.
 struct outlook {
   int sense = 0, side = 0;
 };
 outlook find_outlook(const HXL3_d_node& d) {
   const HXL3_geometry *plane = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
+  outlook found;
+  if (plane->has_direction() && other->has_direction() && d.fixes_direction())
+    found.sense = dot(plane->direction(), other->direction()) > 0.0 ? 1 : -1;
   if (!plane->is_plane()) std::swap(plane, other);
-  if (!plane->is_plane()) return {};
-  const bool are_parallel = other->is_plane() && d.fixes_direction();
-  const bool has_side = d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT);
-  const double ahead = dot(other->position() - plane->position(), plane->direction());
-  return {are_parallel ? (dot(plane->direction(), other->direction()) > 0.0 ? 1 : -1) : 0,
-          has_side ? HXL3_length_sign(ahead) : 0};
+  if (plane->is_plane() && (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)))
+    found.side = HXL3_length_sign(dot(other->position() - plane->position(), plane->direction()));
+  return found;
 }
 bool has_turned_over(const HXL3_d_node* d) {
   const outlook now = find_outlook(*d);
@@ -55,8 +55,7 @@ bool joins_fast(HXL3_d_node& one) {
   HXL3_linked_bodies alone{{&body}, {}};
   HXL3_for_each_in_body(body, [&](const HXL3_g_node& own) {
     HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
-      if (!d.between_known && std::ranges::is_permutation(HXL3_free_bodies_at(d), joined) &&
-          has_place(d))
+      if (!d.between_known && std::ranges::is_permutation(HXL3_free_bodies_at(d), joined) && has_place(d))
         alone.constraints.push_back(&d);
     });
   });
