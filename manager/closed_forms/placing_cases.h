@@ -51,8 +51,6 @@ class HXL3_branch {
     return asked_side != 0 ? asked_side == 2 : next(HXL3_is_behind(ahead));
   }
 
-  // Nobody may change the last choice.
-  void keep_last() { present_.kept_mask |= 1u << (present_.length - 1); }
 
   // By the present sides; or why there is no closed form for it.
   HXL3_freedom_status present() const;

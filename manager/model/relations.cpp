@@ -193,15 +193,6 @@ bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, c
 
 // --- Directions and positions ---
 
-bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference) {
-  switch (g.centre_kind()) {
-    case kind::line:
-    case kind::sweep_surface: return HXL3_directions_perpendicular(g, reference);
-    case kind::plane: return HXL3_directions_parallel(g, reference);
-    default: return true;
-  }
-}
-
 namespace {
 
 int rank_of(kind k) {

@@ -55,9 +55,6 @@ inline HXL3_vec_3d HXL3_way_between_axes(const HXL3_geometry& g1, const HXL3_geo
   const HXL3_vec_3d way = g2.position() - g1.position();
   return way - 0.5 * (dot(way, g1.direction()) * g1.direction() + dot(way, g2.direction()) * g2.direction());
 }
-// A line across the direction of the reference, a plane that faces along it, or anything that has no
-// direction.
-bool HXL3_directions_compatible(const HXL3_geometry& g, const HXL3_geometry& reference);
 
 // The order in which geometries are taken: 1 when the first goes first, -1 when the second does, 0 when
 // neither does.

@@ -19,12 +19,3 @@ void HXL3_ap_node::retire() {
   move_to_back();
 }
 
-void HXL3_ap_node::move_to(HXL3_node_list& target) {
-  if (list() == &target) return;
-  if (is_live_) {
-    --list()->live_count;
-    ++target.live_count;
-  }
-  move_to_list(&target);
-  if (!is_live_) move_to_back();
-}

@@ -12,7 +12,6 @@ class HXL3_ap_node : public HXL3_node {
   bool is_live() const { return is_live_; }
   void activate();
   void retire();
-  void move_to(HXL3_node_list& target);  // to the front, or retired to the back
 
  private:
   bool is_live_ = true;
@@ -32,8 +31,3 @@ class HXL3_live_iterator : public HXL3_node_iterator<Entry> {
   }
 };
 
-// The live entries of a list: `for (HXL3_si_node& entry : HXL3_live_entries(set.member_list))`.
-template <typename Entry, typename Owner>
-auto HXL3_live_entries(const HXL3_typed_list<Entry, Owner>& list) {
-  return HXL3_node_walk{HXL3_live_iterator<Entry>(list)};
-}

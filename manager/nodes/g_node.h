@@ -91,7 +91,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Parameters and radii ---
 
   int n_parameters() const { return geometry->n_parameters(); }
-  bool radius_nodes_satisfiable();  // no more is asked of the radius than it can follow
   HXL3_p_node* find_p_node(const HXL3_d_node& dimension);  // where the dimension meets this geometry
   // The existing one, or a new one if the dimension ends at a place of this curve or surface; null otherwise.
   HXL3_p_node* add_p_node(HXL3_d_node& dimension, void* application_pointer);

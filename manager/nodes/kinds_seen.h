@@ -26,16 +26,9 @@ class HXL3_kinds_seen {
   void note_dimension(std::int32_t type) { dimensions_ |= bit_of(type); }
 
   bool has_geometry(std::uint32_t kinds) const { return (geometry_ & kinds) != 0; }
-  bool has_plane() const { return has_geometry(HXL3_kind_bit(HXL3_g_node_type::plane)); }
   bool has_dimension(auto... types) const { return (dimensions_ & (bit_of(types) | ...)) != 0; }
   // Something that lies on other geometry, or has its centre in common with it.
   bool has_contact() const { return has_dimension(HXL3_COINCIDENT, HXL3_CONCENTRIC); }
-  // Something by which geometry can be identical to other geometry, and be placed with it.
-  bool has_identity() const { return has_contact() || has_dimension(HXL3_IDENTITY); }
-  // Constraints without a value, and those that can't change theirs.
-  bool has_rule() const {
-    return has_rigid_value || has_contact() || has_dimension(HXL3_PARALLEL, HXL3_PERPENDICULAR, HXL3_TANGENT);
-  }
 
  private:
   // No two types have the same remainder.

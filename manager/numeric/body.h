@@ -61,10 +61,6 @@ class HXL3_body {
 
   void take_step(const double* columns);
   void go_to(const HXL3_body_place& place);
-  // As another one has moved from its start.
-  void move_like(const HXL3_body_place& other) {
-    go_to({now_.start, now_.start + (other.pivot - other.start), other.turn});
-  }
 
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
 

@@ -80,9 +80,7 @@ class HXL3_d_node : public HXL3_v_node {
   virtual int direction_dof() const;
   virtual int position_dof() const;
   virtual void compute_dof() const;
-  bool constrains_direction() const { return direction_dof() > 0; }
   bool is_purely_angular() const { return dof() == direction_dof(); }
-  bool is_purely_positional() const { return dof() == position_dof(); }
 
   // --- What is asked for, and what is measured (dimension_measure.cpp) ---
 
