@@ -5,6 +5,7 @@
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
+#include "foundation/node_walk.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "linked/joined_bodies.h"
@@ -51,11 +52,7 @@ void HXL3_local_evaluation::open(HXL3_basic_g_node& node) {
   if (body) outward_order_.open({&body, 1});
 }
 
-void HXL3_local_evaluation::open_for_new(HXL3_d_node& d) {
-  outward_order_.open_around(d);
-  for (const HXL3_g_node* end : HXL3_ends_of(d))
-    if (end && end->set_entry) end->set_entry->activate();
-}
+void HXL3_local_evaluation::open_for_new(HXL3_d_node& d) { outward_order_.open_around(d); }
 
 // Its constraints go with it.
 void HXL3_local_evaluation::open_for_erasing(HXL3_g_node& g) {
@@ -114,7 +111,6 @@ void HXL3_local_evaluation::take_in_members() {
         !g->radius_entries.is_empty() || g->raw_level != HXL3_level::free)
       continue;
     g->reset();
-    g->set_entry->retire();  // until something is asked of it
     g->move_to_list(&node_lists_.resolved_g_nodes);
     unjudged_.push_back(body);
   }

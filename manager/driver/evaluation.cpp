@@ -239,8 +239,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
 
 bool HXL3_evaluation::rests_without_geometry() const {
   return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
-         node_lists_.resolved_g_nodes.is_empty() &&
-         !outward_order_.is_taken_out();
+         node_lists_.resolved_g_nodes.is_empty() && !outward_order_.is_taken_out();
 }
 
 // From where the last evaluation has led. What was placed outwards stands as it is by now.
@@ -253,12 +252,10 @@ bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
     outward_order_.settle();
     outward_order_.take_out();
   }
-  const HXL3_changes& changes = node_lists_.changes;
-  const bool has_only_values = changes.are_known() && changes.geometry().empty();
   contradictions_.take_out();
-  if ((has_only_values && outward_order_.may_take_all_now()) || !may_go_on(asked)) return false;
+  if (!may_go_on(asked)) return false;
   keep_sides();
-  system_.chirality.go_to_chosen([](HXL3_basic_g_node&) {}, changes.are_none());
+  system_.chirality.go_to_chosen([](HXL3_basic_g_node&) {}, node_lists_.changes.are_none());
   place_together();
   const bool has_room = left_without_place().empty();
   finish_outward();  // what was placed there has to hold, too
@@ -361,13 +358,6 @@ void HXL3_evaluation::initialise_graph() {
     g->geometry->bounding_box(node_lists_.bounding_box);
   }
   for (HXL3_set_g_node* set : sets) set->reset();
-  // The axis of an angle and the plane of a symmetry take part, though no constraint hangs on them.
-  if (node_lists_.seen.has_dimension(HXL3_ANGLE, HXL3_SYMMETRIC))
-    for (HXL3_d_node& d : node_lists_.d_nodes) {
-      if (d.between_known) continue;
-      HXL3_g_node* third = d.symmetry_plane() ? d.symmetry_plane() : d.angle_axis();
-      if (third && third->set_entry) third->set_entry->activate();
-    }
 
   // All stays on its side of what has moved within its set.
   std::optional<HXL3_places_before> before(std::in_place);

@@ -1,6 +1,7 @@
 #include "driver/idimension_system.h"
 
 #include "driver/dimension_system.h"
+#include "foundation/node_walk.h"
 #include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"

@@ -9,6 +9,7 @@
 #include "driver/idimension_system.h"
 #include "driver/soft_reference.h"
 #include "foundation/journal.h"
+#include "foundation/node_walk.h"
 #include "foundation/timer.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
@@ -290,8 +291,7 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
-  return is_unconstrained(g) &&
-         (!g.set_entry || !g.level_not_0());
+  return is_unconstrained(g) && (!g.set_entry || !g.level_not_0());
 }
 
 }  // namespace

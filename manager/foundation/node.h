@@ -73,8 +73,6 @@ class HXL3_node_list {
   // True when every node of the ring belongs here and is linked right.
   bool check() const;
 
-  int live_count = 0;  // kept by the entries that can retire and stay in the list (HXL3_ap_node)
-
  protected:
   explicit HXL3_node_list(void* owner) : owner_(owner) {}
 

@@ -37,7 +37,6 @@ class HXL3_joined_bodies {
   }
 
   bool is_left_out(int body) const { return are_left_out_[body]; }
-  bool leaves_out_any() const { return std::ranges::find(are_left_out_, true) != are_left_out_.end(); }
   bool needs_graph(int body) const { return are_left_out_[body] && !are_waiting_[body]; }
   void leave_out(int body, bool waits_for_numbers = false) {
     if (body == none) return;

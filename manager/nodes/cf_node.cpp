@@ -8,13 +8,13 @@
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
-    : HXL3_ap_node(variable.links), partner(driven) {
+    : HXL3_node(&variable.links), partner(driven) {
   driven.variable_link = this;
   HXL3_current_graph().answers_about_dimensions.forget(driven);
 }
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient)
-    : HXL3_ap_node(variable.links), partner(equation), coefficient_(coefficient) {
+    : HXL3_node(&variable.links), partner(equation), coefficient_(coefficient) {
   equation.add_link(*this);
 }
 
@@ -26,7 +26,7 @@ HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation
 
 void HXL3_cf_node::destroy() {
   partner.unlink_variable(this);
-  HXL3_ap_node::destroy();
+  HXL3_node::destroy();
 }
 
 bool HXL3_cf_node::refresh_coefficient() {

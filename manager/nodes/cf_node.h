@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/ap_node.h"
+#include "foundation/node.h"
 
 class HXL3_e_node;
 class HXL3_v_node;
@@ -9,7 +9,7 @@ class HXL3_variable_g_node;
 // Ties a variable to a constraint, and hangs in the list of the variable. The variable either drives the
 // value of the constraint, or is a term of an equation, with a coefficient that was given or that the
 // application knows.
-class HXL3_cf_node : public HXL3_ap_node {
+class HXL3_cf_node : public HXL3_node {
  public:
   HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven);
   HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient);

@@ -37,15 +37,13 @@ void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   sort_newest_first(lists.d_nodes, place_of);
   sort_newest_first(lists.r_nodes, number_of);
   sort_newest_first(lists.e_nodes, number_of);
-  // The entries of a geometry keep to their order, too: first those that count.
+  // The entries of a geometry keep to their order, too.
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g) continue;
     sort_newest_first(g->h_nodes, [](const HXL3_h_node& half) { return place_of(half.d_node()); });
     sort_newest_first(g->radius_entries, [](const HXL3_hr_node& entry) { return entry.r_node.number; });
     if (const HXL3_set_g_node* set = node.as_set_g_node())
-      sort_newest_first(set->member_list, [](const HXL3_si_node& entry) {
-        return std::pair(entry.is_live(), entry.member.number);
-      });
+      sort_newest_first(set->member_list, [](const HXL3_si_node& entry) { return entry.member.number; });
   }
 }

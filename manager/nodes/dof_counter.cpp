@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "foundation/node_walk.h"
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
 

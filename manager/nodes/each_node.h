@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/node_walk.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"

@@ -1,3 +1,4 @@
+#include "foundation/node_walk.h"
 #include "model/copy_geometry.h"
 #include "model/frustum.h"
 #include "model/relations.h"

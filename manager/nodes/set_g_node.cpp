@@ -86,38 +86,14 @@ int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointe
 
 // --- An evaluation ---
 
-namespace {
-
-// Only these members say where the set can be: the others follow it.
-bool is_active(const HXL3_g_node& member, bool is_set_free) {
-  return (is_set_free && member.raw_level == HXL3_level::fixed) || !member.h_nodes.is_empty();
-}
-
-}  // namespace
-
 void HXL3_set_g_node::reset() {
-  const bool is_free = !level_not_0();
-  bool has_more = false;
-  HXL3_locus motions;
-  for (HXL3_si_node& entry : member_list) {
-    has_more |= !entry.is_live() && is_active(entry.member, is_free);
-    if (is_free && motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
-      motions.reduce(*entry.member.geometry);
+  if (!level_not_0()) {
+    HXL3_locus motions;
+    for (const HXL3_si_node& entry : member_list)
+      if (motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
+        motions.reduce(*entry.member.geometry);
+    if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
   }
-  if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
-
-  // The live entries stand first, in the order that they had.
-  if (has_more) {
-    std::vector<HXL3_si_node*> entries;
-    for (HXL3_si_node& entry : member_list) entries.push_back(&entry);
-    for (HXL3_si_node* entry : entries) entry->retire();
-    for (HXL3_si_node* entry : entries | std::views::reverse)
-      if (is_active(entry->member, is_free)) entry->activate();
-  } else {
-    for (HXL3_si_node& entry : HXL3_removable(member_list))
-      if (!is_active(entry.member, is_free)) entry.retire();
-  }
-
   HXL3_g_node::reset();
 }
 
@@ -136,8 +112,6 @@ void HXL3_set_g_node::after_fix_change() {
   HXL3_g_node::after_fix_change();
   for (HXL3_si_node& entry : member_list) entry.member.after_fix_change();
 }
-
-// --- Resolution ---
 
 // --- Moving ---
 

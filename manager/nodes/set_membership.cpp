@@ -6,13 +6,13 @@
 // What a geometry node knows of the rigid set that holds it.
 
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
-    : HXL3_ap_node(set.member_list), member(member_node) {
+    : HXL3_node(&set.member_list), member(member_node) {
   member.set_entry = this;
 }
 
 void HXL3_si_node::destroy() {
   member.set_entry = nullptr;
-  HXL3_ap_node::destroy();
+  HXL3_node::destroy();
 }
 
 HXL3_set_g_node* HXL3_g_node::rigid_set() const { return set_entry ? &set_entry->holding_set() : nullptr; }
@@ -31,4 +31,3 @@ bool HXL3_g_node::is_rigid_with(const HXL3_g_node& other) const {
 HXL3_level HXL3_g_node::level() const {
   return set_entry ? std::max(raw_level, rigid_set()->raw_level) : raw_level;
 }
-

@@ -64,8 +64,6 @@ class HXL3_outward_order {
 
   bool is_known() const { return !steps_.empty(); }
   bool is_complete() const { return is_complete_; }  // nothing free was left out
-  // What had to go far from where it was drawn, and so went through the graph, is near to its place by now.
-  bool may_take_all_now() const { return may_take_all_now_; }
   void settle();  // what is held has its place, also after the graph was solved beside it
   void settle(const HXL3_g_node& body);
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
@@ -152,7 +150,6 @@ class HXL3_outward_order {
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
   std::size_t ended_ = 0;           // steps without a body
   bool is_complete_ = false;
-  bool may_take_all_now_ = false;
   bool is_taken_out_ = false;
   double size_ = 0.0;  // of the model
 

@@ -17,12 +17,6 @@
 
 // How the order is found, from known geometry outwards, and then among what can still move.
 
-namespace {
-
-bool is_point(const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::point; }
-
-}  // namespace
-
 // What is known of the model while the order is found.
 class HXL3_outward_order::search {
  public:
@@ -34,7 +28,6 @@ class HXL3_outward_order::search {
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
         pairings_left_(is_placed_) {
-    needs_graph_ = model_.leaves_out_any() || std::ranges::all_of(model_.bodies, is_point);
     if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
     missing_.reserve(model_.bodies.size());
     ready_.reserve(model_.bodies.size());
@@ -97,8 +90,6 @@ class HXL3_outward_order::search {
     return std::ranges::any_of(model_.bodies,
                                [this](const HXL3_g_node* body) { return leaves_to_graph(body); });
   }
-  int body_count() const { return model_.count(); }
-  bool needs_graph() const { return needs_graph_; }
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
   bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
   bool holds_others(const HXL3_g_node& body) const {
@@ -269,7 +260,6 @@ class HXL3_outward_order::search {
   HXL3_outward_order& order_;
   const std::size_t first_step_;  // of those that are found
   HXL3_joined_bodies model_;
-  bool needs_graph_ = false;  // from wherever it starts; it serves points as well
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
@@ -281,7 +271,6 @@ class HXL3_outward_order::search {
 
 void HXL3_outward_order::place(const HXL3_node_lists& lists,
                                const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers) {
-  constexpr int few = 100;  // bodies: among more, most haven't their places yet
   forget();
   ++pass_;
   size_ = HXL3_size_of(HXL3_current_graph().bounding_box);
@@ -294,10 +283,6 @@ void HXL3_outward_order::place(const HXL3_node_lists& lists,
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
                            !(finds_numbers && place_with_numbers(lists, found));
   is_complete_ = found.is_complete() && !has_numbers;
-  // Otherwise once is enough to find out.
-  if (unsettled.empty())
-    may_take_all_now_ = (!may_take_all_now_ || found.body_count() < few) && !is_complete_ &&
-                        !found.needs_graph() && !has_numbers;
   if (steps_.empty() || is_complete_) return;
   for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)

@@ -77,7 +77,6 @@ TEST_F(soft_references, bring_a_moved_group_where_it_was_asked_to_be) {
 TEST_F(soft_references, move_a_rigid_set_as_one) {
   HXL3_g_node &held = point({5, 0, 0}), &idle = point({0, 5, 0});
   HXL3_set_g_node& set = rigid_set({&held, &idle});
-  idle.set_entry->retire();  // as nothing constrains it
   dimension(HXL3_DISTANCE, held, *corners[0], 5);
   const std::vector<HXL3_g_node*> listed = {&set};
   driver.evaluation.process_soft_references(listed);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "nodes/ap_node.h"
+#include "foundation/node.h"
 
 class HXL3_g_node;
 class HXL3_r_node;
@@ -10,7 +10,7 @@ class HXL3_set_g_node;
 // when the entry is destroyed.
 
 // A member of a rigid set.
-class HXL3_si_node : public HXL3_ap_node {
+class HXL3_si_node : public HXL3_node {
  public:
   HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
   void destroy() override;
@@ -21,7 +21,7 @@ class HXL3_si_node : public HXL3_ap_node {
 };
 
 // A radius node, in the list of its geometry.
-class HXL3_hr_node : public HXL3_ap_node {
+class HXL3_hr_node : public HXL3_node {
  public:
   HXL3_hr_node(HXL3_r_node& radius, HXL3_g_node& g_node);
 
