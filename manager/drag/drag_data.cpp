@@ -42,7 +42,7 @@ class let_go {
     for (HXL3_g_node* node : nodes)
       if (!node->as_set_g_node()) release(*node);
     const auto holds_all = [](const HXL3_g_node* member) {
-      return member->raw_level == HXL3_level::fixed && member->geometry->n_dof() == 6;
+      return member->is_itself_fixed && member->geometry->n_dof() == 6;
     };
     for (HXL3_g_node* node : nodes) {
       HXL3_set_g_node* set = node->as_set_g_node() ? node->as_set_g_node() : node->rigid_set();
@@ -50,7 +50,7 @@ class let_go {
     }
   }
   ~let_go() {
-    for (HXL3_g_node* node : released_) node->raw_level = HXL3_level::fixed;
+    for (HXL3_g_node* node : released_) node->is_itself_fixed = true;
   }
   bool has_any() const { return !released_.empty(); }
   let_go(const let_go&) = delete;
@@ -58,8 +58,8 @@ class let_go {
 
  private:
   void release(HXL3_g_node& node) {
-    if (node.raw_level != HXL3_level::fixed) return;
-    node.raw_level = HXL3_level::free;
+    if (!node.is_itself_fixed) return;
+    node.is_itself_fixed = false;
     released_.push_back(&node);
   }
 

@@ -251,7 +251,8 @@ class freedom_report {
 // As the application knows them: others may have been merged into the set, or it into another one.
 std::vector<HXL3_g_node*> given_members(const HXL3_set_g_node& set) {
   std::vector<HXL3_g_node*> members = set.own_members();
-  std::erase_if(members, [&set](const HXL3_g_node* m) { return m->rigid_set() != &set || m->is_auxiliary(); });
+  std::erase_if(members,
+                [&set](const HXL3_g_node* m) { return m->rigid_set() != &set || m->is_auxiliary(); });
   return members;
 }
 
@@ -284,7 +285,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   if (system_.state != HXL3_driver_state::computed) return HXL3_DOF_NOT_EVALUATED;
   HXL3_set_g_node* set = g ? g->as_set_g_node() : nullptr;
   if (!set) return HXL3_DOF_UNKNOWN;
-  if (set->level() == HXL3_level::fixed) return HXL3_DOF_SUCCEED;
+  if (set->is_fixed()) return HXL3_DOF_SUCCEED;
   const std::vector<HXL3_g_node*> members = given_members(*set);
   if (is_contradicted(set) || std::ranges::any_of(members, is_contradicted)) return HXL3_DOF_UNKNOWN;
 

@@ -108,7 +108,7 @@ void HXL3_local_evaluation::take_in_members() {
     HXL3_g_node* g = node.as_g_node();
     HXL3_g_node* body = g && g->set_entry ? HXL3_free_body_of(*g) : nullptr;
     if (!body || !outward_order_.has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
-        !g->radius_entries.is_empty() || g->raw_level != HXL3_level::free)
+        !g->radius_entries.is_empty() || g->is_itself_fixed)
       continue;
     g->reset();
     g->move_to_list(&node_lists_.resolved_g_nodes);

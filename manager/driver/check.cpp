@@ -24,9 +24,7 @@ class proposed_dimension : public HXL3_d_node {
   bool is_internal() const override { return true; }
 };
 
-bool is_determined(const HXL3_g_node& g) {
-  return g.level_not_0() || g.status.current == HXL3_G_WELL_DEFINED;
-}
+bool is_determined(const HXL3_g_node& g) { return g.is_fixed() || g.status.current == HXL3_G_WELL_DEFINED; }
 
 // Phase 2 shows the geometry in another place.
 class other_placement {
@@ -145,7 +143,7 @@ HXL3_check_result HXL3_enquiries::check(void* application_pointer, HXL3_g_node* 
   proposed.update_from_application();
   const auto judge = [&] {
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;
-    const auto has_place = [](const HXL3_g_node* g) { return g->level_not_0() || g->is_placed(); };
+    const auto has_place = [](const HXL3_g_node* g) { return g->is_fixed() || g->is_placed(); };
     if (system_.state != HXL3_driver_state::computed || !has_place(g1) || !has_place(g2))
       return HXL3_CHECK_NOT_EVALUATED;
     if (is_determined(*g1) && is_determined(*g2)) return HXL3_CHECK_NOT_POSSIBLE;

@@ -69,7 +69,7 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
       HXL3_g_node &a = *halves[i]->partner()->owner(), &b = *halves[j]->partner()->owner();
       const bool is_by_direction =
           halves[i]->d_node().is_dimension(HXL3_PARALLEL) || halves[j]->d_node().is_dimension(HXL3_PARALLEL);
-      if (!is_by_direction && &a != &b && !(a.level_not_0() && b.level_not_0()) && !a.same_rigid_set(b))
+      if (!is_by_direction && &a != &b && !(a.is_fixed() && b.is_fixed()) && !a.same_rigid_set(b))
         doubtful.push_back({&a, &b});
     }
   return doubtful.empty() || are_held_together(doubtful, lists);
@@ -129,7 +129,7 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
   std::optional<HXL3_mirror_places> places;
   if (is_led)
     places = *known;
-  else if (!node->level_not_0())
+  else if (!node->is_fixed())
     places = find_places(*node, holding(*node), node_lists_);
   *n_placements = places ? places->count() : 1;
   *placement = 1;

@@ -41,7 +41,7 @@ void HXL3_evaluation::place_together() {
 
 void HXL3_evaluation::hold_determined_sets() {
   for (HXL3_set_g_node* set : node_lists_.determined_sets)
-    if (set->raw_level == HXL3_level::free) set->toggle_fixed();
+    if (!set->is_itself_fixed) set->toggle_fixed();
 }
 
 void HXL3_evaluation::start_pass() {

@@ -67,9 +67,7 @@ int HXL3_enquiries::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], doub
 namespace {
 
 // Also after an undo, which takes back what was told.
-bool is_placed(HXL3_basic_g_node& node) {
-  return node.is_auxiliary() || node.is_placed() || node.level_not_0();
-}
+bool is_placed(HXL3_basic_g_node& node) { return node.is_auxiliary() || node.is_placed() || node.is_fixed(); }
 
 // What the constraints take from all geometry where it stands now. None when something couldn't be placed.
 std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
@@ -97,8 +95,7 @@ HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* const
   };
   HXL3_node_lists& lists = node_lists_;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
-                        lists.d_nodes.is_empty() &&
-                        lists.e_nodes.is_empty();
+                        lists.d_nodes.is_empty() && lists.e_nodes.is_empty();
   if (is_empty || !system_.is_computed()) {
     for (int* output : {freedoms, constrained, rigid_freedoms}) tell(output, 0);
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;

@@ -289,7 +289,7 @@ void destroy_internal(List& nodes) {
 
 void HXL3_evaluation::reset(bool force) {
   system_.local_evaluation.expect_any_change();
-  for (HXL3_set_g_node* set : node_lists_.determined_sets) set->release_fixed();
+  for (HXL3_set_g_node* set : node_lists_.determined_sets) set->is_itself_fixed = false;
   node_lists_.determined_sets.clear();
   if (system_.state == HXL3_driver_state::reset && !force) return;
 

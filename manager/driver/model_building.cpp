@@ -64,9 +64,9 @@ HXL3_g_node* HXL3_model_building::add_g(void* application_pointer) {
 HXL3_g_node* HXL3_model_building::take_in(HXL3_g_node& node) {
   system_.drag.end();
   if (system_.p3_set && !node.as_set_g_node()) move_to_set(&node, system_.p3_set);
-  if (node.level() == HXL3_level::fixed) node.status.current = HXL3_G_FIXED;
+  if (node.is_fixed()) node.status.current = HXL3_G_FIXED;
   const bool is_alone = system_.is_prepared() || system_.state == HXL3_driver_state::changed;
-  if (!is_alone || node.level_not_0()) system_.evaluation.reset();
+  if (!is_alone || node.is_fixed()) system_.evaluation.reset();
   return &node;
 }
 
@@ -276,7 +276,7 @@ bool is_unconstrained(const HXL3_g_node& g) {
 // Only its own constraints go with it.
 bool can_go_alone(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
-  return g.point_of_splines.empty() && !g.is_referred_to() && !g.level_not_0();
+  return g.point_of_splines.empty() && !g.is_referred_to() && !g.is_fixed();
 }
 
 // Its set is told to move because this one does: without it, that may no longer be so.
@@ -291,7 +291,7 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
-  return is_unconstrained(g) && (!g.set_entry || !g.level_not_0());
+  return is_unconstrained(g) && (!g.set_entry || !g.is_fixed());
 }
 
 }  // namespace
@@ -363,7 +363,7 @@ void HXL3_model_building::fix(HXL3_g_node* g) {
   };
   open_all();
   g->toggle_fixed();
-  if (g->level() == HXL3_level::fixed) forget_motion(*g);
+  if (g->is_fixed()) forget_motion(*g);
   g->after_fix_change();
   open_all();
 }

@@ -17,8 +17,8 @@ namespace {
 
 // They are fixed, and leave it no other place.
 bool is_held_by_members(HXL3_set_g_node& set) {
-  return set.level_not_0() && std::ranges::any_of(set.own_members(), [](const HXL3_g_node* member) {
-           return member->raw_level == HXL3_level::fixed;
+  return set.is_fixed() && std::ranges::any_of(set.own_members(), [](const HXL3_g_node* member) {
+           return member->is_itself_fixed;
          });
 }
 
@@ -28,15 +28,14 @@ void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record)
   node.move_record = record;
   if (set)
     for (HXL3_si_node& entry : set->member_list)
-      if (entry.member.raw_level != HXL3_level::fixed || set->level_not_0())
-        entry.member.move_record = record;
+      if (!entry.member.is_itself_fixed || set->is_fixed()) entry.member.move_record = record;
 }
 
 // What was asked of a body can't be where its fixed members don't come along.
 void return_to_fixed_members(HXL3_set_g_node& set) {
   const HXL3_transform_3d& motion = set.geometry->current_transform();
   const auto is_left_behind = [&motion](const HXL3_g_node* member) {
-    if (member->raw_level != HXL3_level::fixed) return false;
+    if (!member->is_itself_fixed) return false;
     HXL3_copy_geometry taken_along(*member->geometry), held(*member->geometry);
     taken_along.set_transform(motion);
     held.clear_change();
@@ -65,7 +64,7 @@ std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved,
                                             HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
   std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
-    return node && node->move_record && !node->level_not_0();
+    return node && node->move_record && !node->is_fixed();
   });
   if (drawn.empty()) return nullptr;
   const HXL3_drag_mode others =
@@ -102,7 +101,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   if (!system_.mode_is_minimum_move()) process_soft_references(moved);
   place_together();
   for (HXL3_g_node* node : moved)
-    if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->level_not_0())
+    if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->is_fixed())
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
       std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, node_lists_, asked);

@@ -24,7 +24,7 @@ free_group group_of(HXL3_g_node& start, bool across_angles) {
   free_group found{{start.set_or_self()}, {}};
   const auto reach = [&found](HXL3_g_node& end) {
     HXL3_g_node* body = end.set_or_self();
-    std::vector<HXL3_g_node*>& reached = end.level_not_0() ? found.known : found.bodies;
+    std::vector<HXL3_g_node*>& reached = end.is_fixed() ? found.known : found.bodies;
     if (std::ranges::find(reached, body) == reached.end()) reached.push_back(body);
   };
   for (std::size_t next = 0; next < found.bodies.size(); ++next)
@@ -82,7 +82,7 @@ HXL3_transform_3d HXL3_reference_collector::placing_transform() const {
   for (HXL3_g_node* reference : references()) {
     wanted.push_back(std::make_unique<HXL3_copy_geometry>(*reference->geometry));
     pairs.push_back({reference->geometry.get(), wanted.back().get()});
-    if (reference->level_not_0()) continue;
+    if (reference->is_fixed()) continue;
     wanted.back()->clear_change();
     if (reference->move_record) wanted.back()->set_transform(reference->move_record->transform);
   }
@@ -126,7 +126,7 @@ void HXL3_evaluation::process_soft_references(HXL3_g_node_span listed) {
   for (const bool may_turn : {true, false}) {
     std::vector<HXL3_g_node*> seen;
     for (HXL3_g_node* node : listed) {
-      if (!node || node->level_not_0() || std::ranges::count(seen, node->set_or_self()) > 0) continue;
+      if (!node || node->is_fixed() || std::ranges::count(seen, node->set_or_self()) > 0) continue;
       const free_group group = group_of(*node, may_turn);
       seen.insert(seen.end(), group.bodies.begin(), group.bodies.end());
       if (const auto references = references_of(group))

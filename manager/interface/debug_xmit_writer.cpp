@@ -140,7 +140,7 @@ int HXL3_debug_xmit_writer::reference_to(const HXL3_node* node) const {
 void HXL3_debug_xmit_writer::write_node_fields(const HXL3_g_node& node) {
   file_.line("POSITION", position_);
   file_.line("VISIBLE", 2);
-  file_.line("FIXED", int{node.raw_level == HXL3_level::fixed});
+  file_.line("FIXED", int{node.is_itself_fixed});
   file_.line("FDEBUG_INT", ranks_.at(&node));
   write_labels(node.application_pointer(), &node);
   if (const auto set = members_.find(node.rigid_set()); set != members_.end()) {

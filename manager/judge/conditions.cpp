@@ -68,7 +68,7 @@ class conditions {
 
   void add(const HXL3_g_node& end) {
     const HXL3_set_g_node* set = end.rigid_set();
-    const bool is_fixed = end.level() != HXL3_level::free || (set && set->level() != HXL3_level::free);
+    const bool is_fixed = end.is_fixed() || (set && set->is_fixed());
     const int body = is_fixed ? 0 : set ? set->number : end.number;
     const HXL3_geometry& g = *end.geometry;
     add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});

@@ -73,7 +73,7 @@ class verdicts {
     }
     HXL3_g_node_status found =
         node.solve_state == HXL3_solve_state::held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
-    if (node.level() == HXL3_level::fixed)
+    if (node.is_fixed())
       found = HXL3_G_FIXED;
     else if (blame != HXL3_blame::none)
       found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
@@ -123,7 +123,7 @@ class verdicts {
   // As if nothing that can move held it. False when that isn't needed.
   bool define_apart(HXL3_basic_g_node& node) const {
     if (is_held(node) || node.is_auxiliary()) return false;
-    if (node.level() != HXL3_level::free) {
+    if (node.is_fixed()) {
       define(node, false, false);
       return false;
     }

@@ -84,8 +84,7 @@ class movable_search {
  private:
   static bool is_free(HXL3_basic_g_node* node) {
     const HXL3_set_g_node* set = node->as_set_g_node();
-    return node->as_any_g_node() &&
-           !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::level_not_0));
+    return node->as_any_g_node() && !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::is_fixed));
   }
   static bool stands(HXL3_g_node* end) {
     const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
@@ -109,8 +108,7 @@ class movable_search {
       }
       if (!is_at_standing) continue;
       if (d->is_coincident_or_concentric() && d->g_node_1()->type == d->g_node_2()->type)
-        for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
-          stay_with_others_.insert(end);
+        for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) stay_with_others_.insert(end);
       const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
                                     !d->implies_perpendicular() && !HXL3_brings_centres_together(*d) &&
                                     !HXL3_lies_within_other(*d);

@@ -29,7 +29,7 @@ std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
 
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
   HXL3_g_node* g = node.as_any_g_node();
-  if (!g || g->level_not_0()) return nullptr;
+  if (!g || g->is_fixed()) return nullptr;
   return g->set_or_self();
 }
 
@@ -46,9 +46,8 @@ bool HXL3_is_asked(HXL3_d_node& d) {
 
 bool HXL3_has_fixed_member(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
-  return set && std::ranges::any_of(set->own_members(), [](const HXL3_g_node* member) {
-           return member->level() == HXL3_level::fixed;
-         });
+  return set && std::ranges::any_of(set->own_members(),
+                                    [](const HXL3_g_node* member) { return member->is_fixed(); });
 }
 
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {

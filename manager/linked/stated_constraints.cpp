@@ -71,8 +71,7 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d) {
   double value = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value)) return false;
   if (!HXL3_is_zero_length(value))
-    return (d.g_node_1()->has_type(point_like) || d.g_node_2()->has_type(point_like)) &&
-           rest_in_middle(d);
+    return (d.g_node_1()->has_type(point_like) || d.g_node_2()->has_type(point_like)) && rest_in_middle(d);
   bool has_point = false;
   for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) {
     const HXL3_g_node_type kind = end->geometry->centre_kind();
@@ -135,8 +134,7 @@ void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment se
 
 void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sense) {
   const HXL3_alignment asked = d.symmetry_sign();
-  enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes,
-                         asked ? asked : sense),
+  enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense),
         d);
 }
 
@@ -155,9 +153,9 @@ void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
 
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
   for (HXL3_g_node* member : set.own_members()) {
-    if (member->level() != HXL3_level::fixed) continue;
+    if (!member->is_fixed()) continue;
     auto& place = *new HXL3_g_node(&lists_.unknown_g_nodes, *member->geometry);
-    place.raw_level = HXL3_level::fixed;
+    place.is_itself_fixed = true;
     const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
     HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
     enter(stay, stay);

@@ -54,21 +54,20 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual void save_as_previous() { status.save_as_previous(); }
   virtual void erase_auxiliary();  // destroys what the manager made for the last evaluation
 
-  virtual int free_dof() const { return 0; }                                    // none while it is fixed
+  virtual int free_dof() const { return 0; }  // none while it is fixed
 
   // --- State ---
 
-  virtual HXL3_level level() const { return raw_level; }        // that of its set, when higher
-  bool level_not_0() const { return level() != HXL3_level::free; }
+  virtual bool is_fixed() const { return is_itself_fixed; }  // or with its set
   bool is_placed() const { return solve_state >= HXL3_solve_state::placed; }
 
   HXL3_g_node_type type = HXL3_g_node_type::none;  // as it is solved: never ellipse, torus or cone
   HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
-  HXL3_level raw_level = HXL3_level::free;  // without what its set says
+  bool is_itself_fixed = false;
   HXL3_status_history<HXL3_g_node_status> status;
   std::int32_t number = 0;  // in order of creation, from 1; 0 outside a graph
-  std::int32_t rank = 0;  // its step in the order of placing (order/outward_order.h)
-  std::int32_t tag = 0;  // the number of its body, while these are joined (linked/joined_bodies.h)
+  std::int32_t rank = 0;    // its step in the order of placing (order/outward_order.h)
+  std::int32_t tag = 0;     // the number of its body, while these are joined (linked/joined_bodies.h)
   std::int32_t reference_index = -1;
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically
 };

@@ -10,7 +10,7 @@ namespace {
 
 // The application holds it. Another set may have taken in its own.
 bool is_held(const HXL3_g_node& node) {
-  return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->level() == HXL3_level::fixed);
+  return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->is_fixed());
 }
 
 int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
@@ -21,13 +21,13 @@ int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
 int freedoms_of_geometry(const HXL3_g_node& node) {
   if (node.is_first_of_dependence()) return 0;  // what it follows has them
   if (node.type <= HXL3_g_node_type::parametric_surface && node.rigid_set()) return 0;
-  const bool can_grow = node.geometry->has_radius() && node.level() != HXL3_level::fixed;
+  const bool can_grow = node.geometry->has_radius() && !node.is_fixed();
   return node.free_dof() + can_grow;
 }
 
 // Those of the body, less what its held members take.
 int freedoms_of_set(const HXL3_set_g_node& set) {
-  if (set.level() == HXL3_level::fixed) return 0;
+  if (set.is_fixed()) return 0;
   return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
 }
 
@@ -62,7 +62,7 @@ int HXL3_freedoms_as_one_body(HXL3_node_lists& lists) {
     for (HXL3_g_node& node : HXL3_views(*list, [](HXL3_basic_g_node& n) { return n.as_any_g_node(); })) {
       if (node.as_set_g_node()) {
         if (!node.geometry->dof_of_set_is_6()) continue;
-        if (node.level() == HXL3_level::fixed) return 0;
+        if (node.is_fixed()) return 0;
         has_all_freedoms = true;
       } else if (!node.is_auxiliary()) {
         geometry.push_back(&node);

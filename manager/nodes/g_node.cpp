@@ -36,7 +36,7 @@ std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL
 }
 
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
-    : HXL3_basic_g_node(list), geometry(std::move(made)), freedoms(geometry->n_dof()) {
+    : HXL3_basic_g_node(list), geometry(std::move(made)) {
   type = geometry->solving_kind();
   if (HXL3_node_lists* graph = HXL3_current_globals().graph) graph->seen.note_geometry(type);
 }

@@ -69,12 +69,10 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Fixed or free ---
 
-  HXL3_level level() const override;
-  virtual bool is_known() const { return level_not_0(); }
+  bool is_fixed() const override;
   void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
-  void release_fixed();             // after an evaluation that has held it
-  int free_dof() const override { return freedoms > 0 ? freedoms : 0; }
+  int free_dof() const override { return is_itself_fixed ? 0 : geometry->n_dof(); }
   bool radius_free();
 
   // --- Rigid sets (graph/decompose/) ---
@@ -115,12 +113,11 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // What is asked for most often stands together.
   std::unique_ptr<HXL3_geometry> geometry;
   HXL3_si_node* set_entry = nullptr;
-  std::int32_t freedoms = 0;  // negative while the node is fixed
   HXL3_status_history<HXL3_g_node_status> under_status;
   bool is_put_there = false;  // by the application, since the last evaluation
 
-  h_node_list h_nodes{this};  // the halves of its constraints
-  h_node_list set_aside_h_nodes{this};  // of those that don't count for now
+  h_node_list h_nodes{this};                                        // the halves of its constraints
+  h_node_list set_aside_h_nodes{this};                              // of those that don't count for now
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
   HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
   std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point

@@ -84,9 +84,8 @@ bool has_moved_along_itself(HXL3_geometry& geometry) {
 
 // What the manager made up for itself keeps its place too.
 void HXL3_g_node::output_to_application() {
-  const HXL3_set_g_node* const set = raw_level == HXL3_level::fixed ? rigid_set() : nullptr;
-  if (set && set->raw_level == HXL3_level::free && has_moved_along_itself(*geometry))
-    geometry->clear_change();
+  const HXL3_set_g_node* const set = is_itself_fixed ? rigid_set() : nullptr;
+  if (set && !set->is_itself_fixed && has_moved_along_itself(*geometry)) geometry->clear_change();
   if (is_auxiliary() && !made_up_geometry_ && !geometry->is_copy()) return;
   if (!geometry->has_changed()) return geometry->output_to_application();
   const bool is_resized = geometry->has_radius() && geometry->current_value() != 0.0;
@@ -117,23 +116,21 @@ void HXL3_g_node::save_as_previous() {
 // --- Fixed or free ---
 
 void HXL3_g_node::toggle_fixed() {
-  const bool was_fixed = raw_level == HXL3_level::fixed;
-  raw_level = was_fixed ? HXL3_level::free : HXL3_level::fixed;
-  freedoms = -freedoms;
-  if (was_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::unsolved;
+  is_itself_fixed = !is_itself_fixed;
+  if (!is_itself_fixed && !is_auxiliary()) solve_state = HXL3_solve_state::unsolved;
 }
 
 void HXL3_g_node::after_fix_change() {
-  const bool is_fixed = level() == HXL3_level::fixed;
-  const bool has_changed = is_fixed != (status.current == HXL3_G_FIXED);
+  const bool is_now_fixed = is_fixed();
+  const bool has_changed = is_now_fixed != (status.current == HXL3_G_FIXED);
   if (has_changed) {
-    const HXL3_g_node_status present = is_fixed ? HXL3_G_FIXED : HXL3_G_UNKNOWN;
+    const HXL3_g_node_status present = is_now_fixed ? HXL3_G_FIXED : HXL3_G_UNKNOWN;
     geometry->report_status(status.current, present);
     geometry->report_underdefined_status(under_status.current, HXL3_G_UNKNOWN);
     status.current = present;
     under_status.current = HXL3_G_UNKNOWN;
   }
-  if (has_changed || is_fixed) accept_status();  // an undo leaves it so
+  if (has_changed || is_now_fixed) accept_status();  // an undo leaves it so
   // An update may take the constraint out of the list that it stands in.
   std::vector<HXL3_v_node*> constraints;
   for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes})
@@ -148,14 +145,9 @@ void HXL3_g_node::after_fix_change() {
   for (HXL3_v_node* constraint : constraints) constraint->update_internal_status();
 }
 
-void HXL3_g_node::release_fixed() {
-  raw_level = HXL3_level::free;
-  freedoms = std::abs(freedoms);
-}
-
 bool HXL3_g_node::radius_free() {
   if (!geometry->has_radius()) return false;
-  return !rigid_set() && level() != HXL3_level::fixed;
+  return !rigid_set() && !is_fixed();
 }
 
 // --- Where the application wants it ---

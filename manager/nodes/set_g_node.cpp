@@ -87,10 +87,10 @@ int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointe
 // --- An evaluation ---
 
 void HXL3_set_g_node::reset() {
-  if (!level_not_0()) {
+  if (!is_fixed()) {
     HXL3_locus motions;
     for (const HXL3_si_node& entry : member_list)
-      if (motions.kind() != HXL3_locus_kind::set && entry.member.raw_level == HXL3_level::fixed)
+      if (motions.kind() != HXL3_locus_kind::set && entry.member.is_itself_fixed)
         motions.reduce(*entry.member.geometry);
     if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
   }
@@ -98,7 +98,7 @@ void HXL3_set_g_node::reset() {
 }
 
 void HXL3_set_g_node::collect_member_changes() {
-  if (!is_placed() || level() == HXL3_level::fixed) return;
+  if (!is_placed() || is_fixed()) return;
   solve_state = HXL3_solve_state::held;
   under_status.current = HXL3_G_UNKNOWN;
   for (const HXL3_g_node* member : own_members()) {

@@ -25,9 +25,7 @@ bool HXL3_g_node::same_rigid_set(const HXL3_g_node& other) const {
 }
 
 bool HXL3_g_node::is_rigid_with(const HXL3_g_node& other) const {
-  return same_rigid_set(other) || (level() == HXL3_level::fixed && other.level() == HXL3_level::fixed);
+  return same_rigid_set(other) || (is_fixed() && other.is_fixed());
 }
 
-HXL3_level HXL3_g_node::level() const {
-  return set_entry ? std::max(raw_level, rigid_set()->raw_level) : raw_level;
-}
+bool HXL3_g_node::is_fixed() const { return is_itself_fixed || (set_entry && rigid_set()->is_itself_fixed); }

@@ -14,9 +14,6 @@ enum class HXL3_solve_state : std::int32_t {
   held,  // placed where it can't leave
 };
 
-// Whether a geometry may move.
-enum class HXL3_level : std::int32_t { free, fixed };
-
 // What the last evaluation has found, until the present one judges in its end. An undo returns to one of the
 // two earlier ones.
 template <typename Status>

@@ -87,7 +87,7 @@ bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) c
 // --- An evaluation ---
 
 bool HXL3_spline_g_node::follows_points() const {
-  return !definition_.is_rigid && !rigid_set() && level() == HXL3_level::free;
+  return !definition_.is_rigid && !rigid_set() && !is_fixed();
 }
 
 void HXL3_spline_g_node::prepare_internal_nodes() {

@@ -85,7 +85,7 @@ class row_assembly {
     return nullptr;
   }
   static bool takes_part(HXL3_g_node& node) {
-    return node.level_not_0() || node.is_placed() || node.set_or_self()->geometry_entry;
+    return node.is_fixed() || node.is_placed() || node.set_or_self()->geometry_entry;
   }
 
   HXL3_equation_system& system_;

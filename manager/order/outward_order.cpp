@@ -285,7 +285,7 @@ void HXL3_outward_order::hold_places() const {
 void HXL3_outward_order::put_back(HXL3_node_lists& lists) {
   if (!std::exchange(is_taken_out_, false)) return;
   for (const step& each : steps_)
-    if (each.body) each.body->release_fixed();
+    if (each.body) each.body->is_itself_fixed = false;
   number_steps();
   for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
   nodes_out_.move_all_to(lists.resolved_g_nodes);

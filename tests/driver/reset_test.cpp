@@ -18,11 +18,11 @@ TEST_F(reset, frees_a_set_that_was_held_by_its_fixed_members) {
     driver.building.fix(corner);
   }
   driver.evaluation.initialise_graph();
-  EXPECT_EQ(body.level(), HXL3_level::fixed);
+  EXPECT_TRUE(body.is_fixed());
   driver.building.fix(corner);  // frees it
-  EXPECT_EQ(body.level(), HXL3_level::free);
+  EXPECT_FALSE(body.is_fixed());
   driver.evaluation.initialise_graph();
-  EXPECT_EQ(body.level(), HXL3_level::free);
+  EXPECT_FALSE(body.is_fixed());
 }
 
 TEST_F(reset, ends_the_parameter_nodes_of_the_last_evaluation_but_none_of_the_application) {

@@ -19,7 +19,7 @@ class soft_references : public testing::Test, protected graph {
 
   HXL3_g_node& fixed(const HXL3_vec_3d& at) {
     HXL3_g_node& made = point(at);
-    made.raw_level = HXL3_level::fixed;
+    made.is_itself_fixed = true;
     return made;
   }
   int reference_count() {

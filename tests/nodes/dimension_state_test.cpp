@@ -33,13 +33,13 @@ TEST(dimension_state, is_out_of_the_graph_while_its_ends_are_fixed) {
   graph g;
   HXL3_g_node &a = g.point(), &b = g.point();
   HXL3_d_node& d = g.dimension(HXL3_DISTANCE, a, b);
-  a.raw_level = b.raw_level = HXL3_level::fixed;
+  a.is_itself_fixed = b.is_itself_fixed = true;
   d.update_internal_status();
   EXPECT_TRUE(d.between_known);
   EXPECT_TRUE(d.is_set_aside());
   EXPECT_EQ(d.reported.current, HXL3_D_BETWEEN_FIXED);
 
-  b.raw_level = HXL3_level::free;
+  b.is_itself_fixed = false;
   d.update_internal_status();
   EXPECT_FALSE(d.is_set_aside());
   EXPECT_EQ(d.reported.current, HXL3_D_UNKNOWN);

@@ -25,7 +25,7 @@ TEST_F(geometry_nodes, are_fixed_and_freed) {
   node.solve_state = HXL3_solve_state::held;
   EXPECT_EQ(node.free_dof(), 3);
   node.toggle_fixed();
-  EXPECT_TRUE(node.is_known());
+  EXPECT_TRUE(node.is_fixed());
   EXPECT_EQ(node.free_dof(), 0);
   node.toggle_fixed();
   EXPECT_EQ(node.free_dof(), 3);

@@ -10,7 +10,7 @@ namespace {
 class rigid_sets : public testing::Test, protected application_graph {
  protected:
   static HXL3_g_node& fixed(HXL3_g_node& node) {
-    node.raw_level = HXL3_level::fixed;
+    node.is_itself_fixed = true;
     return node;
   }
 

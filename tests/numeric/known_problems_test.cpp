@@ -40,7 +40,7 @@ class problem : public application_graph {
       d.reset();
     }
     for (HXL3_set_g_node* each : bodies)
-      if (!each->level_not_0()) {
+      if (!each->is_fixed()) {
         each->geometry->apply_current(small_motion(each->centroid(), disturbance));
         each->rebase_free_members();
       }

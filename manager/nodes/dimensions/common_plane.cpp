@@ -29,9 +29,9 @@ const std::vector<HXL3_g_node*>& HXL3_common_planes::planes_through(const HXL3_g
 // Where known geometry lies needs no constraint.
 HXL3_g_node* HXL3_common_planes::find(const HXL3_d_node& d) {
   const HXL3_g_node *end = d.g_node_1(), *other = d.g_node_2();
-  if (end->is_known()) std::swap(end, other);
+  if (end->is_fixed()) std::swap(end, other);
   const auto holds_other = [&](const HXL3_g_node* plane) {
-    return other->is_known() && plane->is_known() &&
+    return other->is_fixed() && plane->is_fixed() &&
            HXL3_lies_on(*other->geometry, other->type != kind::circle, *plane->geometry, true);
   };
   const std::vector<HXL3_g_node*>& planes = planes_through(*end);

@@ -108,9 +108,7 @@ void HXL3_d_node::save_as_previous() {
 
 namespace {
 
-bool are_fixed(const HXL3_g_node* a, const HXL3_g_node* b) {
-  return a->level() == HXL3_level::fixed && b->level() == HXL3_level::fixed;
-}
+bool are_fixed(const HXL3_g_node* a, const HXL3_g_node* b) { return a->is_fixed() && b->is_fixed(); }
 
 HXL3_set_g_node* common(HXL3_set_g_node* a, HXL3_set_g_node* b) { return a == b ? a : nullptr; }
 
@@ -124,7 +122,7 @@ HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
 bool HXL3_d_node::ends_fixed() const { return are_fixed(g_node_1(), g_node_2()); }
 
 bool HXL3_d_node::ends_known() const {
-  return is_within_set() || (g_node_1()->level_not_0() && g_node_2()->level_not_0());
+  return is_within_set() || (g_node_1()->is_fixed() && g_node_2()->is_fixed());
 }
 
 // --- For the caller ---

@@ -34,7 +34,7 @@ HXL3_set_g_node* HXL3_equal_parameter_d_node::common_rigid_set() const {
 }
 
 bool HXL3_equal_parameter_d_node::ends_fixed() const {
-  return HXL3_d_node::ends_fixed() && second_.other_g_node().level() == HXL3_level::fixed;
+  return HXL3_d_node::ends_fixed() && second_.other_g_node().is_fixed();
 }
 
 int HXL3_equal_parameter_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
@@ -49,4 +49,3 @@ int HXL3_equal_parameter_d_node::p_nodes(int room, HXL3_p_node** nodes, void** p
   for (HXL3_p_node* node : {&first_, &second_}) found.add(*node);
   return found.count();
 }
-

@@ -19,9 +19,7 @@ void HXL3_symmetric_d_node::destroy() {
   HXL3_d_node::destroy();
 }
 
-bool HXL3_symmetric_d_node::ends_fixed() const {
-  return HXL3_d_node::ends_fixed() && plane_.level() == HXL3_level::fixed;
-}
+bool HXL3_symmetric_d_node::ends_fixed() const { return HXL3_d_node::ends_fixed() && plane_.is_fixed(); }
 
 HXL3_set_g_node* HXL3_symmetric_d_node::common_rigid_set() const {
   HXL3_set_g_node* set = HXL3_d_node::common_rigid_set();
@@ -35,8 +33,7 @@ void HXL3_symmetric_d_node::update_record() {
 // --- What became of it ---
 
 bool HXL3_symmetric_d_node::is_met_as_given() const {
-  return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry,
-                              true);
+  return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry, true);
 }
 
 HXL3_satisfaction HXL3_symmetric_d_node::check_satisfied() const {

@@ -21,12 +21,12 @@ void HXL3_r_node::destroy() {
 // --- Its geometry ---
 
 bool HXL3_r_node::is_between_known() const {
-  return !variable_link && (g_node().level() == HXL3_level::fixed || g_node().rigid_set());
+  return !variable_link && (g_node().is_fixed() || g_node().rigid_set());
 }
 
 HXL3_set_g_node* HXL3_r_node::common_rigid_set() const { return g_node().rigid_set(); }
 
-bool HXL3_r_node::ends_known() const { return g_node().level() == HXL3_level::fixed || g_node().rigid_set(); }
+bool HXL3_r_node::ends_known() const { return g_node().is_fixed() || g_node().rigid_set(); }
 
 // --- Its value ---
 
