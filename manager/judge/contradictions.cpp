@@ -382,8 +382,8 @@ void HXL3_contradictions::remember() {
 bool HXL3_contradictions::contradiction::still_stands() const {
   if (std::ranges::all_of(few, HXL3_does_hold)) return false;
   if (std::ranges::equal(conditions, HXL3_conditions_of(few), HXL3_equal_lengths)) return true;
-  const HXL3_linked_nodes now = core();
-  return is_told() && HXL3_impossible_few::can_never_hold(now.constraints, now);
+  // By as many as before, or others would be named in vain.
+  return is_told() && HXL3_impossible_few::find_certain(*out.front(), core()).size() == core_size;
 }
 
 bool HXL3_contradictions::all_stand() const {

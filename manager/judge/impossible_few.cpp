@@ -189,7 +189,7 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here)) return {};
   if (some.size() > most) return few;
-  leave_out_needless(some, ring);
+  leave_out_needless(some, unmet, ring);
   few = some;
   if (find_place_beside(some, ring, HXL3_look::all)) return {};
   return some.size() > most ? few : some;
@@ -222,19 +222,10 @@ bool HXL3_impossible_few::find_place_beside(constraints& some, const HXL3_linked
   return false;
 }
 
-// Mostly those that pull where all get stuck are enough.
-void HXL3_impossible_few::leave_out_needless(constraints& few, const HXL3_linked_nodes& linked) {
-  const constraints pulling = find_pulling(few, linked);
-  if (pulling.empty()) return;
-  constraints others = few;
-  const auto is_among = [](const constraints& some) {
-    return [&some](HXL3_v_node* v) { return std::ranges::find(some, v) != some.end(); };
-  };
-  std::erase_if(others, is_among(pulling));
-  HXL3_leave_out_innocent(others, [&](constraints some) {
-    some.insert(some.end(), pulling.begin(), pulling.end());
-    return !have_place(some, linked, HXL3_look::here);
-  });
-  others.insert(others.end(), pulling.begin(), pulling.end());
-  std::erase_if(few, std::not_fn(is_among(others)));
+void HXL3_impossible_few::leave_out_needless(constraints& few, HXL3_v_node& unmet,
+                                             const HXL3_linked_nodes& linked) {
+  if (constraints far_first = find_ways_round(unmet, {linked.nodes, few}, true).far_first; !far_first.empty())
+    few.swap(far_first);
+  HXL3_leave_out_innocent(
+      few, [&](const constraints& some) { return !have_place(some, linked, HXL3_look::here); });
 }

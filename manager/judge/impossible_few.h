@@ -34,7 +34,7 @@ class HXL3_impossible_few {
   constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
                            bool is_one_of_many);
   constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
-  void leave_out_needless(constraints& few, const HXL3_linked_nodes& linked);
+  void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
 
   struct search {
     std::set<HXL3_v_node*> constraints;
