@@ -23,8 +23,8 @@ bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
 bool is_plain(HXL3_d_node& d) {
   if (!moves_with_its_ends(d.angle_axis(), d)) return false;
   if (HXL3_gap_row::states(d) || d.joins_evaluated_axes()) return true;
-  for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()})
-    if (end->has_type(HXL3_kinds_seen::evaluated)) return false;
+  const HXL3_dimension_data* data = d.dimension_data();
+  if (data && data->has_parameter_nodes) return false;  // others may share its place on a curve
   return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
 }
 

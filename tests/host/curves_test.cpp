@@ -125,7 +125,7 @@ TEST(curves, are_met_where_they_were_put_back) {
   put(wire, {0, 0, 3});
   EXPECT_TRUE(solves());
   put(wire, -wire->moved.shift);
-  put(bead, -bead->moved.shift);
+  put(hole, -hole->moved.shift);
   EXPECT_LT(length(hole->at - helix(1).point), 1e-9);
   EXPECT_TRUE(solves());
 }
