@@ -160,6 +160,7 @@ class tie_reader {
           return false;
         break;
       case HXL3_DISTANCE:
+        if (is_circle(g1) != is_circle(g2) && have_planes) return say_from_centre(found, d);
         if (have_rings || have_cones || !d.stated_value(value) || !say_distance(found, d, std::abs(value)))
           return false;
         if (found.is_all(shape::line)) return true;  // they may cross
@@ -190,6 +191,17 @@ class tie_reader {
     if (other.has_type(flat)) found.ends[circle_end].is = shape::plane;
     found.gap = 0.0;
     if (!found.has(shape::point)) found.angle = 0.0;
+    return true;
+  }
+  // Of a circle, whether it lies flat or stands upright.
+  static bool say_from_centre(tie& found, const HXL3_d_node& d) {
+    const int circle_end = is_circle(*d.g_node_1()) ? 0 : 1;
+    const HXL3_geometry& circle = *(circle_end == 0 ? d.g_node_1() : d.g_node_2())->geometry;
+    double value = 0.0;
+    if (d.dimension_data()->help_status(circle) != HXL3_DIM_TO_CENTRE || !d.stated_value(value)) return false;
+    found.ends[circle_end].is = shape::point;
+    found.ends[circle_end].along = {};
+    found.gap = std::abs(value);
     return true;
   }
   // Between centres and axes, or where round geometry is nearest.
