@@ -27,9 +27,9 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
-#include "place/turned_over.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
+#include "place/turned_over.h"
 
 namespace {
 
@@ -124,6 +124,7 @@ class joint_search {
   void come_back() {
     constexpr std::size_t many = 40;
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
+    let_stay();
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {
@@ -131,11 +132,38 @@ class joint_search {
         sides_.restore_of(d);
       });
   }
-  bool come_nearer(auto go) {
+  // Who can stay, stays, and the others find together from where they are.
+  void let_stay() {
+    constexpr std::size_t few = 8;
+    if (linked_.bodies.size() > few) return;
+    for (HXL3_g_node* body : linked_.bodies) {
+      held_.push_back(body);
+      if (!come_nearer([this] { let_held_return(); }, briefly)) held_.pop_back();
+    }
+    held_.clear();
+  }
+  void let_held_return() {
+    HXL3_linked_bodies others{.constraints = linked_.constraints, .numbers = linked_.numbers};
+    std::ranges::copy_if(linked_.bodies, std::back_inserter(others.bodies),
+                         [this](HXL3_g_node* body) { return std::ranges::count(held_, body) == 0; });
+    const HXL3_kept_places reached(others);
+    go_back();
+    reached.put_back();
+    let_members_follow();
+    read_sides();
+  }
+  bool come_nearer(auto go, const iteration& iterate = HXL3_move_least) {
+    const double gone = way_gone();
     HXL3_trial nearer(linked_, size_);
     go();
     const bool are_many = linked_.bodies.size() > HXL3_many;  // then it takes too long to ask who may stay
-    return nearer.keep_nearer(descend(true, are_many ? iteration(briefly) : HXL3_move_least), 1.0);
+    return nearer.keep(descend(true, are_many ? iteration(briefly) : iterate) && way_gone() < gone);
+  }
+  // Of all together: where one can go alone, the others stay.
+  double way_gone() const {
+    double way = 0.0;
+    for (HXL3_g_node* body : linked_.bodies) way += HXL3_way_by(body->geometry->step_motion(), *body, size_);
+    return way;
   }
   bool descend_in_line() {
     let_members_follow();
@@ -261,8 +289,7 @@ class joint_search {
   // That of the body first.
   static std::pair<const HXL3_geometry*, const HXL3_geometry*> ends_from(const HXL3_d_node& d,
                                                                          const HXL3_g_node& body) {
-    const HXL3_geometry *end1 = d.g_node_1()->geometry.get(),
-                        *end2 = d.g_node_2()->geometry.get();
+    const HXL3_geometry *end1 = d.g_node_1()->geometry.get(), *end2 = d.g_node_2()->geometry.get();
     return HXL3_free_body_of(*d.g_node_1()) == &body ? std::pair(end1, end2) : std::pair(end2, end1);
   }
   // To the other side of what it is held from: of a plane to its back, and out of what is round or into it.
@@ -300,8 +327,7 @@ class joint_search {
     HXL3_stated_constraints stated;
     for (HXL3_d_node* d : linked_.constraints) {
       if (d == left_out_) continue;
-      const HXL3_alignment sense =
-          HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
+      const HXL3_alignment sense = HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
       const bool lies_flat = flat_.contains(d);
       if (with_sides || !has_sides(*d))
         stated.state(*d, sense, lies_flat);
@@ -311,13 +337,13 @@ class joint_search {
     if (!linked_.radii)
       for (HXL3_g_node* body : linked_.bodies) stated.state_radii(*body);
     for (HXL3_r_node* r : linked_.radii.value_or(std::vector<HXL3_r_node*>()))
-      if (std::ranges::count(linked_.bodies, HXL3_free_body_of(r->g_node())) > 0)
-        stated.state_as_it_is(*r);
+      if (std::ranges::count(linked_.bodies, HXL3_free_body_of(r->g_node())) > 0) stated.state_as_it_is(*r);
     for (HXL3_e_node* e : linked_.equations) stated.state_as_it_is(*e);
     HXL3_iteration_end end;
     {
       HXL3_equation_system system(size_);
-      for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
+      for (HXL3_g_node* body : linked_.bodies)
+        if (std::ranges::count(held_, body) == 0) system.add_unknown(*body);
       for (HXL3_variable_g_node* variable : linked_.numbers) system.add_unknown(*variable);
       HXL3_add_rows(system, stated.nodes());
       HXL3_add_rows(system, held_members_.nodes());
@@ -360,6 +386,7 @@ class joint_search {
   double misfit_ = 0.0;
   bool has_hopped_ = false;
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
+  std::vector<HXL3_g_node*> held_;         // while others move
   HXL3_random random_;
 };
 
