@@ -17,7 +17,7 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
   return v - 2.0 * dot(v, normal) * normal;
 }
 
-// As asked for, or else as they are drawn.
+// As asked for, or else as they are drawn. A mirror that is free and alone comes between the two.
 bool shall_be_opposite(HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone widens one way only.
@@ -27,7 +27,11 @@ bool shall_be_opposite(HXL3_d_node& symmetry) {
   if (side != 0)
     return HXL3_alignment_code(side, side, HXL3_alignment_code::meaning::symmetric)
                .symmetric_direction_sign() < 0;
-  const HXL3_vec_3d image = mirror(first.direction(), symmetry.symmetry_plane()->geometry->direction());
+  HXL3_g_node& plane = *symmetry.symmetry_plane();
+  HXL3_dir_3d normal = plane.geometry->direction();
+  if (first.declared_kind() == HXL3_g_node_type::circle && !plane.is_known() && !plane.rigid_set())
+    normal = unit_or(second.position() - first.position(), normal);
+  const HXL3_vec_3d image = mirror(first.direction(), normal);
   return dot(image, second.direction()) < 0.0;
 }
 
