@@ -29,7 +29,7 @@ bool shall_be_opposite(HXL3_d_node& symmetry) {
                .symmetric_direction_sign() < 0;
   HXL3_g_node& plane = *symmetry.symmetry_plane();
   HXL3_dir_3d normal = plane.geometry->direction();
-  if (first.declared_kind() == HXL3_g_node_type::circle && !plane.is_known() && !plane.rigid_set())
+  if (first.declared_kind() == HXL3_g_node_type::circle && !plane.is_fixed() && !plane.rigid_set())
     normal = unit_or(second.position() - first.position(), normal);
   const HXL3_vec_3d image = mirror(first.direction(), normal);
   return dot(image, second.direction()) < 0.0;
