@@ -1,11 +1,16 @@
 #include "driver/chirality.h"
 
+#include <array>
 #include <cmath>
+#include <iterator>
+#include <numbers>
+#include <set>
 
-#include "closed_forms/fixed_constraint_list.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "foundation/random.h"
 #include "linked/mobility.h"
+#include "linked/trial.h"
 #include "model/copy_geometry.h"
 #include "model/measure.h"
 #include "model/relations.h"
@@ -13,6 +18,8 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
 #include "order/outward_order.h"
+#include "place/joint_search.h"
+#include "place/place_body.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The application
 // can have it taken to another one.
@@ -75,45 +82,63 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
   return doubtful.empty() || are_held_together(doubtful, lists);
 }
 
+struct mirror_place {
+  // How it looks, and where it comes nearest to the origin: where it is along itself doesn't matter.
+  std::array<HXL3_vec_3d, 2> seen;
+  HXL3_transform_3d motion;
+
+  mirror_place(const HXL3_geometry& g, const HXL3_transform_3d& from_start)
+      : seen{g.direction(), g.position()}, motion(from_start) {
+    if (g.is_plane()) seen[1] = HXL3_pla_3d(g).project({});
+    if (g.has_axis()) seen[1] = HXL3_ray_3d(g).project({});
+  }
+  // The places have numbers by which the application finds them again.
+  bool comes_before(const mirror_place& other) const {
+    for (const int i : {0, 1})
+      for (double HXL3_vec_3d::*const axis : {&HXL3_vec_3d::x, &HXL3_vec_3d::y, &HXL3_vec_3d::z})
+        if (const double further = other.seen[i].*axis - seen[i].*axis; !HXL3_is_zero_length(further))
+          return further > 0.0;
+    return false;
+  }
+};
+
 // All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
-// or the neighbours can move. Which places the closed form finds depends on where it starts, and two
-// choices may lead to one place.
+// or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  HXL3_fixed_constraint_list constraints(*g.geometry, g.radius_entries.is_empty());
+  constexpr int starts = 64;
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
-    const HXL3_d_node& d = half.d_node();
-    if (std::ranges::find(holding, &d) == holding.end()) continue;
-    if (d.is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
-    if (!constraints.collect(g, half)) return {};
+    if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
+    if (half.d_node().is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
     halves.push_back(&half);
   }
-  const HXL3_freedom_status present = constraints.freedom_status();
-  if (present.code < 0 || present.n_free_bits() == 0 || !are_neighbours_held(halves, lists)) return {};
-  if (HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
+  if (!are_neighbours_held(halves, lists) ||
+      HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
     return {};
 
-  const HXL3_geometry_change start = g.geometry->current_change();
-  std::vector<HXL3_copy_geometry> found{HXL3_copy_geometry(*g.geometry)};
-  HXL3_mirror_places places{&g, {{}}};
-  HXL3_freedom_status status = present;
-  while (status.next_choice() != present.choice_index() + 1) {
-    constraints.choose(status);
-    const bool is_placed = constraints.solve() == HXL3_closed_form::placed &&
-                           std::ranges::all_of(holding, &HXL3_d_node::is_met_as_given);
-    const auto is_here = [&g](const HXL3_copy_geometry& other) {
-      return HXL3_same_place(other, *g.geometry) &&
-             !(g.geometry->has_direction() && HXL3_directions_opposed(other, *g.geometry));
-    };
-    if (is_placed && std::ranges::none_of(found, is_here)) {
-      if (status.choice_index() < present.choice_index()) ++places.before_first;
-      found.emplace_back(*g.geometry);
-      places.motions.push_back(g.geometry->current_transform() * start.motion.inverse());
-    }
-    g.geometry->set_change(start);
+  const HXL3_linked_bodies alone{{&g}, {holding.begin(), holding.end()}};
+  const double size = alone.size();
+  const HXL3_transform_3d back_to_start = g.geometry->current_transform().inverse();
+  HXL3_random random;
+  const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
+  const auto any_way = [&any] { return HXL3_vec_3d(any(), any(), any()); };
+  const mirror_place first(*g.geometry, {});
+  const auto comes_before = [](const mirror_place& a, const mirror_place& b) { return a.comes_before(b); };
+  std::set<mirror_place, decltype(comes_before)> found{first};
+  for (int i = 0; i < starts; ++i) {
+    const HXL3_trial elsewhere(alone, size);
+    const double angle = std::numbers::pi * any();
+    g.geometry->apply_current(HXL3_transform_3d::rotation_about(g.geometry->position(), unit(any_way()),
+                                                                std::sin(angle), std::cos(angle)));
+    g.geometry->apply_current(HXL3_transform_3d::translation_by(size * any_way()));
+    if (HXL3_place_body(g, holding) == HXL3_placed::there || HXL3_find_joint_place(alone, HXL3_look::here))
+      found.emplace(*g.geometry, g.geometry->current_transform() * back_to_start);
   }
   if (found.size() == 1) return {};
+  HXL3_mirror_places places{&g, {}};
+  for (const mirror_place& each : found) places.motions.push_back(each.motion);
+  places.present = places.chosen = static_cast<int>(std::distance(found.begin(), found.find(first)));
   return places;
 }
 

@@ -11,13 +11,12 @@
 // found.
 struct HXL3_mirror_places {
   HXL3_g_node* node;
-  std::vector<HXL3_transform_3d> motions;  // from the first to each of them
-  int before_first = 0;                    // how many of them have lower numbers than the first
+  std::vector<HXL3_transform_3d> motions;  // to each of them from where it was found
   int present = 0;
   int chosen = 0;
 
   int count() const { return static_cast<int>(motions.size()); }
-  int number() const { return (chosen + before_first) % count() + 1; }
+  int number() const { return chosen + 1; }
   void choose_next() { chosen = (chosen + 1) % count(); }
   bool is_to_move() const { return chosen != present; }
   HXL3_transform_3d motion() const { return motions[chosen] * motions[present].inverse(); }

@@ -10,7 +10,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/closed_form_placement.h"
 #include "place/direct_placement.h"
 #include "place/open_sides.h"
 #include "place/shift_across.h"
@@ -91,12 +90,9 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   HXL3_set_g_node* const set = body.as_set_g_node();
-  if (!is_led) {
-    const std::optional<HXL3_placed> direct =
-        set ? HXL3_place_directly(*set, constraints, may_be_loose)
-            : HXL3_place_in_closed_form(body, constraints, may_be_loose);
-    if (direct) return *direct;
-  }
+  if (set && !is_led)
+    if (const std::optional<HXL3_placed> direct = HXL3_place_directly(*set, constraints, may_be_loose))
+      return *direct;
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
   if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);

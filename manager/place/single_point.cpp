@@ -33,6 +33,10 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
   else if (!d.is_dimension(HXL3_COINCIDENT) && !d.is_dimension(HXL3_CONCENTRIC))
     return false;
   const HXL3_geometry& g = *known.geometry;
+  const auto lies_on = [&](const auto& core) {
+    surfaces_.push_back(HXL3_offset_surface::from(core, g.radius()));
+    return d.is_dimension(HXL3_COINCIDENT);
+  };
   switch (g.solving_kind()) {
     case kind::point: surfaces_.push_back(HXL3_offset_surface::from(g.position(), distance)); break;
     case kind::line: {
@@ -44,6 +48,11 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
     case kind::plane:
       surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_ahead_of(known) * distance));
       break;
+    case kind::circle:
+      surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), 0.0));
+      [[fallthrough]];
+    case kind::sphere: return lies_on(g.position());
+    case kind::cylinder: return lies_on(HXL3_ray_3d(g));
     default: return false;
   }
   surfaces_.back().way_apart = d.way_apart_from(known);
@@ -71,7 +80,70 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
+namespace {
+
+// Meets one plane after the other by the shortest way on which those before it still hold.
+class way_onto_planes {
+ public:
+  explicit way_onto_planes(const HXL3_vec_3d& start) : at(start) {}
+
+  void meet(const HXL3_vec_3d& on_plane, const HXL3_dir_3d& normal) {
+    constexpr double hardly_crosses = 1e-4;
+    HXL3_dir_3d across;
+    const double slope = normalise(within(normal), across);
+    if (slope < hardly_crosses) return;
+    at += dot(on_plane - at, normal) / slope * across;
+    taken_.push_back(across);
+  }
+  // What all planes that were met leave free.
+  HXL3_vec_3d within(HXL3_vec_3d v) const {
+    for (const HXL3_dir_3d& each : taken_) v -= dot(v, each) * each;
+    return v;
+  }
+
+  HXL3_vec_3d at;
+
+ private:
+  std::vector<HXL3_dir_3d> taken_;
+};
+
+}  // namespace
+
+// The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where others
+// take part.
+std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
+  way_onto_planes way(at_);
+  const HXL3_offset_surface* ball = nullptr;
+  for (const HXL3_offset_surface& each : surfaces_) {
+    const HXL3_vec_3d& centre = each.core.point;
+    if (each.shape == HXL3_offset_surface::form::plane) {
+      way.meet(each.plane().point, each.core.direction);
+    } else if (each.is_line()) {
+      HXL3_dir_3d e1, e2;
+      complete_frame(each.core.direction, e1, e2);
+      way.meet(centre, e1), way.meet(centre, e2);
+    } else if (each.shape == HXL3_offset_surface::form::cylinder) {
+      return {};
+    } else if (!ball) {
+      ball = &each;
+    } else {
+      HXL3_dir_3d between;
+      const double apart = normalise(centre - ball->core.point, between);
+      if (HXL3_is_zero_length(apart)) continue;
+      const double squares = ball->distance * ball->distance - each.distance * each.distance;
+      way.meet(ball->core.point + 0.5 * (apart + squares / apart) * between, between);
+    }
+  }
+  if (!ball) return way.at;
+  HXL3_dir_3d along;
+  const HXL3_vec_3d offset = way.at - ball->core.point, free = way.within(offset), held = offset - free;
+  if (HXL3_is_zero_length(normalise(free, along))) return way.at;
+  return ball->core.point + held +
+         std::sqrt(std::max(ball->distance * ball->distance - dot(held, held), 0.0)) * along;
+}
+
 HXL3_placed HXL3_single_point::place(bool may_be_loose) {
+  at_ = meet().value_or(at_);
   proposal next;
   const auto propose = [&] { return length((next = propose_step()).step); };
   const auto judge = [&](double way, bool is_shorter) {
