@@ -3,8 +3,8 @@
 #include <array>
 #include <cmath>
 #include <iterator>
+#include <map>
 #include <numbers>
-#include <set>
 
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -18,14 +18,14 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
 #include "order/outward_order.h"
-#include "place/joint_search.h"
-#include "place/place_body.h"
+#include "place/single_body.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The application
 // can have it taken to another one.
 
 namespace {
 
+using kind = HXL3_g_node_type;
 using pair_of_ends = std::array<HXL3_g_node*, 2>;
 
 // Constraints that say how the two stand to each other now.
@@ -82,18 +82,19 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
   return doubtful.empty() || are_held_together(doubtful, lists);
 }
 
-struct mirror_place {
-  // How it looks, and where it comes nearest to the origin: where it is along itself doesn't matter.
+// By which the application finds its places again: how it looks, and where it comes nearest to the origin.
+// Where it is along itself doesn't matter.
+struct look {
   std::array<HXL3_vec_3d, 2> seen;
-  HXL3_transform_3d motion;
 
-  mirror_place(const HXL3_geometry& g, const HXL3_transform_3d& from_start)
-      : seen{g.direction(), g.position()}, motion(from_start) {
-    if (g.is_plane()) seen[1] = HXL3_pla_3d(g).project({});
-    if (g.has_axis()) seen[1] = HXL3_ray_3d(g).project({});
+  explicit look(const HXL3_geometry& g)
+      : seen{g.has_direction() ? g.direction() : HXL3_vec_3d(), nearest_to({}, g)} {}
+  static HXL3_vec_3d nearest_to(const HXL3_vec_3d& point, const HXL3_geometry& g) {
+    if (g.is_plane()) return HXL3_pla_3d(g).project(point);
+    const bool is_endless = g.has_axis() && g.solving_kind() != kind::circle;
+    return is_endless ? HXL3_ray_3d(g).project(point) : g.position();
   }
-  // The places have numbers by which the application finds them again.
-  bool comes_before(const mirror_place& other) const {
+  bool operator<(const look& other) const {
     for (const int i : {0, 1})
       for (double HXL3_vec_3d::*const axis : {&HXL3_vec_3d::x, &HXL3_vec_3d::y, &HXL3_vec_3d::z})
         if (const double further = other.seen[i].*axis - seen[i].*axis; !HXL3_is_zero_length(further))
@@ -106,38 +107,49 @@ struct mirror_place {
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  constexpr int starts = 64;
+  constexpr int starts = 128;
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
     if (half.d_node().is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
     halves.push_back(&half);
   }
+  const HXL3_linked_bodies alone{{&g}, {holding.begin(), holding.end()}};
   if (!are_neighbours_held(halves, lists) ||
       HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
     return {};
 
-  const HXL3_linked_bodies alone{{&g}, {holding.begin(), holding.end()}};
+  HXL3_geometry& geometry = *g.geometry;
+  const HXL3_vec_3d from = geometry.position();
+  const HXL3_dir_3d along = geometry.direction();
   const double size = alone.size();
-  const HXL3_transform_3d back_to_start = g.geometry->current_transform().inverse();
   HXL3_random random;
-  const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
-  const auto any_way = [&any] { return HXL3_vec_3d(any(), any(), any()); };
-  const mirror_place first(*g.geometry, {});
-  const auto comes_before = [](const mirror_place& a, const mirror_place& b) { return a.comes_before(b); };
-  std::set<mirror_place, decltype(comes_before)> found{first};
+  const auto any_way = [&random] {
+    return HXL3_vec_3d(random.uniform() - 0.5, random.uniform() - 0.5, random.uniform() - 0.5);
+  };
+  const look first(geometry);
+  std::map<look, HXL3_transform_3d> found{{first, {}}};
   for (int i = 0; i < starts; ++i) {
     const HXL3_trial elsewhere(alone, size);
-    const double angle = std::numbers::pi * any();
-    g.geometry->apply_current(HXL3_transform_3d::rotation_about(g.geometry->position(), unit(any_way()),
-                                                                std::sin(angle), std::cos(angle)));
-    g.geometry->apply_current(HXL3_transform_3d::translation_by(size * any_way()));
-    if (HXL3_place_body(g, holding) == HXL3_placed::there || HXL3_find_joint_place(alone, HXL3_look::here))
-      found.emplace(*g.geometry, g.geometry->current_transform() * back_to_start);
+    geometry.apply_current(
+        HXL3_transform_3d::align(from, along, from + 2.0 * size * any_way(), unit(any_way())));
+    // A line may pass another one on either side.
+    for (HXL3_d_node* d : holding)
+      if (d->g_node_1()->type == kind::line && d->g_node_2()->type == kind::line) d->update_record();
+    const auto is_met = [&holding] { return std::ranges::all_of(holding, &HXL3_d_node::is_met_as_given); };
+    if (!HXL3_single_body(g, holding, size).descend() || !is_met()) continue;
+    const HXL3_vec_3d to = look::nearest_to(from, geometry);
+    const HXL3_geometry_change there = geometry.current_change();
+    // It turns over only where it has to.
+    if (dot(geometry.direction(), along) < 0.0) {
+      geometry.apply_current(HXL3_transform_3d::align(to, geometry.direction(), to, -geometry.direction()));
+      if (!is_met()) geometry.set_change(there);
+    }
+    found.emplace(look(geometry), HXL3_transform_3d::align(from, along, to, geometry.direction()));
   }
   if (found.size() == 1) return {};
   HXL3_mirror_places places{&g, {}};
-  for (const mirror_place& each : found) places.motions.push_back(each.motion);
+  for (const auto& [place, motion] : found) places.motions.push_back(motion);
   places.present = places.chosen = static_cast<int>(std::distance(found.begin(), found.find(first)));
   return places;
 }

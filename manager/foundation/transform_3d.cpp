@@ -111,17 +111,6 @@ HXL3_transform_3d HXL3_transform_3d::rotation_about(const HXL3_vec_3d& point, co
   return motion;
 }
 
-HXL3_transform_3d HXL3_transform_3d::midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
-  const HXL3_transform_3d way = b.inverse() * a;
-  const HXL3_transform_3d half = HXL3_part_of_motion(way, 2);
-  const auto [axis, sine, cosine] = HXL3_rotation_axis_angle(way.rotation);
-  if (!is_half_turn(sine, cosine)) return b * half;
-  const HXL3_transform_3d slide = translation_by(dot(way.translation, axis) * axis);
-  const HXL3_transform_3d middle = b * half, other_middle = b * slide * half.inverse();
-  const double lead = cosine_of(other_middle.rotation) - cosine_of(middle.rotation);
-  return lead > HXL3_angular_resolution() ? other_middle : middle;
-}
-
 HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
   if (parts == 1) return motion;
   auto [axis, sine, cosine] = HXL3_rotation_axis_angle(motion.rotation);

@@ -57,7 +57,6 @@ struct HXL3_transform_3d {
                                           double cosine);
   // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two
   // middles of motions that are half a turn apart, the one that turns less.
-  static HXL3_transform_3d midway(const HXL3_transform_3d& a, const HXL3_transform_3d& b);
   static HXL3_transform_3d from_4x4(const double (*rows)[4]);
   void to_4x4(double (*rows)[4]) const;
 

@@ -43,11 +43,6 @@ bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::e
   constexpr double rounding = 1e-10;  // of how far off they are
   return a.is == b.is && HXL3_way_between(a, b).value_or(1.0) <= rounding * (length(a.at) + length(b.at));
 }
-bool HXL3_share_end(const HXL3_certain_tie& a, const HXL3_certain_tie& b) {
-  return std::ranges::any_of(a.ends, [&b](const HXL3_certain_tie::end& end) {
-    return HXL3_lie_together(end, b.ends[0]) || HXL3_lie_together(end, b.ends[1]);
-  });
-}
 
 namespace {
 

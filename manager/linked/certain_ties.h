@@ -48,7 +48,6 @@ struct HXL3_certain_tie {
 std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to);
 // Two ends on one body: the same place, or places on one line or plane.
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
-bool HXL3_share_end(const HXL3_certain_tie& a, const HXL3_certain_tie& b);
 
 // How two planes look that were drawn at their distance: 1 alike, -1 at each other. Nobody may have asked for
 // that, but it stays, also when another constraint would hold the other way round. Of others it is 0.

@@ -191,53 +191,6 @@ bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, c
                     : coincident(place1.point(), place2.point());
 }
 
-// --- Directions and positions ---
-
-namespace {
-
-int rank_of(kind k) {
-  switch (k) {
-    case kind::point: return 1;
-    case kind::circle: return 2;
-    case kind::sphere: return 3;
-    case kind::cylinder: return 4;
-    case kind::line: return 5;
-    case kind::plane: return 6;
-    case kind::set: return 7;
-    case kind::variable: return 8;
-    case kind::sweep_surface: return 10;
-    case kind::spline_curve: return 11;
-    case kind::parametric_curve: return 12;
-    case kind::parametric_surface: return 13;
-    case kind::star: return 14;
-    default: return 9;
-  }
-}
-
-// By the first component that differs: the larger goes first.
-int compare_components(const HXL3_vec_3d& a, const HXL3_vec_3d& b, double resolution) {
-  for (const double difference : {a.x - b.x, a.y - b.y, a.z - b.z})
-    if (std::abs(difference) > resolution) return difference > 0.0 ? 1 : -1;
-  return 0;
-}
-
-// Opposite directions are the same.
-HXL3_vec_3d without_signs(const HXL3_vec_3d& v) { return {std::abs(v.x), std::abs(v.y), std::abs(v.z)}; }
-
-}  // namespace
-
-int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  const int rank1 = rank_of(g1.solving_kind()), rank2 = rank_of(g2.solving_kind());
-  if (rank1 != rank2) return rank1 < rank2 ? 1 : -1;
-  const HXL3_globals& settings = HXL3_current_globals();
-  const int by_direction =
-      g1.has_direction() ? compare_components(without_signs(g1.direction()), without_signs(g2.direction()),
-                                              settings.angular_resolution)
-                         : 0;
-  return by_direction != 0 ? by_direction
-                           : compare_components(g1.position(), g2.position(), settings.linear_resolution);
-}
-
 double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2, double) {
   return g1.radius() - g2.radius();
 }

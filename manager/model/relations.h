@@ -55,7 +55,3 @@ inline HXL3_vec_3d HXL3_way_between_axes(const HXL3_geometry& g1, const HXL3_geo
   const HXL3_vec_3d way = g2.position() - g1.position();
   return way - 0.5 * (dot(way, g1.direction()) * g1.direction() + dot(way, g2.direction()) * g2.direction());
 }
-
-// The order in which geometries are taken: 1 when the first goes first, -1 when the second does, 0 when
-// neither does.
-int HXL3_compare_geometries(const HXL3_geometry& g1, const HXL3_geometry& g2);

@@ -4,13 +4,10 @@
 #include <numbers>
 
 #include "foundation/globals.h"
-#include "values/chord.h"
 #include "values/common_normal.h"
 #include "values/cyl_3d.h"
-#include "values/freedom_status.h"
 #include "values/help_point.h"
 #include "values/pla_3d.h"
-#include "values/place_point.h"
 #include "values/sph_3d.h"
 
 HXL3_cir_3d::HXL3_cir_3d(const HXL3_vec_3d& centre, const HXL3_dir_3d& direction, double circle_radius)
@@ -24,11 +21,6 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HX
   refresh_frame();
 }
 
-void HXL3_cir_3d::set_axis(const HXL3_ray_3d& line) {
-  axis = line;
-  complete_frame(axis.direction, e1, e2);
-}
-
 void HXL3_cir_3d::refresh_frame() {
   if (dot(e1, e2) > 0.5) complete_frame(axis.direction, e1, e2);
 }
@@ -36,7 +28,7 @@ void HXL3_cir_3d::refresh_frame() {
 // --- Nearest places ---
 
 bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
-  const HXL3_vec_3d spoke = HXL3_perpendicular_offset(axis.point, point, axis.direction);
+  const HXL3_vec_3d spoke = point - axis.project(point);
   const double reach = length(spoke);
   const bool is_unique = !HXL3_is_zero_length(reach);
   on_circle = axis.point + (is_unique ? radius / reach * spoke : radius * any_perpendicular(axis.direction));
@@ -51,20 +43,6 @@ HXL3_vec_3d HXL3_cir_3d::project(const HXL3_vec_3d& point) const {
 
 double HXL3_cir_3d::distance_to_point(const HXL3_vec_3d& point) const {
   return distance(point, project(point));
-}
-
-// --- Meetings ---
-
-HXL3_meeting HXL3_cir_3d::intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
-                                                    const HXL3_freedom_status* choice) const {
-  const HXL3_chord chord =
-      HXL3_chord::of_circles(axis.point, radius, other.axis.point, other.radius, axis.direction);
-  if (chord.meeting == HXL3_meeting::none) return HXL3_meeting::none;
-  if (chord.meeting == HXL3_meeting::many) {
-    point = project(point);
-    return HXL3_meeting::many;
-  }
-  return chord.choose(point, choice);
 }
 
 // --- By parameter ---

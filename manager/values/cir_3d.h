@@ -12,7 +12,6 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_cyl_3d;
-struct HXL3_freedom_status;
 struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
@@ -42,8 +41,6 @@ struct HXL3_cir_3d {
   const HXL3_cir_3d* cir() const { return this; }
   const HXL3_dir_3d* dir() const { return &axis.direction; }
 
-  void set_axis(const HXL3_ray_3d& line);
-  void set_centre(const HXL3_vec_3d& centre) { axis.point = centre; }
   void refresh_frame();  // makes a new one when e1 and e2 are too close to be a frame
 
   // --- Nearest places ---
@@ -67,10 +64,6 @@ struct HXL3_cir_3d {
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---
-
-  // The choice record, when given, chooses instead of the hint.
-  HXL3_meeting intersect_coplanar_circle(HXL3_vec_3d& point, const HXL3_cir_3d& other,
-                                         const HXL3_freedom_status* choice = nullptr) const;
 
   // --- By parameter ---
 

@@ -8,7 +8,6 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_cir_3d;
-struct HXL3_freedom_status;
 struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
@@ -38,20 +37,6 @@ struct HXL3_cyl_3d {
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---
-
-  HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
-                              const HXL3_freedom_status* choice = nullptr) const;
-  HXL3_meeting intersect_sphere(HXL3_vec_3d& point, const HXL3_sph_3d& sphere,
-                                const HXL3_freedom_status* choice = nullptr) const;
-  // The rulings in a plane that is parallel to the axis.
-  HXL3_meeting intersect_plane(HXL3_ray_3d& first, HXL3_ray_3d& second, const HXL3_pla_3d& plane) const;
-  // The rulings shared with a parallel cylinder. The first is on the right, seen from this axis with its
-  // direction upwards.
-  HXL3_meeting intersect_cylinder(HXL3_ray_3d& first, HXL3_ray_3d& second, const HXL3_cyl_3d& other) const;
-  // The circle cut by a sphere around a point of the axis; of the two, the one further along the axis unless
-  // the choice record says otherwise.
-  HXL3_meeting sphere_section(HXL3_cir_3d& circle, const HXL3_sph_3d& sphere,
-                              const HXL3_freedom_status* choice = nullptr) const;
 
   // --- Mirror images and incidence ---
 

@@ -40,10 +40,6 @@ struct HXL3_pla_3d {
   bool coincides(const HXL3_pla_3d& other) const {
     return parallel(normal, other.normal) && other.contains_point(point);
   }
-  // Moves the plane along its normal, so that the point lies that far ahead of it.
-  void place_at_distance(const HXL3_vec_3d& p, double distance) {
-    point += (height_of(p) - distance) * normal;
-  }
 
   // --- Mirror images ---
 

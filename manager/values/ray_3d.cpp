@@ -78,16 +78,6 @@ bool HXL3_ray_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
   }
 }
 
-HXL3_meeting HXL3_ray_3d::intersect(HXL3_vec_3d& meeting, const HXL3_ray_3d& other) const {
-  HXL3_vec_3d on_this, on_other;
-  if (!closest_points(on_this, on_other, other)) {
-    meeting = (point + other.point) / 2.0;
-    return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
-  }
-  meeting = (on_this + on_other) / 2.0;
-  return coincident(on_this, on_other) ? HXL3_meeting::one : HXL3_meeting::none;
-}
-
 bool HXL3_ray_3d::lies_in_plane(const HXL3_pla_3d& plane) const {
   return perpendicular(direction, plane.normal) && plane.contains_point(point);
 }

@@ -45,7 +45,6 @@ struct HXL3_ray_3d {
 
   // --- Meetings, incidence and mirror images ---
 
-  HXL3_meeting intersect(HXL3_vec_3d& meeting, const HXL3_ray_3d& other) const;
   bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_ray_3d& other) const {
     return parallel(direction, other.direction) && other.contains_point(point);

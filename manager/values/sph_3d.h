@@ -8,7 +8,6 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_cir_3d;
-struct HXL3_freedom_status;
 struct HXL3_pla_3d;
 struct HXL3_ray_3d;
 
@@ -33,12 +32,6 @@ struct HXL3_sph_3d {
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // --- Meetings ---
-
-  // Of two points, the choice record chooses, else the incoming value of `point`.
-  HXL3_meeting intersect_line(HXL3_vec_3d& point, const HXL3_ray_3d& line,
-                              const HXL3_freedom_status* choice = nullptr) const;
-  // The circle that a plane cuts out: `many`, or `one` with the radius 0 where they only touch.
-  HXL3_meeting plane_section(HXL3_cir_3d& circle, const HXL3_pla_3d& plane) const;
 
   // --- Mirror images and incidence ---
 

@@ -710,7 +710,7 @@ TEST(chirality, tells_each_place_once_in_a_full_round) {
   app.parallel(bar, app.fixed(app.line(3 * x, -y)));
   app.distance(bar, app.fixed(app.line(0.36 * x, z)), 0.12);
   app.distance(bar, app.fixed(app.point({0.68, 1, 2.67})), 2.93);
-  expect_full_round(app, bar, 2);
+  expect_full_round(app, bar, 4);
 
   // It has two ways to touch both posts, and either runs above or below the beam.
   auto* tangent = app.line({-1.55, -1.05, 1.41}, x);

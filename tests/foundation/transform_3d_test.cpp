@@ -89,27 +89,6 @@ TEST_F(transform_3d, equal_parts_make_up_a_motion) {
     }
 }
 
-TEST_F(transform_3d, the_middle_of_two_motions_lies_on_the_screw_between_them) {
-  for (int i = 0; i < 50; ++i) {
-    const HXL3_transform_3d a = random.motion(), b = random.motion();
-    const HXL3_transform_3d middle = HXL3_transform_3d::midway(a, b);
-    const HXL3_transform_3d half = b.inverse() * middle;
-    EXPECT_LT(difference(middle * half, a), rounding);
-    EXPECT_GT(HXL3_rotation_axis_angle(half.rotation).cosine, 0);
-
-    // Seen from another origin, it is the same motion.
-    const HXL3_transform_3d view = random.motion();
-    const auto seen = [&view](const HXL3_transform_3d& motion) { return view * motion * view.inverse(); };
-    EXPECT_LT(difference(HXL3_transform_3d::midway(seen(a), seen(b)), seen(middle)), 1e-12);
-  }
-  // A quarter turn each way: the middle is to stay, and not to turn over.
-  const HXL3_vec_3d centre{5, 0, 0};
-  for (const double sine : {-1, 1}) {
-    const auto quarter = HXL3_transform_3d::rotation_about(centre, {0, 1, 0}, sine, 0);
-    EXPECT_LT(difference(HXL3_transform_3d::midway(quarter, quarter.inverse()), {}), rounding);
-  }
-}
-
 TEST_F(transform_3d, the_inverse_takes_a_motion_back) {
   for (int i = 0; i < 50; ++i) {
     const HXL3_transform_3d first = random.motion();

@@ -173,19 +173,6 @@ TEST_F(relations, tells_mirror_images) {
   EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror, false));  // nobody can tell
 }
 
-TEST_F(relations, orders_geometries) {
-  const std::vector<HXL3_geometry> in_order = {point({1, 0, 0}), point(o),           point({0, 0, -1}),
-                                               circle(o, z, 1),  line({1, 0, 0}, x), line(o, -x),
-                                               line(o, slanted), line(o, z),         plane(o, z)};
-  for (std::size_t i = 0; i < in_order.size(); ++i)
-    for (std::size_t j = 0; j < in_order.size(); ++j)
-      EXPECT_EQ(HXL3_compare_geometries(in_order[i], in_order[j]), i < j   ? 1
-                                                                   : i > j ? -1
-                                                                           : 0)
-          << i << ' ' << j;
-  EXPECT_EQ(HXL3_compare_geometries(line(o, x), line(o, -x)), 0);
-}
-
 // --- Measures ---
 
 TEST_F(relations, measures_distances_between_centres) {

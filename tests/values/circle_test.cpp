@@ -6,10 +6,8 @@
 
 #include "support/current_system.h"
 #include "support/random_values.h"
-#include "values/freedom_status.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
-#include "values/place_point.h"
 
 namespace {
 
@@ -54,15 +52,6 @@ TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {
   EXPECT_TRUE(coincident(nearest, {0, 1, 0}));
 }
 
-TEST_F(circle, is_met_in_its_plane_from_next_to_its_axis) {
-  const HXL3_cir_3d tilted(line({123.4, -56.7, 89.1}, {1, -2, 0.5}), 100);
-  const HXL3_vec_3d beside = tilted.axis.point + 777.7 * tilted.axis.direction + 1e-7 * tilted.e1;
-  HXL3_vec_3d placed = beside;
-  HXL3_place_point_at_distance_from_circle(placed, tilted, 0);
-  for (const HXL3_vec_3d& met : {tilted.project(beside), placed})
-    EXPECT_LT(std::abs(dot(met - tilted.axis.point, tilted.axis.direction)), 1e-10);
-}
-
 TEST_F(circle, knows_all_places_where_its_distance_to_a_line_is_stationary) {
   random_values random;
   for (int i = 0; i < 200; ++i) {
@@ -93,35 +82,6 @@ TEST_F(circle, has_a_tangent_only_on_it) {
   where.set_point({1, 2, 0});
   EXPECT_TRUE(two.tangent_at(tangent, where));
   EXPECT_TRUE(equal(tangent, HXL3_dir_3d::x_axis()));
-}
-
-TEST_F(circle, meets_coplanar_circles) {
-  const struct {
-    const char* description;
-    double distance, radius;
-    HXL3_meeting meeting;
-  } cases[] = {
-      {"crossing", 10, 8, HXL3_meeting::one},
-      {"touching from outside", 10, 4, HXL3_meeting::one},
-      {"touching from inside", 2, 4, HXL3_meeting::one},
-      {"around it", 2, 9, HXL3_meeting::none},
-      {"apart", 10, 3, HXL3_meeting::none},
-      {"concentric", 0, 3, HXL3_meeting::none},
-      {"the same", 0, 6, HXL3_meeting::many},
-      {"the same within the resolution", 1e-9, 6, HXL3_meeting::many},
-  };
-  const HXL3_cir_3d six = flat({0, 0, 0}, 6);
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.description);
-    const HXL3_cir_3d other = flat({c.distance, 0, 0}, c.radius);
-    for (const double side : {-1.0, 1.0}) {
-      HXL3_vec_3d point{3, 5 * side, 0};
-      EXPECT_EQ(six.intersect_coplanar_circle(point, other), c.meeting);
-      if (c.meeting == HXL3_meeting::none) continue;
-      EXPECT_TRUE(six.contains_point(point) && other.contains_point(point));
-      EXPECT_GT(point.y * side, -1e-12);
-    }
-  }
 }
 
 TEST_F(circle, knows_what_it_lies_on) {

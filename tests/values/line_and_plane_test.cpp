@@ -95,12 +95,6 @@ TEST_F(line_and_plane, meet) {
   const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
   const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
   HXL3_vec_3d meeting;
-  EXPECT_EQ(x_line.intersect(meeting, line({2, 9, 0}, {0, 1, 0})), HXL3_meeting::one);
-  EXPECT_TRUE(coincident(meeting, {2, 0, 0}));
-  EXPECT_EQ(x_line.intersect(meeting, line({2, 9, 1}, {0, 1, 0})), HXL3_meeting::none);
-  EXPECT_EQ(x_line.intersect(meeting, line({2, 0, 1}, {1, 0, 0})), HXL3_meeting::none);
-  EXPECT_EQ(x_line.intersect(meeting, line({2, 0, 0}, {-1, 0, 0})), HXL3_meeting::many);
-
   EXPECT_EQ(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 1})), HXL3_meeting::one);
   EXPECT_TRUE(coincident(meeting, {-2, -1, 0}));
   EXPECT_EQ(floor.intersect_line(meeting, x_line), HXL3_meeting::many);
@@ -124,10 +118,6 @@ TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
     EXPECT_NEAR(other.signed_distance_to_line(x_line, &down), -3, 1e-12);
     EXPECT_NEAR(std::abs(other.signed_distance_to_line(x_line)), 3, 1e-12);
   }
-
-  HXL3_pla_3d placed = plane({1, 2, 3}, {1, -2, 2});
-  placed.place_at_distance({4, 4, 4}, -2.5);
-  EXPECT_NEAR(dot(HXL3_vec_3d{4, 4, 4} - placed.point, placed.normal), -2.5, 1e-12);
 }
 
 TEST_F(line_and_plane, stand_for_the_centre_of_round_geometry) {

@@ -67,7 +67,7 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_set_g_node* common_rigid_set() const override;  // with which both go
   virtual bool ends_fixed() const;
   bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
-  bool ends_known() const override;                    // they can, but only by a drag
+  bool ends_known() const override;  // they can, but only by a drag
   // Nothing at all can follow from it.
   bool is_between_known() const override { return !variable_link && is_between_fixed_or_set(); }
   bool is_within_set() const { return !variable_link && common_rigid_set(); }
@@ -96,7 +96,6 @@ class HXL3_d_node : public HXL3_v_node {
 
   // Which of the mirror solutions, seen from that end, or from its axis or centre.
   virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;
-  HXL3_alignment_code centre_alignment_code_for(const HXL3_g_node& end) const;
   // 1 when the other end shall lie ahead of this one, or -1 behind it.
   int side_ahead_of(const HXL3_g_node& end) const;
   bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
@@ -163,7 +162,6 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
   bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
 
-
   // --- Parameters of its ends: parameter nodes (p_node.h) ---
 
   virtual HXL3_p_node* parameter_p_node() const { return nullptr; }
@@ -180,8 +178,8 @@ class HXL3_d_node : public HXL3_v_node {
   virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const;
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
 
-  bool are_ends_exchanged = false;     // the application names the second one first
-  bool has_fixed_p_node = false;       // a parameter node holds one of its parameters where it is
+  bool are_ends_exchanged = false;  // the application names the second one first
+  bool has_fixed_p_node = false;    // a parameter node holds one of its parameters where it is
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
@@ -211,7 +209,7 @@ class HXL3_d_node : public HXL3_v_node {
   std::int32_t type_;
   std::pair<std::uint32_t, std::uint32_t> met_at_;  // the revisions of the given ends
   bool is_met_in_all_ = false;                      // and not only in its value
-  mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
+  mutable HXL3_h_node first_half_;                  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;
 };
 

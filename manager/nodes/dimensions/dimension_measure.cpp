@@ -72,10 +72,6 @@ HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) cons
   return code_seen_from(end, *this, HXL3_alignment_code::from_dimension);
 }
 
-HXL3_alignment_code HXL3_d_node::centre_alignment_code_for(const HXL3_g_node& end) const {
-  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension_centre);
-}
-
 bool HXL3_d_node::brings_together(double value) const {
   return is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
 }
@@ -88,8 +84,7 @@ HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
 
   // One end alone may have turned where they lie together: the way stays with the other one.
   const auto& [way, bodies] = dimension_data()->last_parting();
-  const HXL3_rotation turn1 = bodies[0].turn_since(*g_node_1()),
-                      turn2 = bodies[1].turn_since(*g_node_2());
+  const HXL3_rotation turn1 = bodies[0].turn_since(*g_node_1()), turn2 = bodies[1].turn_since(*g_node_2());
   const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
   const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;
   const bool is_opposite = &end != g_node_1();
