@@ -107,7 +107,7 @@ struct look {
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  constexpr int starts = 128;
+  constexpr std::size_t most_in_vain = 24;  // starts for each place that is found
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
@@ -129,7 +129,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   };
   const look first(geometry);
   std::map<look, HXL3_transform_3d> found{{first, {}}};
-  for (int i = 0; i < starts; ++i) {
+  for (std::size_t i = 0; i < most_in_vain * found.size(); ++i) {
     const HXL3_trial elsewhere(alone, size);
     geometry.apply_current(
         HXL3_transform_3d::align(from, along, from + 2.0 * size * any_way(), unit(any_way())));

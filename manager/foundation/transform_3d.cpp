@@ -32,10 +32,6 @@ HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosin
 
 double cosine_of(const HXL3_rotation& r) { return 0.5 * (r.row[0].x + r.row[1].y + r.row[2].z - 1); }
 
-HXL3_rotation turn_by(const HXL3_dir_3d& axis, double angle) {
-  return HXL3_rotation_from_axis_angle(axis, std::sin(angle), std::cos(angle));
-}
-
 bool is_half_turn(double sine, double cosine) { return HXL3_is_zero_angle(sine) && cosine < 0; }
 
 }  // namespace
@@ -109,25 +105,6 @@ HXL3_transform_3d HXL3_transform_3d::rotation_about(const HXL3_vec_3d& point, co
   HXL3_transform_3d motion{HXL3_rotation_from_axis_angle(axis, sine, cosine)};
   motion.place_point(point, point);
   return motion;
-}
-
-HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts) {
-  if (parts == 1) return motion;
-  auto [axis, sine, cosine] = HXL3_rotation_axis_angle(motion.rotation);
-  if (sine == 0 && cosine > 0) return HXL3_transform_3d::translation_by(motion.translation / parts);
-  double angle = std::atan2(sine, cosine);
-  // Near a half turn, rounding would choose the way round.
-  if (is_half_turn(sine, cosine) && dot(axis, axis_from_symmetric_part(motion.rotation, cosine)) < 0) {
-    axis = -axis;
-    angle = 2 * std::numbers::pi - angle;
-  }
-
-  // Across the axis, the translation is the chord of the turn. That of the part is shorter, and turned back.
-  const double share = std::sin(0.5 * angle / parts) / std::sin(0.5 * angle);
-  const double back = 0.5 * (angle / parts - angle);
-  const HXL3_vec_3d along = dot(motion.translation, axis) * axis;
-  return {turn_by(axis, angle / parts),
-          along / parts + share * (turn_by(axis, back) * (motion.translation - along))};
 }
 
 HXL3_transform_3d HXL3_transform_3d::from_4x4(const double (*rows)[4]) {

@@ -85,5 +85,3 @@ struct HXL3_transform_3d {
   bool equals(const HXL3_transform_3d& other) const { return (other * inverse()).is_identity(HXL3_strict); }
 };
 
-// One of so many equal parts of a motion: a share of the turn about its axis, and of the way along it.
-HXL3_transform_3d HXL3_part_of_motion(const HXL3_transform_3d& motion, int parts);

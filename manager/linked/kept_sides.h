@@ -57,7 +57,6 @@ class HXL3_kept_sides {
   struct sides {
     explicit sides(const HXL3_dimension_data& record)
         : pair(record.half_space_pair),
-          centre_pair(record.centre_half_space_pair),
           alignment(record.alignment_value),
           flat(record.flat_side),
           to_face(record.sides_to_face),
@@ -65,7 +64,6 @@ class HXL3_kept_sides {
           contact(record.contact) {}
     void give_to(HXL3_dimension_data& record) const {
       record.half_space_pair = pair;
-      record.centre_half_space_pair = centre_pair;
       record.alignment_value = alignment;
       record.flat_side = flat;
       record.sides_to_face = to_face;
@@ -74,13 +72,12 @@ class HXL3_kept_sides {
     }
     // Next to its place a contact moves on by itself.
     bool operator==(const sides& other) const {
-      return pair == other.pair && centre_pair == other.centre_pair && alignment == other.alignment &&
-             flat == other.flat && to_face == other.to_face &&
-             contact.has_value() == other.contact.has_value() &&
+      return pair == other.pair && alignment == other.alignment && flat == other.flat &&
+             to_face == other.to_face && contact.has_value() == other.contact.has_value() &&
              (!contact || contact->sides == other.contact->sides);
     }
 
-    HXL3_half_space_pair pair, centre_pair;
+    HXL3_half_space_pair pair;
     HXL3_alignment_value alignment;
     HXL3_flat_side flat;
     std::array<int, 2> to_face;

@@ -62,12 +62,3 @@ code code::from_dimension(const HXL3_dimension_data& dimension, const HXL3_geome
   if (!g1.is_surface() && !g2.is_surface()) return {};
   return from_surface_pair(dimension.half_space_pair, dimension.alignment_value, g1, g2, for_end2);
 }
-
-code code::from_dimension_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                 const HXL3_geometry& g2, bool for_end2) {
-  if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
-  if (g1.surface_centre_kind() == HXL3_g_node_type::line &&
-      g2.surface_centre_kind() == HXL3_g_node_type::line)
-    return from_axis_pair(dimension.centre_half_space_pair);
-  return from_surface_pair(dimension.centre_half_space_pair, dimension.alignment_value, g1, g2, for_end2);
-}

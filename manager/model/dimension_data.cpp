@@ -17,10 +17,6 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
   if (internal) {
     request_ = internal->request;
     ends_ = std::move(internal->ends);
-    copied_ = internal->copied;
-    help_owner_ = internal->help_owner;
-    // One that has them from another may end before this one.
-    if (help_owner_ && help_owner_->help_owner_) help_owner_ = help_owner_->help_owner_;
   }
   if (type)
     type_ = *type;
@@ -33,39 +29,9 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
   if (!ends_[1].geometry) ends_[1].geometry = g2;
 }
 
-HXL3_new_dimension HXL3_copy_dimension(HXL3_dimension_data& source) {
-  HXL3_new_dimension made = HXL3_int_dim_tv(source.type_, source.value());
-  if (!source.is_internal_) {
-    made->copied = made->help_owner = &source;
-    return made;
-  }
-  made->request = source.request_;
-  made->request.value = source.value();
-  made->copied = source.copied_;
-  made->help_owner = source.help_owner_;
-  for (int i = 0; i < 2; ++i) {
-    const HXL3_dimension_end& end = source.ends_[i];
-    made->ends[i].mode = end.mode;
-    made->ends[i].half_space = end.half_space;
-    if (!end.help_point) continue;
-    HXL3_help_point place(*end.geometry);
-    end.help_point->copy_to_help_point(place);
-    made->ends[i].place_at(*end.geometry, place);
-  }
-  return made;
-}
-
 // --- What is asked for ---
 
-void HXL3_dimension_data::set_value(double value) {
-  if (!copied_)
-    request_.value = value;
-  else if (copied_->value_holder_)
-    copied_->value_holder_ = value;
-}
-
 HXL3_half_space HXL3_dimension_data::half_space(const HXL3_geometry& end) const {
-  if (copied_) return copied_->half_space(end);
   const HXL3_dimension_end* found = end_for(end);
   if (!found || (end.has_radius() && help_status(end) == HXL3_DIM_TO_CENTRE))
     return HXL3_HALF_SPACE_NOT_SPECIFIED;
@@ -81,7 +47,6 @@ int HXL3_dimension_data::half_space_code(const HXL3_geometry& g1, const HXL3_geo
 // --- Where it ends on a geometry ---
 
 const HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) const {
-  if (help_owner_) return std::as_const(*help_owner_).end_for(g);
   for (const HXL3_dimension_end& end : ends_)
     if (end.geometry == &g) return &end;
   for (const HXL3_dimension_end& end : ends_)
@@ -98,7 +63,6 @@ HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_v
   if (has_centre_only || type_class() == HXL3_ANGLE_LIKE || type_ == HXL3_CONCENTRIC ||
       type_ == HXL3_RADIUS || type_ == HXL3_EQUAL_PARAMETER)
     return HXL3_DIM_TO_CENTRE;
-  if (help_owner_) return help_owner_->help_status(g, point);
 
   const HXL3_dimension_end* end = end_for(g);
   if (!end) {
@@ -133,7 +97,6 @@ bool HXL3_dimension_data::is_place_given(const HXL3_geometry& g) const {
 }
 
 int HXL3_dimension_data::n_help_points() const {
-  if (help_owner_) return help_owner_->n_help_points();
   return (ends_[0].help_point != nullptr) + (ends_[1].help_point != nullptr);
 }
 
@@ -204,7 +167,6 @@ void HXL3_dimension_data::release_parameters_for(const HXL3_geometry& g) {
 // --- The help points in the course of an evaluation ---
 
 void HXL3_dimension_data::reload_free_help_points() {
-  if (copied_) copied_->reload_free_help_points();
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point) continue;
     end.help_point->held_1 = end.help_point->held_2 = false;
@@ -216,7 +178,6 @@ void HXL3_dimension_data::reload_free_help_points() {
 }
 
 void HXL3_dimension_data::reload_fixed_help_points() {
-  if (copied_) copied_->reload_fixed_help_points();
   if (is_internal_) return;
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point || !end.help_point->is_fixed()) continue;
@@ -226,7 +187,6 @@ void HXL3_dimension_data::reload_fixed_help_points() {
 }
 
 void HXL3_dimension_data::reset_help_points() {
-  if (copied_) copied_->reset_help_points();
   for_each_help_point([this](HXL3_dd_help_point& p) { is_internal_ ? p.reset() : p.set_undo_change(); });
 }
 

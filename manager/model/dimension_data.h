@@ -43,10 +43,9 @@ class HXL3_dimension_data {
 
   double value() const {
     if (value_holder_) return *value_holder_;
-    return copied_ ? copied_->value() : request_.value;
+    return request_.value;
   }
-  void set_value(double value);  // of a dimension of the manager's
-  bool has_alignment() const;    // whether the application is asked for it
+  bool has_alignment() const;  // whether the application is asked for it
   HXL3_alignment alignment() const { return request().alignment; }
   HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
   bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }  // a copy never is
@@ -76,10 +75,9 @@ class HXL3_dimension_data {
     HXL3_vec_3d way;  // zero: none is known
     std::array<HXL3_bearings, 2> bodies;
   };
-  const parting& last_parting() const { return copied_ ? copied_->last_parting() : last_parting_; }
+  const parting& last_parting() const { return last_parting_; }
 
   HXL3_half_space_pair half_space_pair;
-  HXL3_half_space_pair centre_half_space_pair;  // with circles taken by their planes
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_flat_side flat_side = HXL3_flat_side::none;
   std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
@@ -134,9 +132,7 @@ class HXL3_dimension_data {
   void report_status(HXL3_d_node_status previous, HXL3_d_node_status current) const;
 
  private:
-  friend std::unique_ptr<HXL3_internal_dimension> HXL3_copy_dimension(HXL3_dimension_data& source);
-
-  const HXL3_dimension_request& request() const { return copied_ ? copied_->request() : request_; }
+  const HXL3_dimension_request& request() const { return request_; }
   const HXL3_dimension_end* end_for(const HXL3_geometry& g) const;
   HXL3_dimension_end* end_for(const HXL3_geometry& g);
   template <typename Step>
@@ -155,8 +151,6 @@ class HXL3_dimension_data {
 
   std::array<HXL3_dimension_end, 2> ends_;
   std::optional<double> value_holder_;
-  HXL3_dimension_data* help_owner_ = nullptr;  // ends where this one ends
-  HXL3_dimension_data* copied_ = nullptr;      // asks for what this one asks for
   HXL3_dimension_request request_;
   parting last_parting_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
@@ -173,5 +167,4 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
 // side on which the first passes the second, seen along the given direction or else their common normal. For
 // a symmetry the direction is the normal of its plane.
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                                const HXL3_geometry& g2, const HXL3_dir_3d* along = nullptr,
-                                                bool circle_as_plane = false);
+                                                const HXL3_geometry& g2, const HXL3_dir_3d* along = nullptr);

@@ -16,8 +16,7 @@
 using kind = HXL3_g_node_type;
 
 HXL3_help_need HXL3_help_point_class(kind end, std::int32_t dimension_type, kind other_end) {
-  if (HXL3_dimension_type_class(dimension_type) != HXL3_DISTANCE_LIKE || dimension_type == HXL3_CONCENTRIC ||
-      dimension_type == HXL3_IDENTITY)
+  if (HXL3_dimension_type_class(dimension_type) != HXL3_DISTANCE_LIKE || dimension_type == HXL3_CONCENTRIC)
     return HXL3_help_need::nothing;
   switch (end) {
     case kind::circle:
@@ -526,7 +525,6 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
   if (dimension.n_help_points() == 0) {
     value = 0.0;
     switch (dimension.type()) {
-      case HXL3_IDENTITY:
       case HXL3_SHARED_PARAMETER: return true;
       case HXL3_DISTANCE: {
         const bool is_measured = HXL3_closest_distance(g1, g2, value, centre1, centre2);

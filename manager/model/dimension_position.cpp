@@ -55,8 +55,7 @@ class seen_from_here {
       across_ = HXL3_way_between_axes(g1, g2);
       const double around =
           std::min(5.0 * distance(g1.position(), g2.position()), HXL3_current_globals().model_size);
-      is_apart_ = 
-                  HXL3_direction_sine(g1, g2) * around < length(across_);
+      is_apart_ = HXL3_direction_sine(g1, g2) * around < length(across_);
     }
     is_apart_ &= !is_zero(across_);
   }

@@ -170,22 +170,20 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 }  // namespace
 
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                                const HXL3_geometry& g2, const HXL3_dir_3d* along,
-                                                bool circle_as_plane) {
-  if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along && !circle_as_plane)
+                                                const HXL3_geometry& g2, const HXL3_dir_3d* along) {
+  if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along)
     return {HXL3_side(symmetry_code(dimension, g1, g2, *along)), HXL3_side::none};
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
   // What lies together without radii is on neither side.
   const bool lies_together = dimension.type() == HXL3_COINCIDENT || dimension.type() == HXL3_CONCENTRIC;
   if (lies_together && !g1.has_radius() && !g2.has_radius()) return {};
-  const auto has_sides = [circle_as_plane](const HXL3_geometry& g) {
-    return has_tangent_plane(g) || (circle_as_plane && g.solving_kind() == kind::circle);
-  };
-  if (has_sides(g1) && g2.solving_kind() == kind::sweep_surface && dimension.type() == HXL3_COINCIDENT)
+  if (has_tangent_plane(g1) && g2.solving_kind() == kind::sweep_surface &&
+      dimension.type() == HXL3_COINCIDENT)
     return {};
   if (dimension.type() == HXL3_DISTANCE && g1.is_plane() && g2.is_plane())
     return sides_of_planes(dimension, g1, g2);
-  if (has_sides(g1) || has_sides(g2)) return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
+  if (has_tangent_plane(g1) || has_tangent_plane(g2))
+    return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
   if (is_point_like(g1) || is_point_like(g2)) return {};
   const HXL3_side side = passing_side(dimension, g1, g2, along);
   return {side, side};
@@ -235,10 +233,6 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
   const HXL3_half_space_pair before = half_space_pair;
   half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, symmetry_plane ? &normal : nullptr);
-  const bool has_circle = g1.solving_kind() == kind::circle || g2.solving_kind() == kind::circle;
-  centre_half_space_pair = has_circle || symmetry_plane
-                               ? HXL3_dimension_half_spaces(*this, g1, g2, nullptr, true)
-                               : half_space_pair;
   if (type() == HXL3_DISTANCE) {
     keep_side(half_space_pair.end1, before.end1, g1);
     keep_side(half_space_pair.end2, before.end2, g2);

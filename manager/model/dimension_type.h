@@ -10,9 +10,6 @@ class HXL3_geometry;
 
 // Types that only the manager's own dimensions have. They share one code with HXL3_d_type.
 enum HXL3_internal_d_type : std::int32_t {
-  HXL3_IDENTITY = 102,          // one geometry in the place of the other
-  HXL3_STAR_ARM = 103,          // from a geometry to the star of a symmetry
-  HXL3_STAR_PLANE = 104,        // from the mirror plane to the star
   HXL3_SHARED_PARAMETER = 105,  // from a parameter node to the group that shares its parameter
 };
 
@@ -51,7 +48,6 @@ inline constexpr auto HXL3_dimension_types = [] {
     {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
     {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
     {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
-    {HXL3_IDENTITY,         HXL3_DISTANCE_LIKE,   no,   no,     0,         yes,  no},
     {HXL3_ANGLE,            HXL3_ANGLE_LIKE,      yes,  no,     1,         no,   yes},
     {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         no,   yes},
     {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         no,   yes},
@@ -60,8 +56,6 @@ inline constexpr auto HXL3_dimension_types = [] {
     {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         yes,  no},
     {HXL3_SHARED_PARAMETER,       HXL3_SHARED_PARAMETER,      no,   no,     0,         yes,  no},
     {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   yes},
-    {HXL3_STAR_ARM,         HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
-    {HXL3_STAR_PLANE,       HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   no},
   })
     types[row.type] = row;
   // clang-format on

@@ -28,7 +28,6 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
   const std::int32_t type = dimension.type();
   switch (type) {
     case HXL3_CONCENTRIC:
-    case HXL3_IDENTITY: return {};
     case HXL3_COINCIDENT:
       if (!(is_thin(g1) && g2.has_radius()) && !(is_thin(g2) && g1.has_radius())) return {};
       break;
@@ -84,31 +83,30 @@ struct pair_dof {
   kind second;
   int coincident;
   int concentric;
-  int identity;
   int tangent;
 };
 
 constexpr pair_dof special_pairs[] = {
-    {kind::point, kind::point, 3, 3, 3, 1},
-    {kind::point, kind::line, 2, 2, 2, 1},
-    {kind::point, kind::circle, 2, 2, 1, 1},
-    {kind::point, kind::cylinder, 1, 2, 2, 1},
-    {kind::point, kind::sphere, 1, 3, 3, 1},
-    {kind::point, kind::parametric_curve, 2, 1, 1, 1},
-    {kind::line, kind::line, 2, 2, 2, 1},
-    {kind::line, kind::circle, 2, 2, 1, 1},
-    {kind::line, kind::cylinder, 1, 2, 2, 1},
-    {kind::line, kind::sphere, 2, 2, 2, 1},
-    {kind::line, kind::parametric_curve, 1, 1, 1, 3},
-    {kind::circle, kind::circle, 3, 2, 1, 3},
-    {kind::circle, kind::cylinder, 3, 2, 1, 1},
-    {kind::circle, kind::sphere, 1, 2, 1, 1},
-    {kind::circle, kind::parametric_curve, 1, 1, 1, 3},
-    {kind::cylinder, kind::cylinder, 3, 2, 2, 1},
-    {kind::cylinder, kind::sphere, 2, 2, 2, 1},
-    {kind::sphere, kind::sphere, 4, 3, 3, 1},
-    {kind::parametric_curve, kind::parametric_curve, 1, 1, 1, 3},
-    {kind::sweep_surface, kind::sweep_surface, 3, 1, 1, 1},
+    {kind::point, kind::point, 3, 3, 1},
+    {kind::point, kind::line, 2, 2, 1},
+    {kind::point, kind::circle, 2, 2, 1},
+    {kind::point, kind::cylinder, 1, 2, 1},
+    {kind::point, kind::sphere, 1, 3, 1},
+    {kind::point, kind::parametric_curve, 2, 1, 1},
+    {kind::line, kind::line, 2, 2, 1},
+    {kind::line, kind::circle, 2, 2, 1},
+    {kind::line, kind::cylinder, 1, 2, 1},
+    {kind::line, kind::sphere, 2, 2, 1},
+    {kind::line, kind::parametric_curve, 1, 1, 3},
+    {kind::circle, kind::circle, 3, 2, 3},
+    {kind::circle, kind::cylinder, 3, 2, 1},
+    {kind::circle, kind::sphere, 1, 2, 1},
+    {kind::circle, kind::parametric_curve, 1, 1, 3},
+    {kind::cylinder, kind::cylinder, 3, 2, 1},
+    {kind::cylinder, kind::sphere, 2, 2, 1},
+    {kind::sphere, kind::sphere, 4, 3, 1},
+    {kind::parametric_curve, kind::parametric_curve, 1, 1, 3},
+    {kind::sweep_surface, kind::sweep_surface, 3, 1, 1},
 };
 
 kind kind_for_dof(const HXL3_geometry& g) {
@@ -130,11 +128,8 @@ int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geomet
     switch (type) {
       case HXL3_COINCIDENT: return pair.coincident;
       case HXL3_CONCENTRIC: return pair.concentric;
-      case HXL3_IDENTITY: return pair.identity;
       case HXL3_TANGENT:
-        if (second == kind::circle &&
-            dimension.flat_side != HXL3_flat_side::none)
-          return 1;  // in one plane
+        if (second == kind::circle && dimension.flat_side != HXL3_flat_side::none) return 1;  // in one plane
         return pair.tangent;
       default: return 1;
     }

@@ -31,7 +31,6 @@ HXL3_vec_3d HXL3_geometry::position() const {
     }
     case HXL3_g_node_type::set:
     case HXL3_g_node_type::variable:
-    case HXL3_g_node_type::star:
     case HXL3_g_node_type::none: return HXL3_vec_3d::origin();
     default: {
       const HXL3_vec_3d& point = source_data().point;

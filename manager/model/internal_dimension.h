@@ -8,8 +8,6 @@
 #include "model/dd_help_point.h"
 #include "model/dimension_type.h"
 
-class HXL3_dimension_data;
-
 // What a dimension asks for besides its type, as far as it asks at all.
 struct HXL3_dimension_request {
   double value = 0.0;
@@ -34,9 +32,7 @@ struct HXL3_dimension_end {
 struct HXL3_internal_dimension {
   std::int32_t type = HXL3_DISTANCE;
   HXL3_dimension_request request;
-  std::array<HXL3_dimension_end, 2> ends;     // where they name no geometry, it is that of the node
-  HXL3_dimension_data* copied = nullptr;      // asks for what this one asks for, also when that changes
-  HXL3_dimension_data* help_owner = nullptr;  // ends where this one ends
+  std::array<HXL3_dimension_end, 2> ends;  // where they name no geometry, it is that of the node
 };
 
 using HXL3_new_dimension = std::unique_ptr<HXL3_internal_dimension>;
@@ -53,6 +49,3 @@ HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value = 0.0);
 HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, const HXL3_help_point* place1,
                                      const HXL3_help_point* place2);
-// Asks for the same as another dimension: one of the application's is followed, one of the manager's taken as
-// it is now.
-HXL3_new_dimension HXL3_copy_dimension(HXL3_dimension_data& source);

@@ -104,4 +104,3 @@ bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double
 }
 
 // --- Along a direction ---
-

@@ -125,10 +125,6 @@ class HXL3_alignment_code {
   // ones that of the caller, who may speak for the second end.
   static HXL3_alignment_code from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                             const HXL3_geometry& g2, bool for_end2);
-  // The same, with round geometry taken by its axis or centre.
-  static HXL3_alignment_code from_dimension_centre(const HXL3_dimension_data& dimension,
-                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                                   bool for_end2);
 
  private:
   static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }

@@ -21,7 +21,6 @@ enum class HXL3_g_node_type : std::int32_t {
   set = 14,
   variable = 15,
   none = 16,
-  star = 17,  // the hub of a star constraint
 };
 
 // The set of kinds as bits, for tests such as "has a direction" that hold for several kinds.
@@ -42,7 +41,6 @@ constexpr std::uint32_t HXL3_kind_bit(HXL3_g_node_type type) {
     case HXL3_g_node_type::ellipse: return 0x1000;
     case HXL3_g_node_type::set: return 0x2000;
     case HXL3_g_node_type::variable: return 0x4000;
-    case HXL3_g_node_type::star: return 0x10000;
     case HXL3_g_node_type::none: break;
   }
   return 0x8000;

@@ -26,14 +26,6 @@ HXL3_curve_evaluation HXL3_swp_3d::evaluate(double t, HXL3_discontinuity_side si
 
 HXL3_parameter_range HXL3_swp_3d::parameter_range() const { return geometry->parameter_limits(); }
 
-bool HXL3_swp_3d::profile_tangent(HXL3_curve_tangent& result, double t, HXL3_discontinuity_side side) const {
-  const HXL3_curve_tangent at = evaluate_tangent(*this, t, side);
-  HXL3_dir_3d normal;
-  if (HXL3_is_zero_angle(unit_normal(at.tangent, direction, normal))) return false;
-  result = at;
-  return true;
-}
-
 bool HXL3_swp_3d::surface_frame(HXL3_sweep_frame& frame, double t, HXL3_discontinuity_side side) const {
   const HXL3_curve_tangent at = evaluate_tangent(*this, t, side);
   return HXL3_sweep_normal_frame(frame, at.tangent, direction, at.tangent_change);

@@ -47,8 +47,6 @@ struct HXL3_swp_3d {
   HXL3_parameter_range parameter_range() const;
   HXL3_ray_3d ruling(double t) const { return {evaluate(t).point, direction}; }
   // Both are false where the profile runs along the sweep direction.
-  bool profile_tangent(HXL3_curve_tangent& result, double t,
-                       HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   bool surface_frame(HXL3_sweep_frame& frame, double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   // The start of the profile, or the next of a few sample points that doesn't coincide with it.
   HXL3_vec_3d reference_point(bool away_from_start = false) const;

@@ -26,10 +26,6 @@ double difference(const HXL3_rotation& a, const HXL3_rotation& b) {
   return length(a.row[0] - b.row[0]) + length(a.row[1] - b.row[1]) + length(a.row[2] - b.row[2]);
 }
 
-double difference(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
-  return difference(a.rotation, b.rotation) + length(a.translation - b.translation);
-}
-
 TEST_F(transform_3d, a_quarter_turn_is_clockwise_against_the_axis) {
   const HXL3_vec_3d turned = turn({0, 0, 1}, pi / 2) * HXL3_vec_3d{1, 0, 0};
   EXPECT_LT(length(turned - HXL3_vec_3d{0, -1, 0}), rounding);
@@ -70,23 +66,6 @@ TEST_F(transform_3d, a_half_turn_keeps_the_axis_that_it_was_given) {
   const HXL3_dir_3d axis = unit({0, 3, 4});
   const HXL3_rotation half_turn = HXL3_rotation_between({1, 0, 0}, {-1, 0, 0}, &axis);
   EXPECT_LT(difference(half_turn, turn(axis, pi)), rounding);
-}
-
-TEST_F(transform_3d, equal_parts_make_up_a_motion) {
-  for (const double angle : {0.0, 1e-13, 1e-7, 1.0, pi - 1e-13, pi, pi + 1e-13, 5.0})
-    for (int parts = 1; parts < 5; ++parts) {
-      HXL3_transform_3d screw =
-          HXL3_transform_3d::rotation_about(random.point(), {0, 0, 1}, std::sin(angle), std::cos(angle));
-      screw.translation.z = random.number(-5, 5);
-      const HXL3_transform_3d part = HXL3_part_of_motion(screw, parts);
-      HXL3_transform_3d whole;
-      for (int i = 0; i < parts; ++i) whole = part * whole;
-      EXPECT_LT(difference(whole, screw), rounding) << angle << " in " << parts;
-      // The way round of a half turn doesn't hang on rounding.
-      if (parts > 2) {
-        EXPECT_EQ(HXL3_rotation_axis_angle(part.rotation).axis.z > 0, angle < 4);
-      }
-    }
 }
 
 TEST_F(transform_3d, the_inverse_takes_a_motion_back) {

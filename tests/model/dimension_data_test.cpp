@@ -81,36 +81,13 @@ TEST_F(dimension_data, keeps_its_place_on_a_copy_that_moves_alone) {
   }
 }
 
-TEST_F(dimension_data, follows_a_dimension_of_the_application_and_takes_over_one_of_its_own) {
-  auto* ball = app.sphere({5, 0, 0}, 2);
-  auto* asked = app.distance(app.point({0, 0, 0}), ball, 3)->to_point(ball, {3, 0, 0});
-  joined original(*this, asked);
-  HXL3_dimension_data copy(nullptr, HXL3_copy_dimension(original.data), nullptr, &original.g1, &original.g2);
-  asked->value = 4;
-  original.data.reload_cache();
-  move_place(original.data, original.g2, {5, 2, 0});
-  EXPECT_EQ(copy.value(), 4);
-  EXPECT_TRUE(coincident(copy.help_point_position(original.g2), {5, 2, 0}));
-
-  HXL3_help_point place(original.g2);
-  place.set_point({3, 0, 0});
-  HXL3_dimension_data own(nullptr,
-                          HXL3_int_dim_tvhp(HXL3_TANGENT, 0, original.g1, original.g2, nullptr, &place));
-  HXL3_dimension_data snapshot(nullptr, HXL3_copy_dimension(own));
-  move_place(own, original.g2, {5, 2, 0});
-  EXPECT_EQ(snapshot.type(), HXL3_TANGENT);
-  EXPECT_TRUE(coincident(snapshot.help_point_position(original.g2), {3, 0, 0}));
-}
-
 TEST_F(dimension_data, ends_at_the_boundary_where_it_was_made_so) {
   const HXL3_geometry& ball = known(app.sphere({5, 0, 0}, 2));
   const HXL3_geometry& point = known(app.point({0, 0, 0}));
   HXL3_dimension_data to_centre(nullptr, HXL3_int_dim_tv(HXL3_DISTANCE, 1), nullptr, &point, &ball);
   HXL3_dimension_data to_boundary(nullptr, HXL3_int_dim_tvb(HXL3_DISTANCE, 1), nullptr, &point, &ball);
-  HXL3_dimension_data copy(nullptr, HXL3_copy_dimension(to_boundary), nullptr, &point, &ball);
   EXPECT_EQ(to_centre.help_status(ball), HXL3_DIM_TO_CENTRE);
   EXPECT_EQ(to_boundary.help_status(ball), HXL3_DIM_TO_BOUNDARY);
-  EXPECT_EQ(copy.help_status(ball), HXL3_DIM_TO_BOUNDARY);
 
   double measured = 0;
   EXPECT_TRUE(HXL3_dimension_measured_distance(to_centre, measured, point, ball, {}));

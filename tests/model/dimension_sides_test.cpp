@@ -71,16 +71,14 @@ TEST_F(dimension_sides, records_the_side_on_which_its_geometry_lies) {
   }
 }
 
-// The axis of a circle passes a line like any other, while its plane has the line on one side.
-TEST_F(dimension_sides, takes_a_circle_by_its_axis_and_by_its_plane) {
+// The axis of a circle passes a line like any other.
+TEST_F(dimension_sides, takes_a_circle_by_its_axis) {
   using enum HXL3_side;
   auto* circle = app.circle({0, 0, 0}, {0, 0, 1}, 1);
   const joined beside(*this, app.distance(circle, app.line({0, 5, 2}, {1, 0, 0}), 4));
   EXPECT_EQ(beside.data.half_space_pair, (HXL3_half_space_pair{inferred_negative, inferred_negative}));
-  EXPECT_EQ(beside.data.centre_half_space_pair, (HXL3_half_space_pair{inferred_positive, none}));
   const joined above(*this, app.distance(app.point({0, 0, 2}), circle, 2));
   EXPECT_TRUE(above.data.half_space_pair.is_unspecified());
-  EXPECT_EQ(above.data.centre_half_space_pair, (HXL3_half_space_pair{none, inferred_positive}));
 }
 
 TEST_F(dimension_sides, records_how_symmetric_directions_face_each_other_and_the_mirror) {

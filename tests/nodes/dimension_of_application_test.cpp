@@ -97,15 +97,6 @@ TEST_F(application_dimension, keeps_the_sense_that_was_asked_for_while_it_has_no
   EXPECT_EQ(ask(d, asked_again), HXL3_ALIGNMENT_ANTI_ALIGN);
 }
 
-TEST_F(application_dimension, is_rigid_without_its_copies) {
-  auto* d = app.distance(app.point({}), app.point({1, 0, 0}), 1);
-  d->rigidity = HXL3_DIMENSION_RIGID;
-  EXPECT_TRUE(ask(d, [](const HXL3_d_node& node) { return node.is_rigid(); }));
-  EXPECT_FALSE(ask(d, [](const HXL3_d_node& node) {
-    return HXL3_dimension_data(nullptr, HXL3_copy_dimension(*node.dimension_data())).is_rigid();
-  }));
-}
-
 TEST_F(application_dimension, tells_the_application_when_it_ends) {
   auto *a = app.point({}), *b = app.point({1, 0, 0});
   auto* d = app.distance(a, b, 1);

@@ -114,17 +114,6 @@ TEST_F(every_kind, distance_of_lines_in_one_plane_makes_them_parallel) {
   EXPECT_TRUE(d.implies_parallel());
 }
 
-// The manager may count on a value that the application can't vary.
-TEST(dimension_meaning, implies_a_value_or_asks_for_one) {
-  graph g;
-  double value;
-  EXPECT_TRUE(g.dimension(HXL3_PERPENDICULAR, g.line(), g.plane()).known_value(&value));
-  EXPECT_DOUBLE_EQ(value, std::numbers::pi / 2);
-  EXPECT_TRUE(g.dimension(HXL3_CONCENTRIC, g.line(), g.line()).known_value(&value));
-  EXPECT_EQ(value, 0);
-  EXPECT_FALSE(g.dimension(HXL3_DISTANCE, g.point(), g.point(), 5).known_value(nullptr));
-}
-
 // Where one end touches the other is known only when both are placed.
 TEST(dimension_meaning, may_place_one_end_and_not_the_other) {
   graph g;

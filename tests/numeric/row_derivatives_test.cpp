@@ -178,7 +178,7 @@ TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
           double measured = 0.0;
           if (!d.measure(measured) || HXL3_is_zero_length(measured)) continue;
           ++measured_count;
-          d.dimension_data()->set_value(measured);
+          *d.value_holder() = measured;
           HXL3_equation_system system(10.0);
           HXL3_add_ordinary_row(system, d);
           ASSERT_TRUE(system.evaluate());

@@ -29,9 +29,6 @@ HXL3_d_node::~HXL3_d_node() {
   if (last_answers >= 0) HXL3_current_graph().answers_about_dimensions.leave_out(*this);
 }
 
-HXL3_d_node::HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list)
-    : HXL3_d_node(HXL3_copy_dimension(*source.dimension_data()), g1, g2, list) {}
-
 void HXL3_d_node::destroy() {
   // One that holds a parameter only refers to the parameter node of another dimension.
   for (const HXL3_h_node* half : {&h_node_1(), &h_node_2()})

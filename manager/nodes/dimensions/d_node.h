@@ -18,8 +18,6 @@ class HXL3_d_node : public HXL3_v_node {
   HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
               HXL3_node_list& list, void* application_pointer = nullptr,
               std::optional<std::int32_t> type = {});
-  // A dimension between other geometry that asks for the same as the source.
-  HXL3_d_node(HXL3_d_node& source, HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list);
   ~HXL3_d_node() override;
   void destroy() override;
 
@@ -87,7 +85,6 @@ class HXL3_d_node : public HXL3_v_node {
   virtual bool stated_value(double& value) const;
   // The value for the centres and axes of the ends: radii and alignment are taken into it.
   virtual bool required_value(double& value, bool circle_as_centre) const;
-  virtual bool known_value(double* value) const;  // the same, if the application can't vary it
   virtual HXL3_g_node* angle_axis() const;
   virtual HXL3_g_node* symmetry_plane() { return nullptr; }
   bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,

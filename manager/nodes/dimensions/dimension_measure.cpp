@@ -39,13 +39,6 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   return true;
 }
 
-bool HXL3_d_node::known_value(double* value) const {
-  double required;
-  if ((!is_logical() && !is_rigid()) || !required_value(required, false)) return false;
-  if (value) *value = required;
-  return true;
-}
-
 // Its own end can't tell in which sense it turns.
 HXL3_g_node* HXL3_d_node::angle_axis() const {
   const HXL3_dimension_data* record = dimension_data();

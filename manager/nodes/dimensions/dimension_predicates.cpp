@@ -268,25 +268,19 @@ bool HXL3_d_node::turns_beyond_half() const {
 // --- Which end can be placed by it ---
 
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
-  const bool is_end =
-      &node == g_node_1() || &node == g_node_2() || &node == g_node_1() || &node == g_node_2();
-  if (!is_end || !depends_on_help_points()) return false;
+  if ((&node != g_node_1() && &node != g_node_2()) || !depends_on_help_points()) return false;
   return is_dimension(HXL3_TANGENT) || is_dimension(HXL3_COINCIDENT) ||
          dimension_data()->help_status(*node.geometry) != HXL3_DIM_TO_CENTRE;
 }
 
 bool HXL3_d_node::is_redundant_to(const HXL3_g_node& circle) const {
   if (!circle.has_type(bits(kind::circle)) || position_dof() == 0) return false;
-  if (!is_coincident()) return is_dimension(HXL3_STAR_ARM);
-  return other_end(&circle)->has_type(bits(kind::plane, kind::circle, kind::sphere));
+  return is_coincident() && other_end(&circle)->has_type(bits(kind::plane, kind::circle, kind::sphere));
 }
 
 bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   if (depends_on(node) || is_redundant_to(node)) return false;
-  if (!depends_on_help_points()) return true;
-  const bool is_first = &node == g_node_1() || &node == g_node_1();
-  const bool is_second = &node == g_node_2() || &node == g_node_2();
-  return is_first || is_second;
+  return !depends_on_help_points() || &node == g_node_1() || &node == g_node_2();
 }
 
 // --- Companions ---
