@@ -55,7 +55,7 @@ double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving, do
 void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
   for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
     const HXL3_geometry_change way = way_to(i, *moving.bodies[i]);
-    moving.bodies[i]->apply_motion(way.motion, way.value, true);
+    moving.bodies[i]->apply_motion(way.motion, way.value);
   }
   HXL3_let_members_follow(moving.bodies);
   HXL3_follow_shapes(moving.constraints);

@@ -107,7 +107,7 @@ struct look {
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  constexpr std::size_t most_in_vain = 24;  // starts for each place that is found
+  constexpr std::size_t most_in_vain = 40;  // starts for each place that is found
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;

@@ -37,11 +37,6 @@ void HXL3_node::move_to_list(HXL3_node_list* list, HXL3_node* before) {
   link(before);
 }
 
-bool HXL3_node::check_links() const {
-  return list_ && next_ && prev_ && prev_->next_ == this && next_->prev_ == this && prev_->list_ == list_ &&
-         next_->list_ == list_;
-}
-
 int HXL3_node_list::count() const {
   int nodes = 0;
   for ([[maybe_unused]] const HXL3_node& node : *this) ++nodes;
@@ -55,10 +50,4 @@ void HXL3_node_list::move_all_to(HXL3_node_list& other) {
 
 void HXL3_node_list::destroy_nodes() {
   while (first_) first_->destroy();
-}
-
-bool HXL3_node_list::check() const {
-  for (const HXL3_node& node : *this)
-    if (node.list() != this || !node.check_links()) return false;
-  return true;
 }

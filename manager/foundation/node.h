@@ -29,15 +29,11 @@ class HXL3_node {
   // node is given.
   void move_to_list(HXL3_node_list* list, HXL3_node* before = nullptr);
 
-  // True when the node, its neighbours and its list agree.
-  bool check_links() const;
-
   // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
   // then.
   virtual bool ask_application() { return false; }
 
-  std::int32_t sequence_number = 0;  // place in a sorted list, from 1
-  std::int32_t last_answers = -1;    // place in HXL3_last_answers
+  std::int32_t last_answers = -1;  // place in HXL3_last_answers
 
  protected:
   void unlink();  // the end of a node that is part of another one
@@ -69,9 +65,6 @@ class HXL3_node_list {
   // The nodes arrive one by one at the front of the other list, so in reverse order.
   void move_all_to(HXL3_node_list& other);
   void destroy_nodes();
-
-  // True when every node of the ring belongs here and is linked right.
-  bool check() const;
 
  protected:
   explicit HXL3_node_list(void* owner) : owner_(owner) {}

@@ -15,11 +15,6 @@ inline double HXL3_wrap_periodic(double parameter, double bound_1, double bound_
   return low + offset;
 }
 
-// The size of an angle that has no sense of turning: in [0, π].
-inline double HXL3_unsigned_angle(double angle) {
-  return std::abs(std::remainder(angle, 2.0 * std::numbers::pi));
-}
-
 // Sample `index` of a range cut into `count` equal steps; a closed range has a sample at its upper end too.
 // False, and nothing written, beyond the last sample.
 inline bool HXL3_sample_parameter(double& parameter, int index, int count, bool closed, double low,

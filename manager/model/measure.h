@@ -23,12 +23,3 @@ HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2
 // Between the directions, in [0, π]; or from the first to the second, turning about the axis, in [0, 2π].
 bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,
                         const HXL3_geometry* axis = nullptr);
-
-// --- Along the direction of a third geometry, between centres and axes ---
-
-enum class HXL3_order_along : std::int32_t {
-  ahead = -1,  // the first of the two
-  none = 0,    // their offset doesn't run along the direction
-  behind = 1,
-  level = 2,
-};

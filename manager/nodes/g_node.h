@@ -107,7 +107,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-  virtual void apply_motion(const HXL3_transform_3d& motion, double radius_change, bool own_members_only);
+  void apply_motion(const HXL3_transform_3d& motion, double radius_change);
   void apply_move_record();  // puts it where the application has asked for
 
   // What is asked for most often stands together.

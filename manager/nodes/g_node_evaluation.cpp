@@ -160,7 +160,7 @@ void HXL3_g_node::apply_move_record() {
 
 // --- Moving ---
 
-void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change, bool) {
+void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change) {
   geometry->apply_current(motion);
   if (geometry->has_radius()) geometry->add_to_value(radius_change);
 }

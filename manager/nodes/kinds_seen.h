@@ -27,8 +27,6 @@ class HXL3_kinds_seen {
 
   bool has_geometry(std::uint32_t kinds) const { return (geometry_ & kinds) != 0; }
   bool has_dimension(auto... types) const { return (dimensions_ & (bit_of(types) | ...)) != 0; }
-  // Something that lies on other geometry, or has its centre in common with it.
-  bool has_contact() const { return has_dimension(HXL3_COINCIDENT, HXL3_CONCENTRIC); }
 
  private:
   // No two types have the same remainder.

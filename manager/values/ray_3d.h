@@ -24,7 +24,6 @@ struct HXL3_ray_3d {
   const HXL3_vec_3d* vec() const { return &point; }
   const HXL3_ray_3d* ray() const { return this; }
   const HXL3_dir_3d* dir() const { return &direction; }
-  void set_dir(const HXL3_dir_3d& d) { direction = d; }
 
   // --- Nearest places ---
 

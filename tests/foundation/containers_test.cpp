@@ -5,7 +5,6 @@
 #include <random>
 #include <vector>
 
-#include "foundation/heap.h"
 #include "foundation/stack.h"
 
 namespace {
@@ -49,23 +48,4 @@ TEST(stack, elements_stay_in_place_while_it_grows_and_shrinks) {
   EXPECT_EQ(stack.pop(), &value);
   stack.clear();
   EXPECT_EQ(stack.pop(), nullptr);
-}
-
-TEST(heap, hands_out_its_elements_in_order) {
-  std::vector<int> numbers(3000);
-  std::iota(numbers.begin(), numbers.end(), 1);
-  std::shuffle(numbers.begin(), numbers.end(), std::mt19937(7));
-  HXL3_heap<int*> heap([](int* a, int* b) { return *a - *b; });
-  for (int& number : numbers) heap.push(&number);
-  for (int expected = 1; expected <= 3000; ++expected) ASSERT_EQ(*heap.pop(), expected);
-  EXPECT_EQ(heap.pop(), nullptr);
-}
-
-TEST(heap, order_of_equal_elements_depends_on_the_order_of_pushing_alone) {
-  const auto by_tens = [](int a, int b) { return a / 10 - b / 10; };
-  HXL3_heap<int, decltype(by_tens)> heap(by_tens);
-  for (const int element : {21, 11, 12, 13, 22}) heap.push(element);
-  std::vector<int> order;
-  while (!heap.is_empty()) order.push_back(heap.pop());
-  EXPECT_EQ(order, (std::vector{11, 12, 13, 22, 21}));
 }

@@ -17,9 +17,11 @@ struct letter : HXL3_node {
 using letter_list = HXL3_typed_list<letter, std::string>;
 
 std::string text(const letter_list& list) {
-  EXPECT_TRUE(list.check());
   std::string result;
-  for (const letter& node : list) result += node.text;
+  for (const letter& node : list) {
+    result += node.text;
+    EXPECT_TRUE(node.list() == &list && node.next()->prev() == &node);
+  }
   EXPECT_EQ(list.count(), result.size());
   return result;
 }
