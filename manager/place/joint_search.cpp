@@ -132,13 +132,19 @@ class joint_search {
         sides_.restore_of(d);
       });
   }
-  // Who can stay, stays, and the others find together from where they are.
+  // Who can stay, stays, and who can't may still belong close to there: the others find together from where
+  // they are.
   void let_stay() {
     constexpr std::size_t few = 8;
     if (linked_.bodies.size() > few) return;
     for (HXL3_g_node* body : linked_.bodies) {
       held_.push_back(body);
-      if (!come_nearer([this] { let_held_return(); }, briefly)) held_.pop_back();
+      if (come_nearer([this] { let_held_return(); }, briefly)) continue;
+      const auto return_free = [this] {
+        let_held_return();
+        held_.pop_back();
+      };
+      come_nearer(return_free, briefly);
     }
     held_.clear();
   }
