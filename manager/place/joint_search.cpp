@@ -144,7 +144,7 @@ class joint_search {
         let_held_return();
         held_.pop_back();
       };
-      come_nearer(return_free, briefly);
+      has_hopped_ ? void(come_nearer(return_free, briefly)) : held_.pop_back();
     }
     held_.clear();
   }

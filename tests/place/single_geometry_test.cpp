@@ -1,12 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "graph/resolve/grown_model.h"
+#include "place/grown_model.h"
 
 namespace {
 
 using geometry = in_memory::geometry;
 
-TEST(closed_form, places_a_point_where_three_distances_meet) {
+TEST(single_geometry, places_a_point_where_three_distances_meet) {
   application app;
   auto* p = app.point({3, 3, 3});
   for (const vec& corner : {vec{0, 0, 0}, vec{4, 0, 0}, vec{0, 4, 0}})
@@ -17,7 +17,7 @@ TEST(closed_form, places_a_point_where_three_distances_meet) {
   EXPECT_GT(p->at.z, 0);
 }
 
-TEST(closed_form, returns_to_where_a_model_was_measured) {
+TEST(single_geometry, returns_to_where_a_model_was_measured) {
   for (unsigned seed = 0; seed < 200; ++seed) {
     SCOPED_TRACE(seed);
     grown_model model(seed);
@@ -30,7 +30,7 @@ TEST(closed_form, returns_to_where_a_model_was_measured) {
   }
 }
 
-TEST(closed_form, places_mirror_images_by_what_is_said_of_either) {
+TEST(single_geometry, places_mirror_images_by_what_is_said_of_either) {
   for (unsigned seed = 0; seed < 200; ++seed) {
     SCOPED_TRACE(seed);
     grown_model model(seed);
@@ -43,7 +43,7 @@ TEST(closed_form, places_mirror_images_by_what_is_said_of_either) {
 }
 
 // What it should be placed from keeps its own place, and what hangs on it is placed from where it is.
-TEST(closed_form, leaves_out_only_what_is_impossible) {
+TEST(single_geometry, leaves_out_only_what_is_impossible) {
   application app;
   const auto corner = [&](const vec& at) { return app.fixed(app.point(at)); };
   auto *o = corner({0, 0, 0}), *x = corner({4, 0, 0}), *y = corner({0, 4, 0});
@@ -77,7 +77,7 @@ TEST(closed_form, leaves_out_only_what_is_impossible) {
   }
 }
 
-TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
+TEST(single_geometry, places_what_is_held_by_more_than_it_takes) {
   const vec normal = unit({1, 1, 1}), axis = unit({1, 1, 0.1});
   for (const char* kind : {"line", "cylinder", "cylinder of a given radius"}) {
     SCOPED_TRACE(kind);
@@ -96,7 +96,7 @@ TEST(closed_form, places_what_is_held_by_more_than_it_takes) {
   }
 }
 
-TEST(closed_form, places_a_boundary_beside_more_angles_than_it_takes) {
+TEST(single_geometry, places_a_boundary_beside_more_angles_than_it_takes) {
   application app;
   auto* post = app.cylinder({-2, 1, 4}, {1, 1, 0.1}, 1);
   for (const vec& at : {vec{2, 4, -4}, vec{-3, 3, 0}})
@@ -109,7 +109,7 @@ TEST(closed_form, places_a_boundary_beside_more_angles_than_it_takes) {
 }
 
 // None of them has enough constraints of its own.
-TEST(closed_form, places_relatives_that_share_their_constraints) {
+TEST(single_geometry, places_relatives_that_share_their_constraints) {
   struct known {
     geometry *x_axis, *y_axis, *ground, *near, *far, *above;
   };
@@ -159,7 +159,7 @@ TEST(closed_form, places_relatives_that_share_their_constraints) {
 }
 
 // Once the directions are split off, the faces are looked at anew.
-TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
+TEST(single_geometry, splits_the_directions_of_mirrored_faces_once) {
   application app;
   auto* mirror = app.fixed(app.plane({5, -9, -10}, {0, 0, 1}));
   auto *body = app.set({}), *image = app.set({});
@@ -176,7 +176,7 @@ TEST(closed_form, splits_the_directions_of_mirrored_faces_once) {
 }
 
 // Where it does so isn't said.
-TEST(closed_form, has_planes_touch_round_surfaces_next_to_where_they_are) {
+TEST(single_geometry, has_planes_touch_round_surfaces_next_to_where_they_are) {
   for (const vec& place :
        {vec{2.5, 0, 0}, vec{0, -2.5, 0}, vec{-1.5, 0, 0}, vec{0, 1.5, 0}, vec{2, 0, 0.5}}) {
     application app;
@@ -190,7 +190,7 @@ TEST(closed_form, has_planes_touch_round_surfaces_next_to_where_they_are) {
   }
 }
 
-TEST(closed_form, knows_that_a_point_can_move_along_two_distances) {
+TEST(single_geometry, knows_that_a_point_can_move_along_two_distances) {
   application app;
   auto* point = app.point({0.1, 1.2, 0.3});  // the nearest place isn't along the line
   app.distance(point, app.fixed(app.line({0, 0, 0}, {0, 0, 1})), 1);
