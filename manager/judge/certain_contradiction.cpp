@@ -8,12 +8,14 @@
 #include <limits>
 #include <map>
 #include <queue>
+#include <set>
 #include <tuple>
 #include <utility>
 
 #include "foundation/thresholds.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
+#include "linked/linked_blocks.h"
 #include "linked/linked_bodies.h"
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
@@ -37,8 +39,9 @@ struct way {
 
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
 bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>& ways_from,
-                   const std::vector<const way*>& known, double rounding) {
+                   const std::vector<const way*>& known, double longest, double rounding) {
   std::vector shortest(known.size(), std::numeric_limits<double>::infinity());
+  std::vector<const way*> last(known.size());
   std::priority_queue<std::pair<double, std::size_t>, std::vector<std::pair<double, std::size_t>>,
                       std::greater<>>
       next;
@@ -47,9 +50,14 @@ bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>
     next.pop();
     if (gone > shortest[here]) continue;
     if (known[here] && known[here]->size > gone + rounding) return true;
-    for (const way* each : ways_from[here])
-      if (gone + each->size < shortest[each->to])
-        next.emplace(shortest[each->to] = gone + each->size, each->to);
+    const bool was_straight = last[here] && last[here]->is_straight;
+    for (const way* each : ways_from[here]) {
+      const double there = gone + each->size;
+      if ((was_straight && each->is_straight) || there + rounding >= longest || there >= shortest[each->to])
+        continue;
+      last[each->to] = each;
+      next.emplace(shortest[each->to] = there, each->to);
+    }
   }
   return false;
 }
@@ -76,7 +84,7 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       longest = std::max(longest, each->size);
       known[each->to] = each;
     }
-    if (!is_any_nearer(start, ways_from, known, rounding)) continue;
+    if (!is_any_nearer(start, ways_from, known, longest, rounding)) continue;
     // To each the last one that was found, and the shortest of those that led on.
     std::vector seen(things, std::pair(std::numeric_limits<int>::max(), 0.0));
     std::vector shortest(things, std::numeric_limits<double>::infinity());
@@ -210,28 +218,31 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
 using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
 constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_fit};
 
-// What hangs on a single tie can follow it.
-void leave_out_loose(std::vector<tie>& ties) {
-  std::map<int, int> uses;
-  for (const tie& each : ties)
-    for (const tie::end& end : each.ends) ++uses[end.on];
-  const auto is_loose = [&uses](const tie& each) {
-    int &first = uses[each.ends[0].on], &second = uses[each.ends[1].on];
-    if (first > 1 && second > 1) return false;
-    --first;
-    --second;
-    return true;
-  };
-  while (std::erase_if(ties, is_loose) > 0) std::ranges::reverse(ties);  // a chain is loose from both ends
+// What hangs on a single body can follow it. So what contradicts itself lies in one ring.
+std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
+  std::vector<std::set<int>> joined;
+  int last = 0;
+  for (const tie& each : ties) {
+    joined.push_back({each.ends[0].on, each.ends[1].on});
+    last = std::max(last, *joined.back().rbegin());
+  }
+  std::vector<std::vector<tie>> rings;
+  for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {
+    if (each.constraints.size() < 2 || each.constraints.size() > HXL3_many) continue;
+    std::ranges::sort(each.constraints);
+    std::vector<tie>& ring = rings.emplace_back();
+    for (const int i : each.constraints) ring.push_back(ties[i]);
+  }
+  return rings;
 }
 
-bool can_be(std::vector<tie> ties) {
-  leave_out_loose(ties);
-  if (ties.size() > HXL3_many || std::ranges::all_of(ties, &tie::holds)) return true;
+bool can_ring_be(std::vector<tie> ties) {
+  if (std::ranges::all_of(ties, &tie::holds)) return true;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
   return shared.find(ties) && std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, shared); });
 }
+bool can_be(const std::vector<tie>& ties) { return std::ranges::all_of(find_rings(ties), can_ring_be); }
 
 std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   std::vector<HXL3_v_node*> asked;
@@ -255,9 +266,11 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
 }
 
 std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked) {
-  std::vector<tie> ties = HXL3_find_certain_ties(linked), around;
-  if (ties.size() > HXL3_many) return {};
-  for (const way& each : find_gaps_that_differ(ties))
-    if (each.by) around.push_back(*each.by);
+  std::vector<tie> around;
+  for (const std::vector<tie>& ring : find_rings(HXL3_find_certain_ties(linked))) {
+    for (const way& each : find_gaps_that_differ(ring))
+      if (each.by) around.push_back(*each.by);
+    if (!around.empty()) break;
+  }
   return find_asked(around);
 }
