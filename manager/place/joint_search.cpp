@@ -123,9 +123,10 @@ class joint_search {
       case HXL3_line_up_end::unknown: break;
     }
     if (descend_as_drawn()) return true;
-    // Among many constraints each hop takes longer. But what takes part in most of them, such as a plate on
-    // its pins, soon takes all along.
-    constexpr std::size_t some = 10, most = 40, enough = 1000;
+    // The more bodies are tangled, the more hops it takes. Among many constraints each takes longer. But what
+    // takes part in most of them, such as a plate on its pins, soon takes all along.
+    constexpr std::size_t some = 10, most_for_each = 40, enough = 3200;
+    const std::size_t most = most_for_each * (linked_.bodies.size() + 1);
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     return descents_ != HXL3_look::here &&
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
@@ -217,12 +218,13 @@ class joint_search {
       has_hopped_ = i > 0;
       if (closest) {
         // Other places may lie behind the start, or where two are somewhere else.
-        i % 8 < 4 ? closest->put_back() : go_to_start();
+        const bool is_from_start = i % 8 >= 5;
+        is_from_start ? go_to_start() : closest->put_back();
         HXL3_g_node& body = *any_of(pulled);
         i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
-        if (i % 8 >= 4) throw_somewhere(*any_of(pulled));
+        if (is_from_start) throw_somewhere(*any_of(pulled));
         let_members_follow();
-        flat_ = i % 4 < 2 ? laid : std::unordered_set<HXL3_d_node*>();
+        flat_ = i % 5 != 2 ? laid : std::unordered_set<HXL3_d_node*>();
         if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       }
       read_sides();

@@ -973,7 +973,7 @@ TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
       add_bar(j - 1, k, j, k, 0);
       add_bar(j - 1, k, j, (k + 1 + j % 2) % 3, 0);
     }
-    if (j > 2 && j % 3 == 0) add_bar(j - 3, 0, j, 1, 4);
+    if (j > 2 && j % 3 == 0) add_bar(j - 3, 0, j, 1, 40);  // however the plates between are turned over
   }
   app.evaluate();
   for (const dimension* bar : right) EXPECT_TRUE(app.satisfied(bar));
