@@ -20,6 +20,7 @@
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "place/turned_over.h"
 
 namespace {
 
@@ -255,11 +256,11 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return !can_be(HXL3_find_certain_ties(linked));
+  return !can_be(HXL3_find_lasting_ties(linked));
 }
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
-  std::vector<tie> ties = HXL3_find_certain_ties(linked);
+  std::vector<tie> ties = HXL3_find_lasting_ties(linked);
   if (can_be(ties)) return {};
   HXL3_leave_out_innocent(ties, [](const std::vector<tie>& some) { return !can_be(some); });
   return find_asked(ties);
@@ -267,7 +268,7 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
 
 std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked) {
   std::vector<tie> around;
-  for (const std::vector<tie>& ring : find_rings(HXL3_find_certain_ties(linked))) {
+  for (const std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
     for (const way& each : find_gaps_that_differ(ring))
       if (each.by) around.push_back(*each.by);
     if (!around.empty()) break;

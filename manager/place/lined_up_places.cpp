@@ -9,6 +9,7 @@
 #include "linked/linked_bodies.h"
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
+#include "place/turned_over.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ class lined_up_bodies {
  public:
   lined_up_bodies(const HXL3_linked_bodies& linked, bool may_turn_over)
       : linked_(linked),
-        ties_(HXL3_find_certain_ties(linked, may_turn_over)),
+        ties_(HXL3_find_lasting_ties(linked, may_turn_over)),
         drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
     if (ties_.size() <= few) HXL3_add_joined(ties_);
     can_be_ = directions_.find(ties_);

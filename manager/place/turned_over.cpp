@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "foundation/undoable.h"
+#include "linked/certain_ties.h"
 #include "linked/linked_bodies.h"
 #include "model/measure.h"
 #include "model/relations.h"
@@ -63,17 +64,42 @@ bool joins_fast(HXL3_d_node& one) {
   return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
 }
 
+// For what doesn't hold as it was drawn. For a changed value nobody may who has a place, and for one of a new
+// constraint only who isn't joined fast.
+enum class who_may_turn { all, loose, none };
+who_may_turn find_who_may_turn(std::span<HXL3_d_node* const> constraints) {
+  who_may_turn found = who_may_turn::none;
+  for (const HXL3_d_node* d : constraints) {
+    if (holds_as_drawn(*d)) continue;
+    if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0)
+      return who_may_turn::all;
+    if (d->reported.is_new()) found = who_may_turn::loose;
+  }
+  return found;
+}
+bool has_to_stay(HXL3_d_node& d, who_may_turn who) {
+  return who != who_may_turn::all && has_place(d) && (who == who_may_turn::none || joins_fast(d));
+}
+
 }  // namespace
 
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints) {
   if (std::ranges::none_of(constraints, has_turned_over)) return false;
-  bool is_any_new = false;
-  for (const HXL3_d_node* d : constraints) {
-    if (holds_as_drawn(*d)) continue;
-    if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0) return false;
-    is_any_new |= d->reported.is_new();
+  const who_may_turn who = find_who_may_turn(constraints);
+  return std::ranges::any_of(constraints,
+                             [who](HXL3_d_node* d) { return has_turned_over(d) && has_to_stay(*d, who); });
+}
+
+std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
+  std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(linked, may_turn_over);
+  const who_may_turn who = find_who_may_turn(linked.constraints);
+  for (HXL3_certain_tie& tie : ties) {
+    if (!tie.by || !has_to_stay(*tie.by, who)) continue;
+    using enum HXL3_certain_tie::shape;
+    const HXL3_as_drawn view;
+    const outlook drawn = find_outlook(*tie.by);
+    if (tie.is_all(plane)) tie.way = drawn.sense;
+    if (drawn.side != 0) tie.ends[tie.ends[0].is == plane ? 0 : 1].side = drawn.side;
   }
-  return std::ranges::any_of(constraints, [is_any_new](HXL3_d_node* d) {
-    return has_turned_over(d) && has_place(*d) && (!is_any_new || joins_fast(*d));
-  });
+  return ties;
 }

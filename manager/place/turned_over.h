@@ -1,6 +1,9 @@
 #pragma once
 
 #include <span>
+#include <vector>
+
+#include "linked/certain_ties.h"
 
 class HXL3_d_node;
 
@@ -8,3 +11,7 @@ class HXL3_d_node;
 // wrong: whether these have come to such a place for one. Of a new constraint that is told where two parts
 // were drawn fast to each other, as by three faces.
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints);
+
+// The certain ties, with how their ends have to look and lie because nothing may turn over for a value.
+std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
+                                                     bool may_turn_over = false);
