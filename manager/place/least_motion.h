@@ -12,6 +12,11 @@ inline constexpr double HXL3_close_by = 2.0;
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
+// Of those that have moved since then, who could stay does so, unless the others have to go much farther for
+// it.
+void HXL3_let_stay(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                   const HXL3_group_places& drawn);
+
 // Where something that held has changed: what is asked for changes from that bit by bit, as far as steps lead
 // astray. When that is in vain, everything is as it was.
 bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal);

@@ -66,7 +66,10 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     }
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
+    HXL3_group_places drawn;
+    system.save(drawn);
     if (move(system, normal) != HXL3_iteration_end::solved) return {};
+    HXL3_let_stay(system, normal, drawn);
     system.commit();
   }
   HXL3_let_members_follow(around.bodies);

@@ -160,6 +160,27 @@ TEST(changed_distance, leaves_the_others_where_they_are) {
   }
 }
 
+// Three plates hang together in a ring, by four rods.
+TEST(changed_distance, moves_one_who_can_make_up_for_it_alone) {
+  application app;
+  geometry *first[] = {app.point({1, -9, 2}), app.point({4, 4, 9}), app.point({9, 5, 2})},
+           *second[] = {app.point({3, -7, 2}), app.point({-9, 8, -3}), app.point({-5, -6, 0})},
+           *third[] = {app.point({0, 4, -2}), app.point({-6, 5, -5}), app.point({1, 4, 4})};
+  for (const auto& plate : {first, second, third}) app.set({plate[0], plate[1], plate[2]});
+  const auto join = [&app](geometry* a, geometry* b) { return app.distance(a, b, length(a->at - b->at)); };
+  dimension* const rod = join(first[0], second[0]);
+  join(first[1], second[1]), join(second[2], third[0]), join(third[1], first[2]);
+  app.evaluate();
+  rod->value += 1;
+  const vec places[] = {first[1]->at, second[1]->at, third[1]->at};
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  const geometry* now[] = {first[1], second[1], third[1]};
+  int moved = 0;
+  for (int i = 0; i < 3; ++i) moved += length(now[i]->at - places[i]) > 1e-6;
+  EXPECT_EQ(moved, 1);
+}
+
 // The one in the middle stands, whichever was made first.
 TEST(free_bodies, end_where_they_do_in_whatever_order_they_were_made) {
   const vec places[] = {{0, 0, 0}, {20, 3, 4}, {15, 9, 7}, {-8, 2, 5}, {-3, -9, 1}};
