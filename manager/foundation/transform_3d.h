@@ -84,4 +84,3 @@ struct HXL3_transform_3d {
   }
   bool equals(const HXL3_transform_3d& other) const { return (other * inverse()).is_identity(HXL3_strict); }
 };
-

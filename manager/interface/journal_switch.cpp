@@ -11,8 +11,7 @@ namespace {
 constexpr const char* default_path = "hxl3.jou";
 
 void note_contents(const HXL3_node_lists& lists) {
-  const int geometry =
-      lists.unknown_g_nodes.count() + lists.resolved_g_nodes.count();
+  const int geometry = lists.unknown_g_nodes.count() + lists.resolved_g_nodes.count();
   const int dimensions = lists.d_nodes.count();
   const int radii = lists.r_nodes.count();
   const int equations = lists.e_nodes.count();

@@ -52,9 +52,7 @@ HXL3_motion_space space_of(const auto& ways) {
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
 
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
-    : nodes_(linked.nodes),
-      constraints_(linked.constraints),
-      system_(size) {
+    : nodes_(linked.nodes), constraints_(linked.constraints), system_(size) {
   for (HXL3_basic_g_node* node : linked.nodes) {
     system_.add_unknown(*node);
     HXL3_set_g_node* set = node->as_set_g_node();

@@ -16,8 +16,8 @@ bool HXL3_brings_centres_together(const HXL3_d_node& d);
 // however little, which its slope doesn't tell either.
 bool HXL3_lies_within_other(const HXL3_d_node& d);
 
-// Constraints as the application has made them. What they imply about directions is stated apart. The statements last as long as
-// this.
+// Constraints as the application has made them. What they imply about directions is stated apart. The
+// statements last as long as this.
 class HXL3_stated_constraints {
  public:
   HXL3_stated_constraints() = default;

@@ -30,4 +30,3 @@ void HXL3_basic_g_node::reset() {
 void HXL3_basic_g_node::erase_auxiliary() {
   if (is_auxiliary()) destroy();
 }
-

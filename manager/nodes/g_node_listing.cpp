@@ -31,8 +31,7 @@ int HXL3_list_nodes_of_kind(HXL3_g_node& node, int room, HXL3_d_node** nodes, vo
   HXL3_caller_arrays<HXL3_d_node> found(room, nodes, pointers);
   if (node.as_set_g_node()) return 0;
   for (HXL3_d_node& d : model().d_nodes) {
-    const bool is_end =
-        d.g_node_1() == &node || d.g_node_2() == &node || d.symmetry_plane() == &node;
+    const bool is_end = d.g_node_1() == &node || d.g_node_2() == &node || d.symmetry_plane() == &node;
     if (is_end && !d.is_internal() && !d.is_dimension(HXL3_EQUAL_PARAMETER)) found.add(d);
   }
   return found.count();

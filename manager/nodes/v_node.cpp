@@ -21,9 +21,7 @@ void* HXL3_v_node::application_pointer() const { return data_ ? data_->applicati
 
 // --- An evaluation ---
 
-void HXL3_v_node::reset() {
-  between_known = false;
-}
+void HXL3_v_node::reset() { between_known = false; }
 
 void HXL3_v_node::start_step() {
   if (!data_) return;
@@ -107,4 +105,3 @@ bool HXL3_v_node::value_for(HXL3_cf_node*, double& value) const { return measure
 void HXL3_v_node::clear_value_holder() {
   if (data_) data_->clear_value_holder();
 }
-

@@ -6,7 +6,6 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/p_node.h"
-#include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
 

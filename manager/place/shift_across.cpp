@@ -68,8 +68,7 @@ class shifts_across {
 
   using pair = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // of bodies; null for what is fixed
   static pair joined_by(const HXL3_d_node& d) {
-    const HXL3_g_node *a = HXL3_free_body_of(*d.g_node_1()),
-                      *b = HXL3_free_body_of(*d.g_node_2());
+    const HXL3_g_node *a = HXL3_free_body_of(*d.g_node_1()), *b = HXL3_free_body_of(*d.g_node_2());
     return std::less<>()(a, b) ? pair(a, b) : pair(b, a);
   }
 

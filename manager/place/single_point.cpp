@@ -48,9 +48,7 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
     case kind::plane:
       surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_ahead_of(known) * distance));
       break;
-    case kind::circle:
-      surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), 0.0));
-      [[fallthrough]];
+    case kind::circle: surfaces_.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), 0.0)); [[fallthrough]];
     case kind::sphere: return lies_on(g.position());
     case kind::cylinder: return lies_on(HXL3_ray_3d(g));
     default: return false;
@@ -109,8 +107,8 @@ class way_onto_planes {
 
 }  // namespace
 
-// The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where others
-// take part.
+// The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where
+// others take part.
 std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
   way_onto_planes way(at_);
   const HXL3_offset_surface* ball = nullptr;

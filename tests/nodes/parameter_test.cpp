@@ -127,7 +127,6 @@ class equal_parameters : public parameters {
     made.reset();
     return made;
   }
-
 };
 
 TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {

@@ -310,4 +310,3 @@ struct contact {
 };
 
 }  // namespace
-

@@ -109,8 +109,8 @@ bool HXL3_d_node::sides_ok() const {
 bool HXL3_d_node::flat_side_ok() const {
   const HXL3_g_node* plane = common_plane();
   if (!plane || dimension_data()->flat_side == HXL3_flat_side::none) return true;
-  const HXL3_flat_side now = HXL3_find_flat_side(*g_node_1()->geometry, *g_node_2()->geometry,
-                                                 plane->geometry->direction());
+  const HXL3_flat_side now =
+      HXL3_find_flat_side(*g_node_1()->geometry, *g_node_2()->geometry, plane->geometry->direction());
   return now == HXL3_flat_side::none || now == dimension_data()->flat_side;
 }
 
@@ -130,9 +130,8 @@ bool HXL3_d_node::can_be_checked() const {
 // Unless it depends on more than where these are.
 void HXL3_d_node::remember_met(bool in_all) {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE ||
-      variable_link || angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
-      data_->n_help_points() > 0)
+  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
+      g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
     return;
   met_at_ = given_revisions();
   is_met_in_all_ = in_all;
@@ -152,13 +151,12 @@ HXL3_satisfaction HXL3_d_node::check_satisfied() const {
   const bool has_open_value = variable_link && !variable_node()->is_told;
   if (has_open_value || found == HXL3_satisfaction::violated) return found;
   return sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense() ? found
-                                                                            : HXL3_satisfaction::violated;
+                                                                             : HXL3_satisfaction::violated;
 }
 
 bool HXL3_d_node::is_met_as_given() const {
   if (is_met_in_all_ && has_stayed_met()) return true;
-  return check_satisfied() != HXL3_satisfaction::violated &&
-         directions_ok();
+  return check_satisfied() != HXL3_satisfaction::violated && directions_ok();
 }
 
 // About an axis an angle has a sense of turning. Else it is that of two directions, or of two lines.

@@ -22,4 +22,3 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
   HXL3_p_node& first_;
   HXL3_p_node& second_;
 };
-

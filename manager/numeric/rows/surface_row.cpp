@@ -24,8 +24,7 @@ bool slide_alike(const HXL3_row_place& a, const HXL3_row_place& b) {
   const auto has_one_way = [](const HXL3_row_place& p) {
     return p.kind == extent::line || p.kind == extent::sweep;
   };
-  return has_one_way(a) && has_one_way(b) &&
-         parallel(a.end->direction, b.end->direction);
+  return has_one_way(a) && has_one_way(b) && parallel(a.end->direction, b.end->direction);
 }
 
 }  // namespace
