@@ -21,22 +21,24 @@ void HXL3_evaluation::compute() {
 }
 
 void HXL3_evaluation::hand_out() {
-  finish_outward();
   judge();
-  std::vector<HXL3_g_node*> bodies;
-  HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
-  });
-  system_.way_back.remember(bodies);
+  system_.way_back.remember(free_bodies());
   output_results();
 }
 
 void HXL3_evaluation::place_together() {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
-  if (system_.prepare_kind != HXL3_prepare_kind::incremental) start_pass();
   follow_shapes();
   HXL3_place_failed_together(node_lists_);
   apply_soft_references();
+}
+
+std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {
+  std::vector<HXL3_g_node*> bodies;
+  HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
+    if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
+  });
+  return bodies;
 }
 
 void HXL3_evaluation::hold_determined_sets() {
@@ -48,7 +50,6 @@ void HXL3_evaluation::start_pass() {
   system_.statistics.reset_per_evaluation();
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.start_step(); });
-  outward_order_.hold_places();
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& node) { node.start_step(); });
 }
 
@@ -72,7 +73,6 @@ void HXL3_evaluation::follow_shapes() {
 // --- Verdicts ---
 
 void HXL3_evaluation::find_reasons() {
-  finish_outward();
   follow_shapes();
   contradictions_.find_reasons();
 }

@@ -12,6 +12,7 @@
 #include "driver/newcomers.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
+#include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
@@ -39,8 +40,7 @@ void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked
   // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
   const bool is_as_left = changes.are_none() && system_.mode == HXL3_driver_mode::standard;
   // Geometry that the application has moved may belong to another place there.
-  const bool may_keep_order =
-      (changes.are_known() && changes.geometry().empty()) || outward_order_.covers(changes);
+  const bool may_keep_order = changes.are_known() && changes.geometry().empty();
   if (!listed.empty() || !follow_changes(is_as_left ? HXL3_EVALUATE_STANDARD : asked, may_keep_order))
     evaluate_anew(listed, asked);
 }
@@ -168,20 +168,22 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_st
   return false;
 }
 
-// Outwards as far as that leads, and the others all at once. What is left without a place beside those that
-// went outwards gets one together with them.
+// Outwards as far as that leads, and the others all at once. From there, an order is found for all.
 void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   reset();
-  for (body_set unsettled;; reset()) {
-    if (listed.empty() && place_outward(unsettled)) break;
-    start_together();
+  start_together();
+  start_pass();
+  const bool goes_outwards = listed.empty() && system_.mode == HXL3_driver_mode::standard &&
+                             !system_.p3_set && !system_.drag.goes_on();
+  if (!goes_outwards || !outward_order_.place(node_lists_)) {
     process_soft_references(listed);
     place_together();
-    const std::size_t known = unsettled.size();
-    unsettled.merge(left_without_place());
-    if (unsettled.size() == known) break;
+    if (goes_outwards && HXL3_find_failed_bodies(node_lists_).empty()) {
+      const HXL3_kept_places found({free_bodies()});
+      if (!outward_order_.place(node_lists_)) found.put_back();
+    }
   }
-  finish_outward();
+  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   contradictions_.put_back(node_lists_);
 }
 
@@ -239,28 +241,20 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
 
 bool HXL3_evaluation::rests_without_geometry() const {
   return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
-         node_lists_.resolved_g_nodes.is_empty() && !outward_order_.is_taken_out();
+         node_lists_.resolved_g_nodes.is_empty();
 }
 
-// From where the last evaluation has led. What was placed outwards stands as it is by now.
+// From where the last evaluation has led.
 bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
-  const bool is_placed_outward = outward_order_.is_known();
-  if (is_placed_outward && (outward_order_.is_complete() || !system_.local_evaluation.is_graph_known()))
-    return false;
+  if (outward_order_.is_known()) return false;
   present_step_.bring_all(node_lists_);
-  if (is_placed_outward) {
-    outward_order_.settle();
-    outward_order_.take_out();
-  }
   contradictions_.take_out();
   if (!may_go_on(asked)) return false;
   keep_sides();
   system_.chirality.go_to_chosen([](HXL3_basic_g_node&) {}, node_lists_.changes.are_none());
   place_together();
-  const bool has_room = left_without_place().empty();
-  finish_outward();  // what was placed there has to hold, too
   contradictions_.put_back(node_lists_);
-  if (has_room && contradictions_.count_unmet(node_lists_) == 0 && contradictions_.all_stand()) {
+  if (contradictions_.count_unmet(node_lists_) == 0 && contradictions_.all_stand()) {
     hand_out();
     return true;
   }
@@ -293,7 +287,7 @@ void HXL3_evaluation::reset(bool force) {
   node_lists_.determined_sets.clear();
   if (system_.state == HXL3_driver_state::reset && !force) return;
 
-  if (system_.state != HXL3_driver_state::prepared && !outward_order_.is_complete()) ask_all_again();
+  if (system_.state != HXL3_driver_state::prepared && !outward_order_.is_known()) ask_all_again();
   system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
   contradictions_.put_back(node_lists_);
@@ -377,7 +371,6 @@ void HXL3_evaluation::initialise_graph() {
   before.reset();
 
   hold_determined_sets();
-  outward_order_.hold_places();
   contradictions_.take_out();
   adapt_tolerance();
 }
@@ -394,9 +387,8 @@ void HXL3_evaluation::adapt_tolerance() {
 
 // False when the last evaluation tells nothing about where to begin.
 bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
-  const bool is_outward = outward_order_.is_known() && !outward_order_.is_taken_out();
   if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
-      system_.evaluate_mode() != asked || is_outward || node_lists_.resolved_g_nodes.is_empty())
+      system_.evaluate_mode() != asked || outward_order_.is_known() || node_lists_.resolved_g_nodes.is_empty())
     return false;
   present_step_.bring_all(node_lists_);
   system_.prepare_kind = HXL3_prepare_kind::incremental;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <optional>
-#include <unordered_set>
+#include <vector>
 
 #include "driver/driver_part.h"
 
@@ -55,18 +55,12 @@ class HXL3_evaluation : HXL3_driver_part {
   HXL3_driver_state undone_state() const;
   void swap_statuses(HXL3_undo_mode which);
 
-  // --- The short road (outward_evaluation.cpp) ---
-
-  using body_set = std::unordered_set<HXL3_g_node*>;
-  bool place_outward(const body_set& unsettled = {});  // false when some of the model is left
-  void finish_outward();
-  body_set left_without_place();  // while others are held beside them
-
   // --- All at once (computation.cpp) ---
 
   void start_together();
   void place_together();
   void hand_out();
+  std::vector<HXL3_g_node*> free_bodies() const;
   void hold_determined_sets();
   void start_pass();
   void follow_shapes();

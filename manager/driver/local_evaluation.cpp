@@ -102,7 +102,7 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
   if (!are_all_tied) return {};
   if (changed.empty()) return HXL3_tied_numbers();
-  if (!outward_order_.is_complete()) return {};
+  if (!outward_order_.is_known()) return {};
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
   std::vector<std::pair<bool, double>> before;  // whether it was told, and which number
   for (HXL3_variable_g_node* number : tied.numbers) {
@@ -203,7 +203,6 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
       for (const HXL3_h_node& half : g.h_nodes) moved->constraints.push_back(&half.d_node());
     });
   }
-  if (!outward_order_.covers(all) || outward_order_.carries_others(*moved)) return {};
   return moved;
 }
 
@@ -253,7 +252,7 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
   concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
   const bool are_others_known = changes.are_known();
   if (are_others_known && are_freedoms_known) return;
-  if (are_others_known && outward_order_.is_complete())
+  if (are_others_known && outward_order_.is_known())
     if (auto judged = judge_around(concerned)) {
       found.judged = std::move(*judged);
       return;

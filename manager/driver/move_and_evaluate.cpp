@@ -98,6 +98,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
         motion && moved[i])
       ask_for(*moved[i],
               std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
+  start_pass();
   if (!system_.mode_is_minimum_move()) process_soft_references(moved);
   place_together();
   for (HXL3_g_node* node : moved)

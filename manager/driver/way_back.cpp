@@ -76,7 +76,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
         HXL3_read_sides(*d);
       }
     // In the graph, more may hang on them.
-    if (moved.hold() && (outward_order_.is_complete() || do_all_hold(node_lists_))) return moved;
+    if (moved.hold() && (outward_order_.is_known() || do_all_hold(node_lists_))) return moved;
     sides.restore();
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);

@@ -46,14 +46,15 @@ bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_nod
 }  // namespace
 
 // All nodes have the number of their body.
-HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists, bool can_wait_for_numbers) {
+HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
   constexpr std::size_t some = 32;
   bodies.reserve(some);
   are_left_out_.reserve(some);
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) node.tag = none;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)
-    if (is_driven(r)) leave_out(r.g_node().tag, can_wait_for_numbers);
-  enter_joints(find_edges(lists.d_nodes, can_wait_for_numbers));
+    if (is_driven(r)) leave_out(r.g_node().tag);
+  enter_joints(find_edges(lists.d_nodes));
 }
 
 // The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
@@ -64,7 +65,7 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
   for (HXL3_g_node* node : part.nodes) node->tag = none;
   for (HXL3_g_node* node : part.nodes) enter_node(*node);
   enter_joints(find_edges(
-      part.constraints | std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; }), false));
+      part.constraints | std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; })));
 }
 
 void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {
@@ -79,7 +80,6 @@ int HXL3_joined_bodies::enter(HXL3_g_node* body) {
     body->tag = count();
     bodies.push_back(body);
     are_left_out_.push_back(false);
-    are_waiting_.push_back(false);
   }
   return body->tag;
 }
@@ -94,21 +94,7 @@ bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
   return mirror && mirror->tag != none && mirror->tag != first && mirror->tag != second && first != second;
 }
 
-void HXL3_joined_bodies::leave_out_parts_of(const std::unordered_set<HXL3_g_node*>& some) {
-  std::vector<int> found;
-  std::vector<char> is_found(bodies.size());
-  const auto reach = [&](int body) {
-    if (body == none || std::exchange(is_found[body], true)) return;
-    found.push_back(body);
-    leave_out(body);
-  };
-  for (const HXL3_g_node* body : some) reach(body->tag);
-  for (std::size_t next = 0; next < found.size(); ++next)
-    for (const joint& each : joints_of(found[next])) reach(each.other), reach(each.third);
-}
-
-std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints,
-                                                                     bool can_wait_for_numbers) {
+std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints) {
   std::vector<edge> edges;
   edges.reserve(2 * bodies.size());
   std::vector<HXL3_d_node*> others;
@@ -121,7 +107,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
     else if (!is_driven(d))
       edges.push_back(made);
     else
-      for (const int body : {made.first, made.second, made.third}) leave_out(body, can_wait_for_numbers);
+      for (const int body : {made.first, made.second, made.third}) leave_out(body);
   }
   for (HXL3_d_node* d : others) {
     for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);

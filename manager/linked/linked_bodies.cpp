@@ -200,7 +200,14 @@ bool is_any(const HXL3_d_node&) { return true; }
 }  // namespace
 
 std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists) {
-  const auto has_failed = [](const HXL3_d_node& d) { return !d.is_met_as_given(); };
+  const auto has_radius_asked = [](const HXL3_g_node* end) {
+    for (const HXL3_hr_node& entry : end->radius_entries)
+      if (!entry.r_node.is_met()) return false;
+    return true;
+  };
+  const auto has_failed = [&](const HXL3_d_node& d) {
+    return !d.is_met_as_given() || !has_radius_asked(d.g_node_1()) || !has_radius_asked(d.g_node_2());
+  };
   const std::vector<HXL3_d_node*> failed = asked_constraints(lists, has_failed);
   if (failed.empty()) return {};
   return find_groups(asked_constraints(lists, is_any), failed);

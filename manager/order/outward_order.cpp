@@ -94,37 +94,8 @@ bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
   return body ? holds(*body) : node.as_variable_g_node()->is_told;
 }
 
-bool HXL3_outward_order::covers(const HXL3_changes& changes) const {
-  if (is_complete_) return true;
-  const auto is_placed = [this](const HXL3_g_node* body) { return body && step_of(*body) != none; };
-  const auto holds_placed = [this](HXL3_d_node& d) {
-    return std::ranges::any_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
-      return std::ranges::count(held_by(*body), &d) > 0;
-    });
-  };
-  // The set of a member that has moved may stay, though others hang on that member.
-  const auto leads_to_others = [this](HXL3_basic_g_node* node) {
-    const HXL3_g_node* body = HXL3_free_body_of(*node);
-    const int found = body ? step_of(*body) : none;
-    return found == none || steps_[found].holds_others;
-  };
-  return changes.are_known() && std::ranges::none_of(changes.geometry(), leads_to_others) &&
-         std::ranges::all_of(changes.constraints(), [&](HXL3_v_node* v) {
-           if (HXL3_r_node* r = v->as_r_node()) return is_placed(HXL3_free_body_of(r->g_node()));
-           return v->as_d_node() && holds_placed(*v->as_d_node());
-         });
-}
-
-// Asked of the steps: the graph may have moved the constraints to copies.
-bool HXL3_outward_order::carries_others(const HXL3_linked_bodies& moved) const {
-  return std::ranges::any_of(moved.bodies, [this](const HXL3_g_node* body) {
-    const int found = step_of(*body);
-    return found == none || steps_[found].holds_others;
-  });
-}
-
 std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_node& body) const {
-  if (!is_complete_ || step_of(body) == none) return {};
+  if (step_of(body) == none) return {};
   HXL3_linked_nodes found;
   std::vector<int> waiting{group_of(body)};
   std::unordered_set<int> reached(waiting.begin(), waiting.end());
@@ -158,16 +129,7 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
   return found;
 }
 
-bool HXL3_outward_order::is_beside(const HXL3_linked_bodies& others) {
-  number_steps();
-  const auto is_placed = [this](HXL3_g_node* end) { return step_of(*end->set_or_self()) != none; };
-  return std::ranges::any_of(others.constraints, [&](const HXL3_d_node* d) {
-    return is_placed(d->g_node_1()) || is_placed(d->g_node_2());
-  });
-}
-
 void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
-  std::erase_if(nodes_, [&gone](HXL3_basic_g_node* node) { return node == &gone; });
   std::erase(open_, &gone);
   if (const int found = step_of(gone); found != none) steps_[found].body = nullptr;
 }
@@ -225,14 +187,12 @@ std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {
 }
 
 void HXL3_outward_order::forget() {
-  put_back(HXL3_current_graph());
   steps_.clear();
   constraints_.clear();
   numbers_.clear();
-  nodes_.clear();
   open_.clear();
   ended_ = 0;
-  is_complete_ = false;
+  is_known_ = false;
 }
 
 void HXL3_outward_order::settle() {
@@ -250,45 +210,4 @@ void HXL3_outward_order::settle(const step& placed, bool is_held) {
     node.solve_state = is_held ? HXL3_solve_state::held : HXL3_solve_state::placed;
     node.under_status.current = HXL3_G_UNKNOWN;
   });
-}
-
-void HXL3_outward_order::take_out() {
-  is_taken_out_ = true;
-  held_places_.clear();
-  for (HXL3_basic_g_node* node : nodes_) {
-    const HXL3_g_node* body = HXL3_free_body_of(*node);
-    const int found = body ? step_of(*body) : none;
-    if (found == none) continue;  // it has changed its body since
-    if (steps_[found].holds_others) {
-      HXL3_geometry* g = node->as_any_g_node()->geometry.get();
-      held_places_.push_back({g, g->current_change()});
-    } else {
-      node->move_to_list(&nodes_out_);
-    }
-  }
-  for (const step& each : steps_) {
-    if (!each.body) continue;
-    each.body->toggle_fixed();
-    for (HXL3_d_node* d : held_by(each)) {
-      d->set_aside();  // also known geometry doesn't see it
-      d->move_to_list(&constraints_out_);
-    }
-    for (HXL3_hr_node& entry : each.body->radius_entries) entry.r_node.move_to_list(&radii_out_);
-  }
-}
-
-void HXL3_outward_order::hold_places() const {
-  if (!is_taken_out_) return;
-  for (const auto& [geometry, change] : held_places_) geometry->set_change(change);
-}
-
-void HXL3_outward_order::put_back(HXL3_node_lists& lists) {
-  if (!std::exchange(is_taken_out_, false)) return;
-  for (const step& each : steps_)
-    if (each.body) each.body->is_itself_fixed = false;
-  number_steps();
-  for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
-  nodes_out_.move_all_to(lists.resolved_g_nodes);
-  constraints_out_.move_all_to(lists.d_nodes);
-  radii_out_.move_all_to(lists.r_nodes);
 }

@@ -26,24 +26,17 @@ struct HXL3_resolution_statistics;
 // be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
 // these come the bodies that can still move (loose_order.h).
 //
-// A body that would have to go further than to the nearest place is left to the graph, with all that depends
-// on it. There the bodies that have found their places count as fixed. If they leave no
-// place for the others, the graph gets all that hangs together with these: it can choose between places, and
-// tells what contradicts itself.
+// A body that would have to go further than to the nearest place finds none so, nor do those that depend on it.
+// They are placed all at once (joint_placement.h), and from there an order is found for all.
 class HXL3_outward_order {
  public:
-  // Places what it can, but nothing that hangs together with an unsettled body. Where the others are has no
-  // meaning then.
-  // Numbers that equations tell have their values. The others are found with what they drive, or else by the
-  // graph.
-  void place(const HXL3_node_lists& lists, const std::unordered_set<HXL3_g_node*>& unsettled,
-             bool finds_numbers = false);
+  // False when some find no place: these are back where they started, and no order is known. Numbers that
+  // equations tell have their values; the others are found with what they drive.
+  bool place(const HXL3_node_lists& lists);
   // Places those again that are no longer held where they are, and answers them with all constraints on them.
   // None when one can't be placed. Whatever may move is prepared for it before.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
-  bool covers(const HXL3_changes& changes) const;  // nothing else is concerned
-  bool carries_others(const HXL3_linked_bodies& moved) const;
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
   bool knows(HXL3_basic_g_node& node) const;  // also numbers that equations tell
   bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
@@ -62,26 +55,18 @@ class HXL3_outward_order {
   bool has_changed_much() const { return ended_ > 1000; }  // then it takes less time to find it anew
   bool place_open(const HXL3_model_part& part);  // beside the others. False when something finds no place
 
-  bool is_known() const { return !steps_.empty(); }
-  bool is_complete() const { return is_complete_; }  // nothing free was left out
-  void settle();  // what is held has its place, also after the graph was solved beside it
+  bool is_known() const { return is_known_; }
+  void settle();
   void settle(const HXL3_g_node& body);
   std::span<HXL3_d_node* const> held_by(const HXL3_g_node& body) const;  // nothing when it isn't among them
 
   void count(HXL3_resolution_statistics& statistics) const;  // adds how its bodies are placed
 
-  // While others are resolved in the graph, what has been placed is fixed. Only what holds others is seen.
-  void take_out();
-  void put_back(HXL3_node_lists& lists);
-  bool is_taken_out() const { return is_taken_out_; }
-  void hold_places() const;                          // of what is seen, in the present phase
-  bool is_beside(const HXL3_linked_bodies& others);  // some of what has been placed
-
  private:
   class search;
   class follower;
   static constexpr int none = -1;
-  static constexpr std::int32_t first_rank = 1 << 30;  // before all that the graph places
+  static constexpr std::int32_t first_rank = 1 << 30;
   // Those of a group stand one behind the other, and the first has all constraints that hold them. Where a
   // body is open by now, none is left.
   struct step {
@@ -91,14 +76,9 @@ class HXL3_outward_order {
     int last_pass;              // in which it may have moved
     int ring = none;            // of the loose ones, the first of those that hold each other round a ring
     bool follows = false;       // those before it, wherever they go
-    bool holds_others = false;  // that weren't placed
     bool is_waiting = false;
 
     bool is_loose() const { return ring != none; }
-  };
-  struct held_place {
-    HXL3_geometry* geometry;
-    HXL3_geometry_change change;
   };
   std::span<HXL3_d_node* const> held_by(const step& placed) const {
     return std::span(constraints_).subspan(placed.first, placed.last - placed.first);
@@ -121,7 +101,7 @@ class HXL3_outward_order {
 
   bool place_loose(std::span<const step> part);
   bool place_all_from_start(const HXL3_linked_bodies& linked);
-  bool place_with_numbers(const HXL3_node_lists& lists, const search& found);
+  bool place_with_numbers(const HXL3_node_lists& lists);
 
   // --- How a group finds its place (outward_placing.cpp) ---
 
@@ -145,15 +125,8 @@ class HXL3_outward_order {
   int pass_ = 0;
   std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_pass_;  // takes what moved before it back
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
-  std::vector<HXL3_basic_g_node*> nodes_;               // the bodies and their members
-  std::vector<held_place> held_places_;
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
   std::size_t ended_ = 0;           // steps without a body
-  bool is_complete_ = false;
-  bool is_taken_out_ = false;
+  bool is_known_ = false;
   double size_ = 0.0;  // of the model
-
-  HXL3_g_node_list nodes_out_;
-  HXL3_typed_list<HXL3_d_node> constraints_out_;
-  HXL3_typed_list<HXL3_r_node> radii_out_;
 };

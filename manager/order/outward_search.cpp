@@ -20,15 +20,13 @@
 // What is known of the model while the order is found.
 class HXL3_outward_order::search {
  public:
-  search(HXL3_outward_order& order, HXL3_joined_bodies model,
-         const std::unordered_set<HXL3_g_node*>& unsettled = {})
+  search(HXL3_outward_order& order, HXL3_joined_bodies model)
       : order_(order),
         first_step_(order.steps_.size()),
         model_(std::move(model)),
         is_placed_(model_.bodies.size()),
         is_queued_(is_placed_),
         pairings_left_(is_placed_) {
-    if (!unsettled.empty()) model_.leave_out_parts_of(unsettled);
     missing_.reserve(model_.bodies.size());
     ready_.reserve(model_.bodies.size());
     order_.steps_.reserve(model_.bodies.size());
@@ -85,17 +83,7 @@ class HXL3_outward_order::search {
     }
   }
 
-  bool leaves_to_graph(const HXL3_g_node* body) const { return model_.needs_graph(body->tag); }
-  bool leaves_any_to_graph() const {
-    return std::ranges::any_of(model_.bodies,
-                               [this](const HXL3_g_node* body) { return leaves_to_graph(body); });
-  }
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
-  bool is_placed(const HXL3_basic_g_node& node) const { return node.tag != none && is_placed_[node.tag]; }
-  bool holds_others(const HXL3_g_node& body) const {
-    return !std::ranges::all_of(model_.joints_of(body.tag),
-                                [this](const joint& each) { return is_known(each); });
-  }
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;
@@ -269,24 +257,22 @@ class HXL3_outward_order::search {
   std::vector<char> pairings_left_;         // of these; 0 for others
 };
 
-void HXL3_outward_order::place(const HXL3_node_lists& lists,
-                               const std::unordered_set<HXL3_g_node*>& unsettled, bool finds_numbers) {
+bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   forget();
   ++pass_;
-  size_ = HXL3_size_of(HXL3_current_graph().bounding_box);
-  search found(*this, {lists, finds_numbers}, unsettled);
-  if (finds_numbers && found.leaves_any_to_graph()) return;  // which finds them once more
+  size_ = HXL3_size_of(lists.bounding_box);
+  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
+  if (has_numbers && !HXL3_find_told_numbers(lists)) return false;
+  search found(*this, HXL3_joined_bodies(lists));
   found.place_held();
   number_steps();
   found.place_loose();
-  // Whether others are solved, too, only the graph knows.
-  const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)) &&
-                           !(finds_numbers && place_with_numbers(lists, found));
-  is_complete_ = found.is_complete() && !has_numbers;
-  if (steps_.empty() || is_complete_) return;
-  for (step& each : steps_) each.holds_others = found.holds_others(*each.body);
+  is_known_ = (!has_numbers || place_with_numbers(lists)) && found.is_complete();
+  if (is_known_) return true;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (found.is_placed(node)) nodes_.push_back(&node);
+    if (const HXL3_g_node* body = HXL3_free_body_of(node); body && !has_place(*body)) node.start_step();
+  forget();
+  return false;
 }
 
 bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
@@ -315,18 +301,15 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
 }
 
 // What hangs together by numbers that only geometry can tell. False when some are left.
-bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists, const search& found) {
+bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
   const auto is_known = [this](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
     return body ? step_of(*body) != none : node.as_variable_g_node()->is_told;
   };
-  const auto needs_graph = [&found](const HXL3_g_node* body) { return found.leaves_to_graph(body); };
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
-    if (std::ranges::any_of(part.bodies, needs_graph) ||
-        HXL3_place_group(part, size_, true) != HXL3_placed::there)
-      return false;
+    if (HXL3_place_group(part, size_, true) != HXL3_placed::there) return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
     const std::size_t first = steps_.size();
     const auto first_constraint = static_cast<std::uint32_t>(constraints_.size());

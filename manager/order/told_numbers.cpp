@@ -54,6 +54,8 @@ bool HXL3_find_told_numbers(std::span<HXL3_e_node* const> equations) {
   std::unordered_map<const HXL3_e_node*, std::size_t> open;  // how many variables of each aren't told
   std::vector<const HXL3_e_node*> ready;
   for (const HXL3_e_node* e : equations)
+    for (const HXL3_cf_node* link : e->links()) link->variable().is_told = false;
+  for (const HXL3_e_node* e : equations)
     if ((open[e] = e->links().size()) == 1) ready.push_back(e);
   while (!ready.empty()) {
     const HXL3_e_node& next = *ready.back();
