@@ -23,6 +23,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
+#include "order/joint_placement.h"
 #include "order/outward_order.h"
 
 // The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
@@ -177,11 +178,14 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
                              !system_.p3_set && !system_.drag.goes_on();
   if (!goes_outwards || !outward_order_.place(node_lists_)) {
     process_soft_references(listed);
+    HXL3_place_failed_together(node_lists_,
+                               [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); });
     place_together();
-    if (goes_outwards && HXL3_find_failed_bodies(node_lists_).empty()) {
+    if (goes_outwards && contradictions_.count_unmet(node_lists_) == 0) {
       const HXL3_kept_places found({free_bodies()});
       if (!outward_order_.place(node_lists_)) found.put_back();
     }
+    if (!outward_order_.is_known()) outward_order_.forget();
   }
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   contradictions_.put_back(node_lists_);

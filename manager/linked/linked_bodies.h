@@ -63,6 +63,3 @@ struct HXL3_linked_bodies {
 
 // How far it takes this body; turns count as in this size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
-
-// The groups in which a constraint has failed: mostly few or none, however large the model is.
-std::vector<HXL3_linked_bodies> HXL3_find_failed_bodies(const HXL3_node_lists& lists);

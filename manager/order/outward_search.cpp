@@ -271,7 +271,6 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   if (is_known_) return true;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
     if (const HXL3_g_node* body = HXL3_free_body_of(node); body && !has_place(*body)) node.start_step();
-  forget();
   return false;
 }
 
