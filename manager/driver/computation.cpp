@@ -15,11 +15,6 @@
 // The last stage of an evaluation. All nodes are placed, then it is judged what became of them, and the
 // application hears it.
 
-void HXL3_evaluation::compute() {
-  place_together();
-  hand_out();
-}
-
 void HXL3_evaluation::hand_out() {
   judge();
   system_.way_back.remember(free_bodies());
@@ -86,6 +81,7 @@ void HXL3_evaluation::judge() {
 // --- Results ---
 
 void HXL3_evaluation::output_results() {
+  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
   output_statuses(HXL3_UNDO_TO_PREVIOUS);
   node_lists_.changes.watch();

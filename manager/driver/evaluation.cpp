@@ -26,9 +26,8 @@
 #include "order/joint_placement.h"
 #include "order/outward_order.h"
 
-// The road of an evaluation: reset, prepare (tidy the graph), resolve (find the order in which its nodes can
-// be placed; resolution_loop.cpp), compute (place them, and tell the application; computation.cpp). There is
-// a short road, too (outward_evaluation.cpp).
+// An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
+// judges it (computation.cpp).
 
 void HXL3_evaluation::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
 
@@ -40,21 +39,17 @@ void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked
   const HXL3_changes& changes = node_lists_.changes;
   // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
   const bool is_as_left = changes.are_none() && system_.mode == HXL3_driver_mode::standard;
-  // Geometry that the application has moved may belong to another place there.
-  const bool may_keep_order = changes.are_known() && changes.geometry().empty();
-  if (!listed.empty() || !follow_changes(is_as_left ? HXL3_EVALUATE_STANDARD : asked, may_keep_order))
+  if (!listed.empty() || !follow_changes(is_as_left ? HXL3_EVALUATE_STANDARD : asked))
     evaluate_anew(listed, asked);
 }
 
 // None when it takes more than that.
 std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mode asked,
-                                                               bool may_keep_order) {
-  if (const auto found = system_.local_evaluation.follow_changes(asked)) {
-    system_.local_evaluation.tell(*found);
-    return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
-  }
-  if (may_keep_order && go_on_together(asked)) return HXL3_INCREMENTAL;
-  return {};
+                                                               HXL3_g_node_span staying) {
+  const auto found = system_.local_evaluation.follow_changes(asked, staying);
+  if (!found) return {};
+  system_.local_evaluation.tell(*found);
+  return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
 namespace {
@@ -187,20 +182,8 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
     }
     if (!outward_order_.is_known()) outward_order_.forget();
   }
-  node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   contradictions_.put_back(node_lists_);
 }
-
-namespace {
-
-// The next evaluation tells what has changed since the application last heard of it.
-void forget_untold_statuses(HXL3_node_lists& lists) {
-  HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.take_back();
-  });
-}
-
-}  // namespace
 
 // Where a hand or a move has led since, that is no longer the last evaluation's.
 HXL3_solve_type HXL3_evaluation::with_known_order() const {
@@ -212,14 +195,8 @@ HXL3_solve_type HXL3_evaluation::with_known_order() const {
 
 // Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
 // the reason has to be the same that a first evaluation would find.
-HXL3_solve_type HXL3_evaluation::re_evaluate(bool /*full*/, HXL3_evaluate_mode asked) {
-  const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
-  begin_step();
-  const HXL3_solve_type as_before = with_known_order();
-  system_.drag.end();
-  if (const auto type = follow_changes(asked, true)) return std::min(*type, as_before);
-  if (!rests_without_geometry()) evaluate_anew({}, asked);
-  return HXL3_FULL;
+HXL3_solve_type HXL3_evaluation::re_evaluate(bool full, HXL3_evaluate_mode asked) {
+  return re_evaluate({}, full, asked);
 }
 
 HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
@@ -228,47 +205,17 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
   begin_step();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
-  if (const auto found = system_.local_evaluation.follow_changes(asked, listed)) {
-    system_.local_evaluation.tell(*found);
+  if (const auto type = follow_changes(asked, listed)) {
     if (!outward_order_.is_known()) process_soft_references(listed);
-    return found->is_new_graph ? HXL3_FULL : as_before;
+    return std::min(*type, as_before);
   }
-  if (!contradictions_.is_empty() || !may_go_on(asked)) {
-    if (!rests_without_geometry()) evaluate_anew(listed, asked);
-    return HXL3_FULL;
-  }
-  keep_sides();
-  process_soft_references(listed);
-  compute();
-  return as_before;
+  if (!rests_without_geometry()) evaluate_anew(listed, asked);
+  return HXL3_FULL;
 }
 
 bool HXL3_evaluation::rests_without_geometry() const {
   return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
          node_lists_.resolved_g_nodes.is_empty();
-}
-
-// From where the last evaluation has led.
-bool HXL3_evaluation::go_on_together(HXL3_evaluate_mode asked) {
-  if (outward_order_.is_known()) return false;
-  present_step_.bring_all(node_lists_);
-  contradictions_.take_out();
-  if (!may_go_on(asked)) return false;
-  keep_sides();
-  system_.chirality.go_to_chosen([](HXL3_basic_g_node&) {}, node_lists_.changes.are_none());
-  place_together();
-  contradictions_.put_back(node_lists_);
-  if (contradictions_.count_unmet(node_lists_) == 0 && contradictions_.all_stand()) {
-    hand_out();
-    return true;
-  }
-  forget_untold_statuses(node_lists_);
-  return false;
-}
-
-// Everything stays on its sides.
-void HXL3_evaluation::keep_sides() {
-  for (HXL3_d_node& d : node_lists_.d_nodes) d.update_record();
 }
 
 // --- Reset ---
@@ -387,17 +334,6 @@ void HXL3_evaluation::adapt_tolerance() {
   const double farthest = node_lists_.bounding_box.greatest_coordinate();
   if (farthest > settings.linear_resolution)
     settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * farthest, settings.linear_resolution);
-}
-
-// False when the last evaluation tells nothing about where to begin.
-bool HXL3_evaluation::may_go_on(HXL3_evaluate_mode asked) {
-  if (!system_.is_computed() || system_.prepare_kind == HXL3_prepare_kind::move ||
-      system_.evaluate_mode() != asked || outward_order_.is_known() || node_lists_.resolved_g_nodes.is_empty())
-    return false;
-  present_step_.bring_all(node_lists_);
-  system_.prepare_kind = HXL3_prepare_kind::incremental;
-  start_pass();
-  return true;
 }
 
 // --- Undo ---

@@ -32,7 +32,6 @@ class HXL3_evaluation : HXL3_driver_part {
   void place_anew(HXL3_g_node_span listed);  // all that can hold, from the beginning
   void process_soft_references(HXL3_g_node_span listed);
   void apply_soft_references();
-  void compute();
   void find_reasons();  // of what contradicts itself
   void judge();
   void output_results();
@@ -43,14 +42,11 @@ class HXL3_evaluation : HXL3_driver_part {
   bool let_newcomers_come();
   bool place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start);
   void place_all(HXL3_g_node_span listed);
-  std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, bool may_keep_order);
-  bool go_on_together(HXL3_evaluate_mode asked);  // false when that leaves something unsolved
-  bool may_go_on(HXL3_evaluate_mode asked);
+  std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other
-  void keep_sides();
-  bool rests_without_geometry() const;  // evaluated, and nothing in it has a place or a value to find
-  void adapt_tolerance();               // to the size of the model
-  void ask_all_again();                 // before the next evaluation, whatever the application says
+  bool rests_without_geometry() const;       // evaluated, and nothing in it has a place or a value to find
+  void adapt_tolerance();                    // to the size of the model
+  void ask_all_again();                      // before the next evaluation, whatever the application says
   void reset_constraints();
   HXL3_driver_state undone_state() const;
   void swap_statuses(HXL3_undo_mode which);

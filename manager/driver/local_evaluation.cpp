@@ -67,11 +67,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
 
 bool HXL3_local_evaluation::is_graph_known() const {
   if (system_.state != HXL3_driver_state::computed || !HXL3_current_globals().undo_enabled) return false;
-  if (node_lists_.unknown_g_nodes.is_empty()) return !node_lists_.resolved_g_nodes.is_empty();
-  // Where a look for contradictions has led to their places, all are still there.
-  for (const HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-    if (node.status.is_new()) return false;
-  return true;
+  return node_lists_.unknown_g_nodes.is_empty() && !node_lists_.resolved_g_nodes.is_empty();
 }
 
 void HXL3_local_evaluation::expect_any_change() {

@@ -75,7 +75,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
         sides.keep(*d);
         HXL3_read_sides(*d);
       }
-    // In the graph, more may hang on them.
+    // Without an order, more may hang on them.
     if (moved.hold() && (outward_order_.is_known() || do_all_hold(node_lists_))) return moved;
     sides.restore();
     stay(moved.bodies);

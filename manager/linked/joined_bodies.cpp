@@ -64,8 +64,8 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
       if (end) end->tag = none;
   for (HXL3_g_node* node : part.nodes) node->tag = none;
   for (HXL3_g_node* node : part.nodes) enter_node(*node);
-  enter_joints(find_edges(
-      part.constraints | std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; })));
+  enter_joints(find_edges(part.constraints |
+                          std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; })));
 }
 
 void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {

@@ -29,7 +29,9 @@ class row_assembly {
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_dependence()) system_.add_dependence(*d);
     for (HXL3_v_node* constraint : constraints_)
-      if (HXL3_e_node* e = constraint->as_e_node())
+      if (constraint->is_set_aside() && constraint->as_r_node())  // still hangs in its geometry
+        continue;
+      else if (HXL3_e_node* e = constraint->as_e_node())
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
         system_.add_row<HXL3_radius_row>(*r);

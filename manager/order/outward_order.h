@@ -26,8 +26,8 @@ struct HXL3_resolution_statistics;
 // be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
 // these come the bodies that can still move (loose_order.h).
 //
-// A body that would have to go further than to the nearest place finds none so, nor do those that depend on it.
-// They are placed all at once (joint_placement.h), and from there an order is found for all.
+// A body that would have to go further than to the nearest place finds none so, nor do those that depend on
+// it. They are placed all at once (joint_placement.h), and from there an order is found for all.
 class HXL3_outward_order {
  public:
   // False when some find no place: these are back where they started, and no order is known. Numbers that
@@ -73,9 +73,9 @@ class HXL3_outward_order {
     HXL3_g_node* body;
     std::uint32_t first, last;  // of the constraints
     int number_in_group;
-    int last_pass;              // in which it may have moved
-    int ring = none;            // of the loose ones, the first of those that hold each other round a ring
-    bool follows = false;       // those before it, wherever they go
+    int last_pass;         // in which it may have moved
+    int ring = none;       // of the loose ones, the first of those that hold each other round a ring
+    bool follows = false;  // those before it, wherever they go
     bool is_waiting = false;
 
     bool is_loose() const { return ring != none; }

@@ -42,6 +42,6 @@ bool HXL3_r_node::measure(double& value, const HXL3_geometry*, const HXL3_geomet
 }
 
 bool HXL3_r_node::is_met() const {
-  return HXL3_grade_error(data_->value() - g_node().geometry->radius(), HXL3_linear_resolution()) !=
-         HXL3_satisfaction::violated;
+  return is_set_aside() || HXL3_grade_error(data_->value() - g_node().geometry->radius(),
+                                            HXL3_linear_resolution()) != HXL3_satisfaction::violated;
 }
