@@ -28,7 +28,8 @@ free_group group_of(HXL3_g_node& start, bool across_angles) {
     if (std::ranges::find(reached, body) == reached.end()) reached.push_back(body);
   };
   for (std::size_t next = 0; next < found.bodies.size(); ++next)
-    HXL3_for_each_in_body(*found.bodies[next], [&](const HXL3_g_node& node) {
+    HXL3_for_each_in_body(*found.bodies[next], [&](HXL3_g_node& node) {
+      if (node.is_fixed()) found.known.push_back(&node);  // the body can only turn about it
       HXL3_for_each_d_node_at(node, [&](const HXL3_d_node& d) {
         if (d.is_dimension(HXL3_EQUAL_RADIUS) || (!across_angles && d.is_angle_like())) return;
         for (HXL3_g_node* end : HXL3_ends_of(d))

@@ -209,7 +209,10 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
   constexpr std::size_t many = 20;
   constexpr double much_farther = 4.0;
   return linked.constraints.size() <= many && std::ranges::any_of(linked.constraints, is_new) &&
-         std::ranges::any_of(linked.bodies, can_turn) && shifts_across(linked, much_farther * gone).run();
+         std::ranges::any_of(linked.bodies, can_turn) &&
+         std::ranges::none_of(linked.bodies,
+                              [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); }) &&
+         shifts_across(linked, much_farther * gone).run();
 }
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,

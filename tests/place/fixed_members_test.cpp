@@ -76,6 +76,23 @@ TEST_P(fixed_member, stays_when_its_body_is_asked_too_far) {
   EXPECT_EQ(app.status(hung) == HXL3_D_SOLVED, GetParam() == HXL3_PLANE);
 }
 
+TEST_P(fixed_member, stays_when_a_shift_would_be_enough) {
+  auto *held = pivot(app, GetParam(), {}), *hook = app.point({5, 0, 0});
+  app.set({held, hook});
+  app.coincident(hook, app.fixed(app.plane({1, 1, 0.7}, z)));
+  app.evaluate();
+  EXPECT_FALSE(held->is_moved_while_fixed);
+}
+
+TEST_P(fixed_member, stays_when_a_neighbour_is_moved) {
+  auto *held = pivot(app, GetParam(), {}), *side = app.plane({5, 4, 0}, {0, 1, 0});
+  auto* neighbour = app.plane({4, -6, 5}, {1, 0, 0});
+  app.set({held, side});
+  app.coincident(side, neighbour);
+  app.move_and_evaluate(neighbour, motion::translation({-1, 2, -0.5}));
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(fixed_curve, holds_its_body_when_that_is_asked_away) {
   application app;
   auto *wire = app.fixed(app.curve(in_memory::along_x)), *hook = app.point({5, 0, 0});
