@@ -60,7 +60,7 @@ bool joins_fast(HXL3_d_node& one) {
         alone.constraints.push_back(&d);
     });
   });
-  const HXL3_as_drawn view;
+  const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
   return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
 }
 

@@ -126,6 +126,18 @@ TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
   }
 }
 
+// Whether the frame has to turn over is read off where it was drawn, the wire too.
+TEST(joint_search, may_turn_over_a_body_that_runs_on_a_wire) {
+  application app;
+  geometry *wire = app.curve(in_memory::along_x, {0, 10}), *face = app.plane({1, 2, 3}, -x);
+  app.set({wire, face});
+  app.coincident(app.fixed(app.point(5 * x)), wire);
+  app.distance(face, app.fixed(app.plane(-3 * x, -x)), 2);
+  app.distance(face, app.fixed(app.point({0, 9, 1})), 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // A row of blocks on a table, held by distances between their marks, and by the last corner. Each of them
 // tells only together with the others which way it looks and on which side it is.
 TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
