@@ -111,7 +111,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
     if (keeps_axis) state_parallel(d, sense);
     return;
   }
-  auto* copy = new HXL3_copy_d_node(*d.g_node_1(), *d.g_node_2(), d, lists_.d_nodes);
+  auto* copy = new HXL3_copy_d_node(d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   copy->lies_flat = lies_flat;
   enter(*copy, d);

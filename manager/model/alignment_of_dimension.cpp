@@ -29,36 +29,36 @@ int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_align
   return weight_of(alignment, 1);
 }
 
-int choice(int weight) { return weight > 0 ? 1 : weight < 0 ? 2 : 0; }
+int choice(int weight) { return weight > 0 ? 1 : weight < 0 ? -1 : 0; }
 
 code from_axis_pair(const HXL3_half_space_pair& sides) {
   const int side = choice(weight_of(sides.end2, 0));
-  return {side, side, code::meaning::per_end};
+  return {side, side};
 }
 
 // The sides of two surfaces and the way that they face each other can't all be chosen: any two give the
 // third.
 code from_surface_pair(const HXL3_half_space_pair& sides, HXL3_alignment_value alignment,
-                       const HXL3_geometry& g1, const HXL3_geometry& g2, bool for_end2) {
+                       const HXL3_geometry& g1, const HXL3_geometry& g2) {
   int weight1 = end_weight(g1, sides.end1), weight2 = end_weight(g2, sides.end2);
   const int size1 = std::abs(weight1), size2 = std::abs(weight2);
   const int relative = relative_weight(g1, g2, alignment);
   const bool ends_are_stronger = std::abs(relative) < size1 && std::abs(relative) < size2;
   if (!ends_are_stronger && relative * weight1 * weight2 >= 0) {
-    if (size1 > size2 || (size1 == size2 && !for_end2))
+    if (size1 > size2)
       weight2 = -relative * weight1;
     else
       weight1 = -relative * weight2;
   }
-  return {choice(weight1), choice(weight2), code::meaning::per_end};
+  return {choice(weight1), choice(weight2)};
 }
 
 }  // namespace
 
 code code::from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                          const HXL3_geometry& g2, bool for_end2) {
+                          const HXL3_geometry& g2) {
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
   if (g1.has_axis() && g2.has_axis()) return from_axis_pair(dimension.half_space_pair);
   if (!g1.is_surface() && !g2.is_surface()) return {};
-  return from_surface_pair(dimension.half_space_pair, dimension.alignment_value, g1, g2, for_end2);
+  return from_surface_pair(dimension.half_space_pair, dimension.alignment_value, g1, g2);
 }

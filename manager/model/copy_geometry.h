@@ -2,8 +2,8 @@
 
 #include "model/geometry.h"
 
-// Stands for another geometry, as the source of that has it, and moves on its own. So one object of the
-// application can be in a graph several times, and a motion can be tried without touching it.
+// Stands for another geometry, as the source of that has it, and moves on its own. So a motion can be
+// tried without touching it, or held beside it.
 //
 // The geometry that it stands for, its master, is never a copy itself and outlives its copies.
 class HXL3_copy_geometry : public HXL3_geometry {

@@ -58,7 +58,7 @@ HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) {
   return const_cast<HXL3_dimension_end*>(std::as_const(*this).end_for(g));
 }
 
-HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_vec_3d* point) const {
+HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g) const {
   const bool has_centre_only = !g.has_radius() && g.n_parameters() == 0;
   if (has_centre_only || type_class() == HXL3_ANGLE_LIKE || type_ == HXL3_CONCENTRIC ||
       type_ == HXL3_RADIUS || type_ == HXL3_EQUAL_PARAMETER)
@@ -78,7 +78,6 @@ HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g, HXL3_v
     end = &ends_[is_like_first ? 0 : 1];
   }
 
-  if (end->help_point && point) *point = end->help_point->position();
   return end->help_point && g.n_parameters() > 0 ? HXL3_DIM_TO_HELP_POINT : end->mode;
 }
 
@@ -106,11 +105,10 @@ bool HXL3_dimension_data::copy_help_point_for(const HXL3_geometry& g, HXL3_help_
   return found;
 }
 
-bool HXL3_dimension_data::help_parameters_for(const HXL3_geometry& g, double& t, HXL3_vec_3d* point) const {
+bool HXL3_dimension_data::help_parameters_for(const HXL3_geometry& g, double& t) const {
   const HXL3_dd_help_point* found = help_point_for(g);
   if (!found || !found->has_parameter()) return false;
   t = found->parameter();
-  if (point) *point = found->position();
   return true;
 }
 

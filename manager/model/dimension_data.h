@@ -61,9 +61,8 @@ class HXL3_dimension_data {
   // --- Which of the mirror solutions is meant (dimension_sides.cpp) ---
 
   // Reads the codes off the present geometry, for evaluations to stay with that solution, after the help
-  // points have returned to where the application has them. A symmetric dimension needs its plane.
-  void update(const HXL3_geometry& g1, const HXL3_geometry& g2,
-              const HXL3_geometry* symmetry_plane = nullptr);
+  // points have returned to where the application has them.
+  void update(const HXL3_geometry& g1, const HXL3_geometry& g2);
   // Where constraints hold both ends in a plane with this normal.
   void update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_dir_3d& normal);
   // Without `has_position` there is nothing to tell.
@@ -90,8 +89,7 @@ class HXL3_dimension_data {
 
   // --- Where it ends on a geometry ---
 
-  // The point is written where the dimension has a help point.
-  HXL3_help_points help_status(const HXL3_geometry& end, HXL3_vec_3d* point = nullptr) const;
+  HXL3_help_points help_status(const HXL3_geometry& end) const;
   const HXL3_dd_help_point* help_point_for(const HXL3_geometry& end) const;
   HXL3_dd_help_point* help_point_for(const HXL3_geometry& end);
   bool has_help_point_for(const HXL3_geometry& end) const { return help_point_for(end) != nullptr; }
@@ -100,7 +98,7 @@ class HXL3_dimension_data {
 
   // Each is false, and writes nothing, where there is no such help point.
   bool copy_help_point_for(const HXL3_geometry& end, HXL3_help_point& place) const;
-  bool help_parameters_for(const HXL3_geometry& end, double& t, HXL3_vec_3d* point = nullptr) const;
+  bool help_parameters_for(const HXL3_geometry& end, double& t) const;
   bool help_uv_parameters_for(const HXL3_geometry& end, double& u, double& v) const;
   double help_parameter_for(const HXL3_geometry& end) const;
   HXL3_vec_3d help_point_position(const HXL3_geometry& end) const;  // or else the position of the geometry
@@ -164,7 +162,6 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
                                    const HXL3_dir_3d& normal);
 
 // The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the
-// side on which the first passes the second, seen along the given direction or else their common normal. For
-// a symmetry the direction is the normal of its plane.
+// side on which the first passes the second, seen along the given direction or else their common normal.
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2, const HXL3_dir_3d* along = nullptr);

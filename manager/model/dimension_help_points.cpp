@@ -38,14 +38,14 @@ HXL3_help_need HXL3_help_point_class(kind end, std::int32_t dimension_type, kind
 }
 
 bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2, bool both_ends) {
-  if (dimension.n_help_points() > 0 && !both_ends) return true;
+                                     const HXL3_geometry& g2) {
+  if (dimension.n_help_points() > 0) return true;
   switch (dimension.type()) {
     case HXL3_DISTANCE: {
       const auto counts = [&dimension](const HXL3_geometry& g) {
         return g.n_parameters() > 0 || (g.has_radius() && dimension.help_status(g) != HXL3_DIM_TO_CENTRE);
       };
-      return both_ends ? counts(g1) && counts(g2) : counts(g1) || counts(g2);
+      return counts(g1) || counts(g2);
     }
     case HXL3_TANGENT: return true;
     case HXL3_COINCIDENT: break;

@@ -20,9 +20,9 @@ enum class HXL3_help_need : std::int32_t {
 HXL3_help_need HXL3_help_point_class(HXL3_g_node_type end, std::int32_t dimension_type,
                                      HXL3_g_node_type other_end);
 
-// Whether the value depends on help points; with `both_ends`, at either end.
+// Whether the value depends on help points.
 bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2, bool both_ends = false);
+                                     const HXL3_geometry& g2);
 
 // Whether a distance to a curve, a surface or the rim of a circle is that of the nearest places. It isn't at
 // a place that the application gives.

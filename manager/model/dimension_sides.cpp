@@ -118,21 +118,6 @@ HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry
   return inferred_side(HXL3_length_sign(line1->signed_distance_to_line(*line2, along)));
 }
 
-// 1 and 2: the directions agree in the mirror or not; two more where the first points to the back of the
-// mirror.
-int symmetry_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                  const HXL3_dir_3d& normal) {
-  if (is_point_like(g1)) return 1;
-  if (!g1.has_radius() && !g1.is_plane() && g1.solving_kind() != kind::line) return 0;
-  const double resolution = HXL3_angular_resolution();
-  int code = dimension.alignment();
-  if (code == HXL3_ALIGNMENT_NOT_SPECIFIED) {
-    const HXL3_dir_3d image = reflect(g2.direction(), HXL3_pla_3d({}, normal));
-    code = dot(g1.direction(), image) > resolution ? 1 : 2;
-  }
-  return dot(g1.direction(), normal) < resolution ? code + 2 : code;
-}
-
 HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                        const HXL3_geometry& g2) {
   const std::int32_t type = dimension.type();
@@ -171,8 +156,6 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2, const HXL3_dir_3d* along) {
-  if (dimension.type_class() == HXL3_SYMMETRY_LIKE && along)
-    return {HXL3_side(symmetry_code(dimension, g1, g2, *along)), HXL3_side::none};
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
   // What lies together without radii is on neither side.
   const bool lies_together = dimension.type() == HXL3_COINCIDENT || dimension.type() == HXL3_CONCENTRIC;
@@ -219,8 +202,7 @@ void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
 
 }  // namespace
 
-void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                 const HXL3_geometry* symmetry_plane) {
+void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   for_each_help_point([](HXL3_dd_help_point& p) {
     if (!p.fixed_1) p.reset();  // else its parameter node has seen to it
   });
@@ -230,9 +212,8 @@ void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g
   if (type() == HXL3_DISTANCE) sides_to_face = HXL3_find_sides_to_face(*this, g1, g2);
   HXL3_initialise_help_points(*this, g1, g2);
 
-  const HXL3_dir_3d normal = symmetry_plane ? symmetry_plane->direction() : HXL3_dir_3d();
   const HXL3_half_space_pair before = half_space_pair;
-  half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2, symmetry_plane ? &normal : nullptr);
+  half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2);
   if (type() == HXL3_DISTANCE) {
     keep_side(half_space_pair.end1, before.end1, g1);
     keep_side(half_space_pair.end2, before.end2, g2);

@@ -17,7 +17,6 @@ enum HXL3_internal_d_type : std::int32_t {
 enum HXL3_dimension_class : std::int32_t {
   HXL3_DISTANCE_LIKE = 0,
   HXL3_ANGLE_LIKE = 1,
-  HXL3_SYMMETRY_LIKE = 103,
 };
 
 // What holds for all dimensions of a type. One without a row is a class of its own, and has none of this.
@@ -27,7 +26,6 @@ struct HXL3_dimension_type {
   bool has_value = false;      // which the application gives
   bool is_logical = false;     // says without a value how its ends lie
   int direction_freedoms = 0;  // that it takes from a direction
-  bool takes_place = false;    // its other freedoms are those of a place; else of a size
   bool goes_outward = false;   // known geometry places what it leads to at once (order/outward_order.h)
   // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
   double (*error)(const HXL3_geometry&, const HXL3_geometry&, double asked) = nullptr;
@@ -43,19 +41,19 @@ inline constexpr auto HXL3_dimension_types = [] {
   constexpr bool yes = true, no = false;
   // clang-format off
   for (const HXL3_dimension_type& row : std::initializer_list<HXL3_dimension_type>{
-    // type                  class                value logical directions place outward error
-    {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,   yes,  no,     0,         yes,  yes},
-    {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
-    {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
-    {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes,  yes},
-    {HXL3_ANGLE,            HXL3_ANGLE_LIKE,      yes,  no,     1,         no,   yes},
-    {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         no,   yes},
-    {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         no,   yes},
-    {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no,   no},
-    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         no,   yes,    HXL3_radius_difference},
-    {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         yes,  no},
-    {HXL3_SHARED_PARAMETER,       HXL3_SHARED_PARAMETER,      no,   no,     0,         yes,  no},
-    {HXL3_SYMMETRIC,        HXL3_SYMMETRY_LIKE,   no,   yes,    0,         no,   yes},
+    // type                  class                value logical directions outward error
+    {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,   yes,  no,     0,         yes},
+    {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
+    {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
+    {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
+    {HXL3_ANGLE,            HXL3_ANGLE_LIKE,      yes,  no,     1,         yes},
+    {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         yes},
+    {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         yes},
+    {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no},
+    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         yes,    HXL3_radius_difference},
+    {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         no},
+    {HXL3_SHARED_PARAMETER,       HXL3_SHARED_PARAMETER,      no,   no,     0,         no},
+    {HXL3_SYMMETRIC,        HXL3_SYMMETRIC,       no,   yes,    0,         yes},
   })
     types[row.type] = row;
   // clang-format on

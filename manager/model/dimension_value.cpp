@@ -61,12 +61,12 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
 }
 
 double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
+                                     const HXL3_geometry& g2, HXL3_position_code code,
                                      bool circle_as_centre) {
   switch (dimension.type()) {
     case HXL3_ANGLE: return dimension.value();
     case HXL3_PERPENDICULAR: return std::numbers::pi / 2.0;
-    case HXL3_PARALLEL: return directions_agree ? 0.0 : std::numbers::pi;
+    case HXL3_PARALLEL: return 0.0;
     default:
       return HXL3_dimension_required_distance(dimension, g1, g2, code, circle_as_centre)
           .value(dimension.value(), g1.radius_or_none(), g2.radius_or_none());

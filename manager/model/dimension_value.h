@@ -2,8 +2,7 @@
 
 #include "model/dimension_data.h"
 
-// What a dimension means for the two geometries that it joins. The geometries are passed, since a dimension
-// moves to others that stand for its own.
+// What a dimension means for the two geometries that it joins.
 
 // The distance that must hold between centres and axes, for what is asked between boundaries: a sum of the
 // asked value and the radii, each with its factor.
@@ -20,11 +19,9 @@ struct HXL3_required_distance {
 HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_data& dimension,
                                                         const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                         HXL3_position_code code, bool circle_as_centre);
-// The same as a number, and for angles too. Of a parallel dimension the directions agree, or else are
-// opposite.
+// The same as a number, and for angles too.
 double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2, HXL3_position_code code, bool directions_agree,
-                                     bool circle_as_centre);
+                                     const HXL3_geometry& g2, HXL3_position_code code, bool circle_as_centre);
 
 // How two geometries lie that are measured at their boundaries.
 HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,

@@ -21,7 +21,7 @@ struct HXL3_geometry_data {
   HXL3_vec_3d point;      // or the centre
   HXL3_dir_3d direction;  // or the axis, or the normal
   // Across the direction: the longer axis of an ellipse; else where angles start, which the manager chooses.
-  // The parameter of a circle counts from there in all stages.
+  // The parameter of a circle counts from there.
   HXL3_dir_3d reference = HXL3_dir_3d::x_axis();
   double radius = 1.0;  // a cone's at its point; of a torus or an ellipse the major one
   double minor_radius = 0.0;

@@ -24,18 +24,9 @@ HXL3_new_dimension HXL3_int_dim_tv(std::int32_t type, double value) {
   return make(type, value, type == HXL3_DISTANCE ? HXL3_DIM_TO_CENTRE : HXL3_DIM_TO_BOUNDARY);
 }
 
-HXL3_new_dimension HXL3_int_dim_tva(std::int32_t type, double value, HXL3_alignment alignment) {
-  HXL3_new_dimension made = HXL3_int_dim_tv(type, value);
+HXL3_new_dimension HXL3_int_dim_ta(std::int32_t type, HXL3_alignment alignment) {
+  HXL3_new_dimension made = HXL3_int_dim_tv(type);
   made->request.alignment = alignment;
-  return made;
-}
-
-HXL3_new_dimension HXL3_int_dim_tvah(std::int32_t type, double value, HXL3_alignment alignment,
-                                     int half_space_code) {
-  HXL3_new_dimension made = HXL3_int_dim_tva(type, value, alignment);
-  if (half_space_code != 0)
-    made->ends[half_space_code <= 2 ? 0 : 1].half_space =
-        half_space_code % 2 == 1 ? HXL3_HALF_SPACE_POSITIVE : HXL3_HALF_SPACE_NEGATIVE;
   return made;
 }
 

@@ -37,13 +37,11 @@ struct HXL3_internal_dimension {
 
 using HXL3_new_dimension = std::unique_ptr<HXL3_internal_dimension>;
 
-// --- The ways to make one, named after what it has: a type and a value, an alignment, a half space, an end
-// at the boundary, the help points of another dimension, or help points of its own ---
+// --- The ways to make one, named after what it has: a type and a value, an alignment, an end at the
+// boundary, or help points ---
 
 HXL3_new_dimension HXL3_int_dim_tv(std::int32_t type, double value = 0.0);
-HXL3_new_dimension HXL3_int_dim_tva(std::int32_t type, double value, HXL3_alignment alignment);
-HXL3_new_dimension HXL3_int_dim_tvah(std::int32_t type, double value, HXL3_alignment alignment,
-                                     int half_space_code);  // see HXL3_dimension_data
+HXL3_new_dimension HXL3_int_dim_ta(std::int32_t type, HXL3_alignment alignment);
 HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value = 0.0);
 // An end without a place is measured to the boundary.
 HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3_geometry& g1,

@@ -17,8 +17,7 @@ class HXL3_variable_g_node;
 // What is placed, one after the other: geometry, rigid sets, variables, equal-size groups.
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
-// A vertex of the constraint graph: whatever the solver can place. The kinds answer the as_… views of what
-// they are; some derive through a virtual base, so the views are the only way from here to a kind.
+// Whatever the solver can place. The kinds answer the as_… views of what they are.
 class HXL3_basic_g_node : public HXL3_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
@@ -32,8 +31,7 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
   virtual HXL3_set_g_node* as_set_g_node() { return nullptr; }
   bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
-  // Copies stand for the node that they were made from; a node of the application stands for itself.
-  virtual HXL3_basic_g_node* as_basic_g_node() { return this; }
+  HXL3_basic_g_node* as_basic_g_node() { return this; }
   virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
 
   std::uint32_t type_bit() const { return HXL3_kind_bit(type); }
@@ -65,7 +63,7 @@ class HXL3_basic_g_node : public HXL3_node {
   HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
   bool is_itself_fixed = false;
   HXL3_status_history<HXL3_g_node_status> status;
-  std::int32_t number = 0;  // in order of creation, from 1; 0 outside a graph
+  std::int32_t number = 0;  // in order of creation, from 1; 0 outside a model
   std::int32_t rank = 0;    // its step in the order of placing (order/outward_order.h)
   std::int32_t tag = 0;     // the number of its body, while these are joined (linked/joined_bodies.h)
   std::int32_t reference_index = -1;

@@ -72,6 +72,13 @@ std::shared_ptr<HXL3_g_node* const> HXL3_g_node::reference() {
 
 bool HXL3_g_node::has_copy_geometry() const { return geometry->internal_geometry(); }
 
+bool HXL3_g_node::is_first_of_dependence() const {
+  if (n_parameters() == 0) return false;
+  for (const HXL3_h_node& half : h_nodes)
+    if (half.d_node().is_dependence() && half.d_node().g_node_1() == this) return true;
+  return false;
+}
+
 // --- The end of a node ---
 
 namespace {

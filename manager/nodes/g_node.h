@@ -13,22 +13,19 @@ class HXL3_p_node;
 class HXL3_r_node;
 class HXL3_si_node;
 
-// Where the application asked a geometry to be moved before the evaluation; copies of the geometry share it.
+// Where the application asked a geometry to be moved before the evaluation.
 struct HXL3_move_record {
   HXL3_transform_3d transform;
   double radius_change = 0.0;
 };
 
-// A geometry in the constraint graph. It holds the geometry object, the halves of its constraints, its place
-// in rigid sets and relation classes, and what solving has found out about it.
-//
-// Rigid sets, spline nodes and the copies that the stages make for themselves derive from it, some of them
-// through a virtual base: go from here to a kind by the as_… views, never by a cast.
+// A geometry of a model. It holds the geometry object, the halves of its constraints, its place in a rigid
+// set, and what solving has found out about it. Rigid sets and splines derive from it.
 class HXL3_g_node : public HXL3_basic_g_node {
  public:
   using h_node_list = HXL3_typed_list<HXL3_h_node, HXL3_g_node>;
 
-  // For a geometry of the application; without one the node only stands in the graph.
+  // For a geometry of the application; without one the node only stands in its list.
   HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type type);
   // For one that the manager makes up, which lives as long as the node.
   HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list);
@@ -75,7 +72,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   int free_dof() const override { return is_itself_fixed ? 0 : geometry->n_dof(); }
   bool radius_free();
 
-  // --- Rigid sets (graph/decompose/) ---
+  // --- Rigid sets ---
 
   HXL3_set_g_node* rigid_set() const;  // the set that holds its entry now
   HXL3_g_node* set_or_self();
@@ -99,8 +96,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual int list_connected(int room, HXL3_g_node** nodes, void** pointers);
   int list_p_nodes(int room, HXL3_p_node** nodes, void** pointers);
   int list_radius_nodes(int room, HXL3_r_node** nodes, void** pointers);
-
-  // --- Walking all that is linked (search/) ---
 
   // Has a shape that follows other geometry made anew, while that is being placed.
   void reset_subtree(bool with_dimensions);

@@ -37,7 +37,7 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 
 bool HXL3_g_node::ask_application() {
   const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
-  if (is_news) HXL3_current_graph().changes.note(*as_basic_g_node());
+  if (is_news) HXL3_current_graph().changes.note(*this);
   const auto within =
       application_pointer() ? HXL3_frustum::HXL3_motion_within_set(application_pointer()) : std::nullopt;
   if (within) HXL3_current_graph().motions_within_sets.emplace(this, *within);

@@ -5,8 +5,8 @@
 #include "model/dimension_type.h"
 #include "values/g_node_type.h"
 
-// Which kinds of geometry and of dimensions a system has ever had in its graph, those of the manager
-// included. A pass that is about others needn't look for them: most models have few kinds, and many of each.
+// Which kinds of geometry and of dimensions a system has ever had, those of the manager included. A pass that
+// is about others needn't look for them: most models have few kinds, and many of each.
 class HXL3_kinds_seen {
  public:
   static constexpr std::uint32_t round = HXL3_kind_bit(HXL3_g_node_type::circle) |

@@ -46,7 +46,7 @@ class HXL3_changes {
   bool are_known_ = false;
 };
 
-// The graph of a dimension system. The driver owns it; the stages work on it by reference.
+// The model of a dimension system, which its driver owns.
 struct HXL3_node_lists {
   HXL3_g_node_list unknown_g_nodes{this};   // since the last evaluation, or a reset
   HXL3_g_node_list resolved_g_nodes{this};  // evaluated
@@ -66,7 +66,7 @@ struct HXL3_node_lists {
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
-  // What an evaluation notes about the graph, until it is reset.
+  // What an evaluation notes, until it is reset.
   HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // that a shape follows, while it is asked for
   HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
 

@@ -5,8 +5,7 @@
 #include "nodes/g_node.h"
 #include "nodes/quantities/entry_nodes.h"
 
-// A rigid set: geometry that moves as one body. The graph places the set once, and its members follow; to the
-// other nodes it is a geometry like any other.
+// A rigid set: geometry that moves as one body. The set is placed once, and its members follow.
 class HXL3_set_g_node : public HXL3_g_node {
  public:
   HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list);

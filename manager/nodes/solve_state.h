@@ -8,7 +8,6 @@
 // How far an evaluation has come with geometry, or a variable. What became of it in the end is its status.
 enum class HXL3_solve_state : std::int32_t {
   unsolved,  // where every evaluation starts
-  solved,    // taken out of the graph, and still to be placed
   lost,      // has found no place, and stays where it was
   placed,
   held,  // placed where it can't leave

@@ -7,7 +7,7 @@
 // A spline curve, which the manager holds itself.
 //
 // A rigid one moves like other curves. The shape of a flexible one follows points: its own, if these are
-// geometry of the model, else some that the node makes at its control points. For the stages that is a
+// geometry of the model, else some that the node makes at its control points. That is a
 // dependence like any other (HXL3_DEPENDENCE), only that the manager shapes the curve. Where a flexible
 // spline is fixed, or moves with a rigid set, it keeps its shape.
 class HXL3_spline_g_node : public HXL3_g_node {

@@ -19,8 +19,8 @@ enum class HXL3_satisfaction : std::int32_t { satisfied, nearly, violated, not_c
 HXL3_satisfaction HXL3_grade_error(double error, double tolerance);
 
 // Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
-// data), the variable that may drive it, and how far solving came with it. Everything that a stage does to
-// constraints of any kind goes through here; the bodies of the base are those of a constraint without ends.
+// data), the variable that may drive it, and its status. What is done to constraints of any kind goes through
+// here; the bodies of the base are those of a constraint without ends.
 class HXL3_v_node : public HXL3_node {
  public:
   // --- What it is ---
@@ -47,13 +47,12 @@ class HXL3_v_node : public HXL3_node {
   virtual void undo_to_initial();
   virtual void undo_to_previous();
   virtual void save_as_previous() { reported.save_as_previous(); }
-  virtual void update_internal_status();  // whether it lies between known geometry, after that changed
+  void update_internal_status();  // whether it lies between known geometry, after that changed
 
-  // --- Its ends and its place in the graph ---
+  // --- Its ends ---
 
   virtual bool is_between_known() const { return false; }
   virtual HXL3_set_g_node* common_rigid_set() const { return nullptr; }  // that holds all its ends
-  virtual bool ends_known() const { return false; }
 
   // While it is left out, or between known geometry.
   bool is_set_aside() const { return is_set_aside_; }
@@ -62,7 +61,6 @@ class HXL3_v_node : public HXL3_node {
 
   // --- Its value ---
 
-  virtual bool is_met() const { return true; }  // unless plainly violated
   // The present value, between the given geometries or else its ends'.
   virtual bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
                        bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,

@@ -122,8 +122,7 @@ HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3
 HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, int index) {
   HXL3_d_node& dimension = *place.d_node();
   const auto states_it = [&](const help_place& p) {
-    return p.dimension->source() == &dimension &&
-           p.end->as_basic_g_node() == place.g_node().as_basic_g_node();
+    return p.dimension->source() == &dimension && p.end == &place.g_node();
   };
   const auto stated = std::ranges::find_if(help_places_, states_it);
   if (stated != help_places_.end()) return stated->parameters[index];

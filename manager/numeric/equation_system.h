@@ -22,8 +22,8 @@ enum class HXL3_column_kind : char {
   place  // where a dimension ends on a curve or surface; or the number that drives it
 };
 
-// The equations of a group and what they are solved for, as numbers: the iteration knows nothing of the
-// graph.
+// The equations of a group and what they are solved for, as numbers: the iteration knows nothing of
+// nodes.
 //
 // First add the nodes that may move, then the rows (numeric/row_assembly.h). As long as it lives the nodes
 // refer to their entries. They stay where they are, until a solution is committed.

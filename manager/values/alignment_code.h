@@ -34,8 +34,7 @@ constexpr bool HXL3_is_given(HXL3_side s) {
 }
 constexpr bool HXL3_is_assumed(HXL3_side s) { return s == HXL3_side::assumed_positive; }
 
-// The sides of both ends. A symmetric dimension has a single value from 1 to 4 instead, which stands at
-// end 1.
+// The sides of both ends.
 struct HXL3_half_space_pair {
   HXL3_side end1 = HXL3_side::none;
   HXL3_side end2 = HXL3_side::none;
@@ -87,49 +86,19 @@ struct HXL3_position_code {
   friend constexpr bool operator==(const HXL3_position_code&, const HXL3_position_code&) = default;
 };
 
-// The choice as the solving stages carry it. It is made from the record of a dimension, and taken along when
-// the dimension moves to geometry that stands for its ends but may look the other way.
-class HXL3_alignment_code {
- public:
-  enum class meaning : std::int32_t {
-    unspecified,
-    // 1 or 2: the other end lies on the positive or negative side of this surface. Of two axes both hold the
-    // side on which the first passes the second.
-    per_end,
-    // 1 to 4, at both ends: the mirrored directions agree or not, on the positive (1, 2) or negative side of
-    // the mirror.
-    symmetric,
-  };
+// The choice as equations need it.
+struct HXL3_alignment_code {
+  // 1 or -1: the other end lies on the positive or negative side of this surface. Of two axes both hold the
+  // side on which the first passes the second. 0 is unspecified.
+  int end1 = 0;
+  int end2 = 0;
 
-  constexpr HXL3_alignment_code() = default;
-  constexpr HXL3_alignment_code(int end1, int end2, meaning m) : end1_(end1), end2_(end2), meaning_(m) {}
-
-  constexpr int end1() const { return end1_; }
-  constexpr int end2() const { return end2_; }
-  constexpr bool is_unspecified() const { return *this == HXL3_alignment_code(); }
+  // Of two surfaces: 1 when they face the same way, -1 when against each other, 0 when that isn't specified.
+  constexpr int relative_sign() const { return -end1 * end2; }
   friend constexpr bool operator==(const HXL3_alignment_code&, const HXL3_alignment_code&) = default;
 
-  [[nodiscard]] constexpr HXL3_alignment_code swapped() const { return {end2_, end1_, meaning_}; }
-
-  // --- Signs; what isn't specified counts as the first choice ---
-
-  constexpr int sign1() const { return end1_ == 2 ? -1 : 1; }
-  constexpr int sign2() const { return end2_ == 2 ? -1 : 1; }
-  // Of two surfaces: 1 when they face the same way, -1 when against each other, 0 when that isn't specified.
-  constexpr int relative_sign() const { return -strict_sign(end1_) * strict_sign(end2_); }
-  constexpr int symmetric_direction_sign() const { return end1_ == 1 || end1_ == 3 ? 1 : -1; }
-
-  // --- With a dimension (model/alignment_of_dimension.cpp) ---
-
-  // Of a dimension between these geometries. Where the ends contradict each other the stronger wins; of equal
-  // ones that of the caller, who may speak for the second end.
+  // Of a dimension between these geometries (model/alignment_of_dimension.cpp). Where the ends contradict
+  // each other the stronger wins, and of equal ones the second.
   static HXL3_alignment_code from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                            const HXL3_geometry& g2, bool for_end2);
-
- private:
-  static constexpr int strict_sign(int end) { return end == 1 ? 1 : end == 2 ? -1 : 0; }
-
-  int end1_ = 0;
-  int end2_ = 0;
-  meaning meaning_ = meaning::unspecified;
+                                            const HXL3_geometry& g2);
 };

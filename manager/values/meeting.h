@@ -5,7 +5,6 @@
 // How many points (or lines, where two surfaces are cut along lines) two values have in common.
 enum class HXL3_meeting : std::int32_t {
   none = -1,  // they don't meet; a point that is written nevertheless is the nearest place
-  one = 0,    // a single one, or the one that the caller's hint or choice record picked
-  two = 1,    // both are answered
-  many = 2,   // a whole curve: one value lies in the other, or two surfaces cross along it
+  one = 0,
+  many = 2,  // a whole curve: one value lies in the other, or two surfaces cross along it
 };

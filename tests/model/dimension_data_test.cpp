@@ -29,9 +29,8 @@ TEST_F(dimension_data, asks_where_it_ends_on_curved_geometry_only) {
   EXPECT_EQ(d.data.value(), 3);
   EXPECT_FALSE(d.data.has_help_point_for(d.g1));
   EXPECT_EQ(d.data.help_status(d.g1), HXL3_DIM_TO_CENTRE);
-  HXL3_vec_3d point;
-  EXPECT_EQ(d.data.help_status(d.g2, &point), HXL3_DIM_TO_HELP_POINT);
-  EXPECT_TRUE(coincident(point, {3, 0, 0}));
+  EXPECT_EQ(d.data.help_status(d.g2), HXL3_DIM_TO_HELP_POINT);
+  EXPECT_TRUE(coincident(d.data.help_point_position(d.g2), {3, 0, 0}));
 }
 
 TEST_F(dimension_data, tells_the_application_what_has_moved) {

@@ -81,39 +81,4 @@ TEST_F(dimension_sides, takes_a_circle_by_its_axis) {
   EXPECT_TRUE(above.data.half_space_pair.is_unspecified());
 }
 
-TEST_F(dimension_sides, records_how_symmetric_directions_face_each_other_and_the_mirror) {
-  auto* mirror = app.plane({0, 0, 0}, {1, 0, 0});
-  const HXL3_geometry& plane = known(mirror);
-  const struct {
-    vec first, second;
-    int code;
-  } cases[] = {{{1, 0, 1}, {-1, 0, 1}, 1},
-               {{1, 0, 1}, {1, 0, -1}, 2},
-               {{-1, 0, 1}, {1, 0, 1}, 3},
-               {{-1, 0, 1}, {-1, 0, -1}, 4}};
-  for (const auto& c : cases) {
-    joined d(*this, app.symmetric(app.line({1, 0, 0}, c.first), app.line({-1, 0, 0}, c.second), mirror));
-    d.data.update(d.g1, d.g2, &plane);
-    EXPECT_EQ(static_cast<int>(d.data.half_space_pair.end1), c.code);
-  }
-}
-
-TEST_F(dimension_sides, gives_one_alignment_whichever_end_comes_first) {
-  auto* up = app.plane({0, 0, 0}, {0, 0, 1});
-  auto* high = app.plane({0, 0, 4}, {0, 0, 1});
-  auto* pipe = app.cylinder({0, 0, 7}, {1, 0, 0}, 2);
-  auto* line = app.line({0, 0, 9}, {0, 1, 0});
-  const struct {
-    application::geometry* first;
-    application::geometry* second;
-  } cases[] = {{up, high}, {up, pipe}, {up, line}, {pipe, line}, {up, app.point({0, 0, -1})}};
-  for (const auto& c : cases) {
-    const joined d(*this, app.distance(c.first, c.second, 1)->to_boundary());
-    const joined turned(*this, app.distance(c.second, c.first, 1)->to_boundary());
-    const auto code = HXL3_alignment_code::from_dimension(d.data, d.g1, d.g2, false);
-    EXPECT_FALSE(code.is_unspecified());
-    EXPECT_EQ(code.swapped(), HXL3_alignment_code::from_dimension(turned.data, turned.g1, turned.g2, true));
-  }
-}
-
 }  // namespace

@@ -31,7 +31,7 @@ TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_
   };
   for (const auto& c : cases) {
     const HXL3_dimension_data data(nullptr, HXL3_int_dim_tvb(c.type, 5), nullptr, &c.g1, &c.g2);
-    EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(data, c.g1, c.g2, c.code, true, false), c.required)
+    EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(data, c.g1, c.g2, c.code, false), c.required)
         << c.description;
   }
 }
@@ -64,16 +64,15 @@ TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundari
     HXL3_closest_points(centre1, centre2, g1, g2, true, true);
     asked->value = distance(p1, p2);
     const joined d(*this, asked);
-    EXPECT_NEAR(
-        std::abs(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, true, false)),
-        distance(centre1, centre2), 1e-9);
+    EXPECT_NEAR(std::abs(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, false)),
+                distance(centre1, centre2), 1e-9);
   }
 }
 
 TEST_F(dimension_value, leaves_out_the_radius_of_what_is_measured_at_its_axis) {
   application::geometry *ball = app.sphere({}, 2), *pipe = app.cylinder({2, 0, 0}, {0, 0, 1}, 1);
   const joined d(*this, app.distance(ball, pipe, 0)->to_point(ball, {2, 0, 0}));
-  EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, true, false), 2);
+  EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, false), 2);
 }
 
 // Seen from where the centre stands now. Beyond a plane with a side it is negative.
@@ -102,7 +101,7 @@ TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_s
   for (const auto& c : cases) {
     const joined d(*this, c.dimension);
     const HXL3_position_code code = HXL3_dimension_asked_position(d.data, d.g1, d.g2, d.data.position_code);
-    EXPECT_NEAR(HXL3_dimension_required_value(d.data, d.g1, d.g2, code, true, false), c.required, 1e-12)
+    EXPECT_NEAR(HXL3_dimension_required_value(d.data, d.g1, d.g2, code, false), c.required, 1e-12)
         << c.description;
   }
 }

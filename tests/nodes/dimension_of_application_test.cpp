@@ -67,7 +67,6 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
   for (application::dimension* d : cases) {
     SCOPED_TRACE("row " + std::to_string(row++) + ": " + app.satisfied(d).objections);
     EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_met_as_given(); }), bool(app.satisfied(d)));
-    EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_met(); }), bool(app.satisfied(d)));
   }
 }
 

@@ -49,7 +49,7 @@ class drawn : public graph {
     ASSERT_EQ(HXL3_descend(system, normal), HXL3_iteration_end::solved);
     HXL3_minimise(system);
     system.commit();
-    for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met());
+    for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met_as_given());
   }
   void draw(const std::vector<HXL3_g_node*>& arm, const HXL3_vec_3d& to) {
     draw(*arm.back(), to, {arm.begin() + 1, arm.end()});

@@ -99,28 +99,13 @@ void HXL3_d_node::save_as_previous() {
   if (data_) data_->commit_help_points();
 }
 
-// --- Its ends ---
-
 // --- Ends that can't move against each other, since they are fixed or in one set ---
 
-namespace {
-
-bool are_fixed(const HXL3_g_node* a, const HXL3_g_node* b) { return a->is_fixed() && b->is_fixed(); }
-
-HXL3_set_g_node* common(HXL3_set_g_node* a, HXL3_set_g_node* b) { return a == b ? a : nullptr; }
-
-}  // namespace
-
 HXL3_set_g_node* HXL3_d_node::common_rigid_set() const {
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  return g1.set_entry && g2.set_entry ? common(g1.rigid_set(), g2.rigid_set()) : nullptr;
+  return g_node_1()->same_rigid_set(*g_node_2()) ? g_node_1()->rigid_set() : nullptr;
 }
 
-bool HXL3_d_node::ends_fixed() const { return are_fixed(g_node_1(), g_node_2()); }
-
-bool HXL3_d_node::ends_known() const {
-  return is_within_set() || (g_node_1()->is_fixed() && g_node_2()->is_fixed());
-}
+bool HXL3_d_node::ends_fixed() const { return g_node_1()->is_fixed() && g_node_2()->is_fixed(); }
 
 // --- For the caller ---
 

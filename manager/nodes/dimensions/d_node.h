@@ -8,10 +8,7 @@
 #include "values/alignment_code.h"
 #include "values/pla_3d.h"
 
-class HXL3_parameter_d_node;
-
-// A dimension: an edge of the constraint graph between two geometry nodes, hung into each by a half-edge
-// (h_node.h).
+// A dimension between two geometry nodes, hung into each by a half (h_node.h).
 class HXL3_d_node : public HXL3_v_node {
  public:
   // The application is asked for the type, unless that was done already. A copy has only that.
@@ -24,7 +21,6 @@ class HXL3_d_node : public HXL3_v_node {
   // --- What it is ---
 
   HXL3_d_node* as_d_node() override { return this; }
-  virtual HXL3_parameter_d_node* as_parameter_d_node() { return nullptr; }
   virtual HXL3_d_node* source() { return this; }         // what a copy was made from
   std::int32_t dimension_type() const { return type_; }  // HXL3_d_type or HXL3_internal_d_type
   // HXL3_dimension_class, or else the type.
@@ -44,7 +40,7 @@ class HXL3_d_node : public HXL3_v_node {
   void reset() override;
   bool ask_application() override;
   void refresh_between_known() override;
-  virtual void update_record();  // reads off the geometry which of the mirror solutions is meant
+  void update_record();  // reads off the geometry which of the mirror solutions is meant
   void update_position_code();
   void report_status(HXL3_undo_mode since) override;
   void move_help_points() override;
@@ -64,35 +60,30 @@ class HXL3_d_node : public HXL3_v_node {
 
   HXL3_set_g_node* common_rigid_set() const override;  // with which both go
   virtual bool ends_fixed() const;
-  bool is_between_fixed_or_set() const { return ends_fixed() || common_rigid_set(); }
-  bool ends_known() const override;  // they can, but only by a drag
   // Nothing at all can follow from it.
-  bool is_between_known() const override { return !variable_link && is_between_fixed_or_set(); }
-  bool is_within_set() const { return !variable_link && common_rigid_set(); }
+  bool is_between_known() const override { return !variable_link && (ends_fixed() || common_rigid_set()); }
 
   void set_aside() override;  // with the dimensions that hold its parameters
   void restore_set_aside() override;
 
   // The freedoms that it removes.
   virtual int dof() const;
-  virtual int direction_dof() const;
-  virtual int position_dof() const;
-  virtual void compute_dof() const;
+  int direction_dof() const;
+  void compute_dof() const;
   bool is_purely_angular() const { return dof() == direction_dof(); }
 
   // --- What is asked for, and what is measured (dimension_measure.cpp) ---
 
-  virtual bool stated_value(double& value) const;
+  bool stated_value(double& value) const;
   // The value for the centres and axes of the ends: radii and alignment are taken into it.
-  virtual bool required_value(double& value, bool circle_as_centre) const;
-  virtual HXL3_g_node* angle_axis() const;
+  bool required_value(double& value, bool circle_as_centre) const;
+  HXL3_g_node* angle_axis() const;
   virtual HXL3_g_node* symmetry_plane() { return nullptr; }
   bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
                bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
                HXL3_help_point* help2 = nullptr) const override;
 
-  // Which of the mirror solutions, seen from that end, or from its axis or centre.
-  virtual HXL3_alignment_code alignment_code_for(const HXL3_g_node& end) const;
+  HXL3_alignment_code alignment_code() const;  // which of the mirror solutions
   // 1 when the other end shall lie ahead of this one, or -1 behind it.
   int side_ahead_of(const HXL3_g_node& end) const;
   bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
@@ -117,7 +108,6 @@ class HXL3_d_node : public HXL3_v_node {
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
   // In its value: what it implies about directions isn't looked at.
-  bool is_met() const override { return check_satisfied() != HXL3_satisfaction::violated; }
   virtual HXL3_satisfaction check_satisfied() const;
   // What was met between the given ends needn't be checked again until one of them moves. Who places them may
   // know it of all that the dimension says about directions, too.
@@ -149,7 +139,7 @@ class HXL3_d_node : public HXL3_v_node {
   virtual bool implies_parallel() const;  // without being a parallel dimension
   bool can_become_parallel() const;       // as far as that depends on where they are
   bool implies_perpendicular() const;
-  virtual HXL3_alignment symmetry_sign() const;  // the sense
+  HXL3_alignment symmetry_sign() const;  // the sense
   bool is_planar_angle() const override;
   // About its axis, which only ends across that can: the other way round it would be less.
   bool turns_beyond_half() const;

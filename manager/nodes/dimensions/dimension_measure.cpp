@@ -1,5 +1,3 @@
-#include <numbers>
-
 #include "model/dimension_help_points.h"
 #include "model/dimension_value.h"
 #include "model/measure.h"
@@ -7,12 +5,6 @@
 #include "nodes/dimensions/d_node.h"
 
 // What a dimension asks for, and what it measures.
-
-namespace {
-
-using std::numbers::pi;
-
-}  // namespace
 
 // --- The value that is asked for ---
 
@@ -28,14 +20,12 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   value = 0.0;
   const HXL3_dimension_data* record = dimension_data();
   if (record && joins_points()) {
-    HXL3_d_node::stated_value(value);
+    stated_value(value);
     return true;
   }
   if (!record) return false;
-  constexpr bool directions_agree = true;
   value = HXL3_dimension_required_value(*record, *g_node_1()->geometry, *g_node_2()->geometry,
-                                        recompute_position_code(circle_as_centre), directions_agree,
-                                        circle_as_centre);
+                                        recompute_position_code(circle_as_centre), circle_as_centre);
   return true;
 }
 
@@ -48,21 +38,10 @@ HXL3_g_node* HXL3_d_node::angle_axis() const {
 
 // --- On which sides ---
 
-namespace {
-
-HXL3_alignment_code code_seen_from(const HXL3_g_node& end, const HXL3_d_node& d, auto code_of_record) {
-  const HXL3_dimension_data* record = d.dimension_data();
-  if (!record || d.joins_points()) return {};
-  const bool is_end2 = &end != d.g_node_1();
-  const HXL3_alignment_code code =
-      code_of_record(*record, *d.g_node_1()->geometry, *d.g_node_2()->geometry, is_end2);
-  return is_end2 ? code : code.swapped();
-}
-
-}  // namespace
-
-HXL3_alignment_code HXL3_d_node::alignment_code_for(const HXL3_g_node& end) const {
-  return code_seen_from(end, *this, HXL3_alignment_code::from_dimension);
+HXL3_alignment_code HXL3_d_node::alignment_code() const {
+  const HXL3_dimension_data* record = dimension_data();
+  if (!record || joins_points()) return {};
+  return HXL3_alignment_code::from_dimension(*record, *g_node_1()->geometry, *g_node_2()->geometry);
 }
 
 bool HXL3_d_node::brings_together(double value) const {
@@ -85,8 +64,8 @@ HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
 }
 
 int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {
-  const HXL3_alignment_code code = alignment_code_for(*g_node_2());
-  return &end == g_node_2() ? code.sign2() : code.sign1();
+  const HXL3_alignment_code code = alignment_code();
+  return (&end == g_node_2() ? code.end2 : code.end1) < 0 ? -1 : 1;
 }
 
 HXL3_g_node* HXL3_d_node::common_plane() const {

@@ -3,7 +3,6 @@
 
 #include "foundation/parameter.h"
 #include "foundation/tolerance.h"
-#include "model/help_point_pair.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
@@ -274,39 +273,11 @@ bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
 }
 
 bool HXL3_d_node::is_redundant_to(const HXL3_g_node& circle) const {
-  if (!circle.has_type(bits(kind::circle)) || position_dof() == 0) return false;
-  return is_coincident() && other_end(&circle)->has_type(bits(kind::plane, kind::circle, kind::sphere));
+  return circle.has_type(bits(kind::circle)) && is_coincident() &&
+         other_end(&circle)->has_type(bits(kind::plane, kind::circle, kind::sphere));
 }
 
 bool HXL3_d_node::can_solve_end(const HXL3_g_node& node) const {
   if (depends_on(node) || is_redundant_to(node)) return false;
   return !depends_on_help_points() || &node == g_node_1() || &node == g_node_2();
 }
-
-// --- Companions ---
-
-namespace {
-
-// The places where a dimension ends: on a given node, and on its other geometry.
-struct contact {
-  const HXL3_geometry &near, &far;
-  HXL3_help_point near_place, far_place;
-
-  contact(const HXL3_d_node& d, const HXL3_g_node& node)
-      : near(*node.geometry),
-        far(*(d.g_node_1() == &node ? d.g_node_2() : d.g_node_1())->geometry),
-        near_place(near),
-        far_place(far) {
-    d.dimension_data()->copy_help_point_for(near, near_place);
-    d.dimension_data()->copy_help_point_for(far, far_place);
-  }
-
-  // On the node, nearest to the other geometry.
-  HXL3_help_point place_found_from(const HXL3_help_point& start) {
-    HXL3_help_point found(near);
-    HXL3_help_point_pair(near, &start, far, &far_place, found, far_place);
-    return found;
-  }
-};
-
-}  // namespace

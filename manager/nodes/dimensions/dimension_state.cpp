@@ -28,10 +28,6 @@ int HXL3_d_node::direction_dof() const {
   return HXL3_dimension_type::of(dimension_type()).direction_freedoms;
 }
 
-int HXL3_d_node::position_dof() const {
-  return HXL3_dimension_type::of(dimension_type()).takes_place ? dof() : 0;
-}
-
 // --- Its parameters ---
 
 int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {

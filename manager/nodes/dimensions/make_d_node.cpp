@@ -15,12 +15,12 @@ HXL3_d_node& make(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, HXL3_n
 
 HXL3_d_node& HXL3_make_d_node(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type, HXL3_node_list& list,
                               HXL3_alignment alignment) {
-  return make(g1, g2, list, HXL3_int_dim_tva(type, 0.0, alignment));
+  return make(g1, g2, list, HXL3_int_dim_ta(type, alignment));
 }
 
 HXL3_d_node& HXL3_make_d_node_valued(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type, double value,
-                                     HXL3_node_list& list, HXL3_alignment alignment, int half_space_code) {
-  return make(g1, g2, list, HXL3_int_dim_tvah(type, value, alignment, half_space_code));
+                                     HXL3_node_list& list) {
+  return make(g1, g2, list, HXL3_int_dim_tv(type, value));
 }
 
 // --- What the present geometry fulfils ---

@@ -13,11 +13,8 @@ class HXL3_node_list;
 
 HXL3_d_node& HXL3_make_d_node(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type, HXL3_node_list& list,
                               HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED);
-// With a value, and on a side: see HXL3_dimension_data::half_space_code.
 HXL3_d_node& HXL3_make_d_node_valued(HXL3_g_node& g1, HXL3_g_node& g2, std::int32_t type, double value,
-                                     HXL3_node_list& list,
-                                     HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED,
-                                     int half_space_code = 0);
+                                     HXL3_node_list& list);
 
 // How the directions lie now, for a dimension that can tell the two ways apart.
 HXL3_alignment HXL3_current_alignment(const HXL3_g_node& g1, const HXL3_g_node& g2, std::int32_t type);

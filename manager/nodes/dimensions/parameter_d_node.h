@@ -10,7 +10,6 @@ class HXL3_parameter_d_node : public HXL3_d_node {
                         HXL3_node_list& list)
       : HXL3_d_node(HXL3_int_dim_tv(HXL3_SHARED_PARAMETER), g1, g2, list), p_node_(p_node), index_(index) {}
 
-  HXL3_parameter_d_node* as_parameter_d_node() override { return this; }
   HXL3_p_node* parameter_p_node() const override { return &p_node_; }
   int parameter_index() const override { return index_; }  // 0: t or u, 1: v
 

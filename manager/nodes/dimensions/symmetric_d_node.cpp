@@ -26,10 +26,6 @@ HXL3_set_g_node* HXL3_symmetric_d_node::common_rigid_set() const {
   return set == plane_.rigid_set() ? set : nullptr;
 }
 
-void HXL3_symmetric_d_node::update_record() {
-  data_->update(*g_node_1()->geometry, *g_node_2()->geometry, plane_.geometry.get());
-}
-
 // --- What became of it ---
 
 bool HXL3_symmetric_d_node::is_met_as_given() const {

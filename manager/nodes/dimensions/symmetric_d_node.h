@@ -9,8 +9,6 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
                         HXL3_g_node& plane, HXL3_node_list& list, void* application_pointer = nullptr);
   void destroy() override;
 
-  void update_record() override;
-
   // Of the one when the other is known.
   int dof() const override { return g_node_1()->geometry->n_dof(); }
 

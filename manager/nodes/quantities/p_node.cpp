@@ -132,9 +132,8 @@ HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
     if (dimension.g_node_1() != this) return nullptr;
     return dimension.parameter_p_node();
   }
-  // It may have been made on a copy of this geometry, or on the original of this copy.
   for (const HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
-    if (half->p_node && half->p_node->g_node().as_basic_g_node() == as_basic_g_node()) return half->p_node;
+    if (half->p_node && &half->p_node->g_node() == this) return half->p_node;
   return nullptr;
 }
 

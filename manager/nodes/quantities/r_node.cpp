@@ -26,8 +26,6 @@ bool HXL3_r_node::is_between_known() const {
 
 HXL3_set_g_node* HXL3_r_node::common_rigid_set() const { return g_node().rigid_set(); }
 
-bool HXL3_r_node::ends_known() const { return g_node().is_fixed() || g_node().rigid_set(); }
-
 // --- Its value ---
 
 bool HXL3_r_node::required_value(double& value) const {

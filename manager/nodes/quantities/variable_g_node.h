@@ -29,7 +29,7 @@ class HXL3_variable_value {
   bool starts_from_application_;
 };
 
-// A number that has to be solved for, and so is a vertex of the graph like a geometry: the value of a
+// A number that has to be solved for, and so it is placed like a geometry: the value of a
 // constraint, a term of equations, or both. It can be placed once a single constraint is left that decides
 // it.
 class HXL3_variable_g_node : public HXL3_basic_g_node {

@@ -9,7 +9,7 @@
 // measured, at the places between which it is: that is all that its derivatives are.
 //
 // From a plane or between crossing axes it is signed, and the sides on which the ends lie are those of
-// HXL3_d_node::alignment_code_for: so the iteration doesn't end on the other side.
+// HXL3_d_node::alignment_code: so the iteration doesn't end on the other side.
 class HXL3_measured_distance {
  public:
   HXL3_measured_distance(const HXL3_d_node& d, const HXL3_row_end& first, const HXL3_row_end& second);

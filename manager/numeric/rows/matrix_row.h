@@ -35,7 +35,7 @@ struct HXL3_row_place;
 //
 // Where an end really hangs (alone, in a rigid set, on fixed geometry), which freedoms it has, whether a
 // radius or a value is solved for or given: none of that concerns a row. Everything is as it was at the start
-// in the graph, and as it is now in what the constructor fetched. A row is tested by adding it to the cases
+// in the nodes, and as it is now in what the constructor fetched. A row is tested by adding it to the cases
 // of tests/numeric/row_derivatives_test.cpp.
 
 // An end of a constraint. `end->point` is where it is now.

@@ -38,7 +38,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
       asked_(asked_distance(d, true)),
       side_(d.side_ahead_of(surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
-      sense_(d.alignment_code_for(*d.g_node_2()).relative_sign()) {
+      sense_(d.alignment_code().relative_sign()) {
   if (sense_ != 0.0) return;
   const bool is_opposite =
       dot(HXL3_located_place(surface_).normal.now, HXL3_located_place(other_).normal.now) < 0.0;

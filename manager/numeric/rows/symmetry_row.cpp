@@ -22,11 +22,8 @@ bool shall_be_opposite(HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone widens one way only.
   if (first.declared_kind() == HXL3_g_node_type::cone) return false;
-  const int side =
-      symmetry.symmetry_sign() ? static_cast<int>(symmetry.dimension_data()->half_space_pair.end1) : 0;
-  if (side != 0)
-    return HXL3_alignment_code(side, side, HXL3_alignment_code::meaning::symmetric)
-               .symmetric_direction_sign() < 0;
+  const HXL3_alignment asked = symmetry.symmetry_sign();
+  if (asked && (first.has_axis() || first.is_plane())) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
   HXL3_g_node& plane = *symmetry.symmetry_plane();
   HXL3_dir_3d normal = plane.geometry->direction();
   if (first.declared_kind() == HXL3_g_node_type::circle && !plane.is_fixed() && !plane.rigid_set())
