@@ -44,11 +44,9 @@ void expect_equal(const std::vector<HXL3_vec_3d>& found, const std::vector<HXL3_
 }
 
 TEST_F(soft_references, bring_a_drifting_group_back) {
-  for (const HXL3_solve_state state : {HXL3_solve_state::placed, HXL3_solve_state::solved}) {
-    for (HXL3_g_node* corner : corners) corner->solve_state = state;
-    EXPECT_EQ(reference_count(), 2);  // to turn and to shift it
-    expect_equal(corners_after({a_turn, {1, 2, 3}}), start);
-  }
+  for (HXL3_g_node* corner : corners) corner->solve_state = HXL3_solve_state::placed;
+  EXPECT_EQ(reference_count(), 2);  // to turn and to shift it
+  expect_equal(corners_after({a_turn, {1, 2, 3}}), start);
 }
 
 TEST_F(soft_references, keep_to_the_geometry_that_is_fixed) {

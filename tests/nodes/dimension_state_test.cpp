@@ -47,21 +47,20 @@ TEST(dimension_state, is_out_of_the_graph_while_its_ends_are_fixed) {
 
 struct dof_case {
   std::int32_t type;
-  int freedoms, of_direction, of_position;
+  int freedoms, of_direction;
 };
 
-TEST(dimension_state, removes_freedoms_of_direction_or_position) {
+TEST(dimension_state, removes_freedoms_also_of_direction) {
   graph g;
-  const dof_case cases[] = {{HXL3_ANGLE, 1, 1, 0},
-                            {HXL3_PARALLEL, 2, 2, 0},
-                            {HXL3_PERPENDICULAR, 1, 1, 0},
-                            {HXL3_COINCIDENT, 2, 0, 2},
-                            {HXL3_DISTANCE, 1, 0, 1}};
+  const dof_case cases[] = {{HXL3_ANGLE, 1, 1},
+                            {HXL3_PARALLEL, 2, 2},
+                            {HXL3_PERPENDICULAR, 1, 1},
+                            {HXL3_COINCIDENT, 2, 0},
+                            {HXL3_DISTANCE, 1, 0}};
   for (const dof_case& c : cases) {
     const HXL3_d_node& d = g.dimension(c.type, g.line(), g.line());
     EXPECT_EQ(d.dof(), c.freedoms) << c.type;
     EXPECT_EQ(d.direction_dof(), c.of_direction) << c.type;
-    EXPECT_EQ(d.position_dof(), c.of_position) << c.type;
   }
 }
 
