@@ -186,31 +186,16 @@ bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
   return find_gaps_that_differ(ties).empty();
 }
 
-// Bodies that share three directions square to each other are only shifted against one another. So it is
-// known how far two points on them are apart along each of these.
 bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
   return std::ranges::all_of(ties, [&](const tie& each) {
-    if (!each.by || each.has(shape::plane)) return true;
-    const auto& [a, b] = each.ends;
-    std::vector<HXL3_dir_3d> square;
-    std::vector<std::pair<double, double>> apart{{0.0, 0.0}};
-    for (const HXL3_shared_direction& along : shared.all()) {
-      const auto is_square = [&](const HXL3_dir_3d& other) {
-        return HXL3_lie_square(*along.on(a.on), other);
-      };
-      if (!HXL3_counts_along(each, along) || !std::ranges::all_of(square, is_square)) continue;
-      square.push_back(*along.on(a.on));
-      std::vector<std::pair<double, double>> next;
-      for (const auto& [least, most] : HXL3_line_up(ties, along, {a.on, b.on}).find_apart(a, b, along))
-        for (const auto& [least_before, most_before] : apart)
-          next.emplace_back(std::hypot(least, least_before), std::hypot(most, most_before));
-      if (next.empty()) return true;
-      apart.swap(next);
-    }
-    return square.size() < (each.has(shape::line) ? 2 : 3) ||
-           std::ranges::any_of(apart, [&each](const auto& range) {
-             return range.first <= *each.gap && *each.gap <= range.second;
-           });
+    const std::vector<HXL3_part_of_gap> parts = HXL3_find_parts_of_gap(each, ties, shared.all());
+    if (parts.empty()) return true;
+    const HXL3_ranges rest = HXL3_find_rest_for(parts.back(), parts, *each.gap);
+    return std::ranges::any_of(parts.back().apart, [&rest](const auto& apart) {
+      return std::ranges::any_of(rest, [&apart](const auto& left) {
+        return apart.first <= left.second && left.first <= apart.second;
+      });
+    });
   });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/vec_3d.h"
@@ -8,6 +9,8 @@
 class HXL3_d_node;
 class HXL3_r_node;
 struct HXL3_linked_bodies;
+
+using HXL3_ranges = std::vector<std::pair<double, double>>;  // each from its least to its most
 
 // Between lines, whichever way they point.
 double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
@@ -35,6 +38,7 @@ struct HXL3_certain_tie {
   bool holds = false;               // where the bodies are
   std::optional<double> most = {};  // where only that is known of the gap
   HXL3_r_node* radii[2] = {};       // that are asked of its ends, and by which it goes
+  HXL3_ranges left = {};            // of the gap along one direction, where that is known along the others
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }

@@ -114,6 +114,11 @@ void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, doub
   for (const double way : {1.0, -1.0}) {
     if (way == -each.way * sign1 * sign2) continue;
     const double middle = here - way * there;
+    for (const auto& [least, most] : each.left) {
+      seen.push_back({way, middle + least, middle + most});
+      seen.push_back({way, middle - most, middle - least});
+    }
+    if (!each.left.empty()) continue;
     if (!is_exact || gap == 0.0) {
       seen.push_back({way, middle - gap - rounding, middle + gap + rounding});
       continue;
@@ -156,9 +161,9 @@ bool HXL3_line_up::take_out_simple(const std::vector<int>& kept) {
   return true;
 }
 
-std::vector<std::pair<double, double>> HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
-                                                                const HXL3_shared_direction& along) const {
-  std::vector<std::pair<double, double>> found;
+HXL3_ranges HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
+                                     const HXL3_shared_direction& along) const {
+  HXL3_ranges found;
   if (const auto seen = sights_[from.on].find(to.on); seen != sights_[from.on].end())
     for (const auto& [way, least, most] : seen->second) {
       const double middle = way * dot(*along.on(to.on), to.at) - dot(*along.on(from.on), from.at);
@@ -212,9 +217,14 @@ places HXL3_line_up::places_of(const step& next) const {
 bool HXL3_line_up::place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept) {
   if (next == end || steps_left_-- <= 0) return accept();
   const step& here = order_[next];
+  int is_other = 0;
   for (const place& each : places_of(here)) {
+    if (others_left_ < is_other) break;
     found_[here.body] = each;
+    others_left_ -= is_other;
     if (place_next(next + 1, end, accept)) return true;
+    others_left_ += is_other;
+    is_other = 1;
   }
   return false;
 }
@@ -227,9 +237,10 @@ bool HXL3_line_up::can_be() {
   return can_be_ && place_next(0, tangled_, there_may_be_a_way);
 }
 
-bool HXL3_line_up::find_near(std::vector<wish> wishes, const acceptance& accept) {
+bool HXL3_line_up::find_near(std::vector<wish> wishes, int others, const acceptance& accept) {
   if (!can_be_) return false;
   wishes_ = std::move(wishes);
+  others_left_ = others;
   steps_left_ = 300 + 2 * static_cast<int>(order_.size());
   bool is_accepted = false;
   place_next(0, order_.size(), [&] {
@@ -241,7 +252,43 @@ bool HXL3_line_up::find_near(std::vector<wish> wishes, const acceptance& accept)
       const double margin = std::min(rounding_, (most - least) / 2.0);
       found[body].at = std::clamp(found[body].at, least + margin, most - margin);
     }
-    return is_accepted = accept(found);
+    return is_accepted = accept(found, others_left_);
   });
   return is_accepted;
+}
+
+std::vector<HXL3_part_of_gap> HXL3_find_parts_of_gap(const tie& of, const std::vector<tie>& ties,
+                                                     const std::vector<HXL3_shared_direction>& shared) {
+  const auto& [a, b] = of.ends;
+  std::vector<HXL3_part_of_gap> parts;
+  if (!of.by || of.has(shape::plane)) return parts;
+  for (const HXL3_shared_direction& along : shared) {
+    const auto is_square = [&](const HXL3_part_of_gap& other) {
+      return HXL3_lie_square(*along.on(a.on), *other.along->on(a.on));
+    };
+    if (HXL3_counts_along(of, along) && std::ranges::all_of(parts, is_square)) parts.push_back({&along, {}});
+  }
+  if (parts.size() < (of.has(shape::line) ? 2 : 3)) return {};
+  for (HXL3_part_of_gap& each : parts) {
+    each.apart = HXL3_line_up(ties, *each.along, {a.on, b.on}).find_apart(a, b, *each.along);
+    if (each.apart.empty()) return {};
+  }
+  return parts;
+}
+
+HXL3_ranges HXL3_find_rest_for(const HXL3_part_of_gap& part, const std::vector<HXL3_part_of_gap>& all,
+                               double gap) {
+  const auto rest = [](double whole, double other) {
+    return std::sqrt(std::max(0.0, whole * whole - other * other));
+  };
+  HXL3_ranges left{{gap, gap}};
+  for (const HXL3_part_of_gap& each : all) {
+    if (&each == &part) continue;
+    HXL3_ranges next;
+    for (const auto& [least, most] : each.apart)
+      for (const auto& [least_left, most_left] : left)
+        if (least <= most_left) next.emplace_back(rest(least_left, most), rest(most_left, least));
+    left.swap(next);
+  }
+  return left;
 }

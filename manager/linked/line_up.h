@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <limits>
 #include <map>
 #include <utility>
 #include <vector>
@@ -34,18 +35,17 @@ class HXL3_line_up {
 
   // How far two ends on bodies that were kept can be apart, at least and at most. None where they don't see
   // each other.
-  std::vector<std::pair<double, double>> find_apart(const HXL3_certain_tie::end& from,
-                                                    const HXL3_certain_tie::end& to,
-                                                    const HXL3_shared_direction& along) const;
+  HXL3_ranges find_apart(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to,
+                         const HXL3_shared_direction& along) const;
 
   struct wish {
     double way = 1.0, at = 0.0;
     bool is_way_known = false;
   };
-  // Places for all bodies, the nearest to these first, until one is accepted. False when there is none, or it
-  // takes long.
-  using acceptance = std::function<bool(const std::vector<wish>&)>;
-  bool find_near(std::vector<wish> wishes, const acceptance& accept);
+  // Places for all bodies, until one is accepted. Of them some may have others than the nearest, so many at
+  // most; who accepts hears how many more may. False when there is none, or it takes long.
+  using acceptance = std::function<bool(const std::vector<wish>&, int others_left)>;
+  bool find_near(std::vector<wish> wishes, int others, const acceptance& accept);
 
  private:
   // A body, and where those see it that are placed before it.
@@ -68,5 +68,19 @@ class HXL3_line_up {
   std::vector<place> found_;
   std::vector<wish> wishes_;
   double rounding_ = 0.0;  // of all places together
-  int steps_left_ = 0;
+  int steps_left_ = 0, others_left_ = std::numeric_limits<int>::max();
 };
+
+// Bodies that share three directions square to each other are only shifted against one another. So it is
+// known how far two points on them can be apart along each of these, and two axes along two of them.
+struct HXL3_part_of_gap {
+  const HXL3_shared_direction* along;
+  HXL3_ranges apart;
+};
+// None where that doesn't tell the gap.
+std::vector<HXL3_part_of_gap> HXL3_find_parts_of_gap(const HXL3_certain_tie& of,
+                                                     const std::vector<HXL3_certain_tie>& ties,
+                                                     const std::vector<HXL3_shared_direction>& shared);
+// What the others leave of the gap for this part.
+HXL3_ranges HXL3_find_rest_for(const HXL3_part_of_gap& part, const std::vector<HXL3_part_of_gap>& all,
+                               double gap);

@@ -62,24 +62,27 @@ std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t coun
 class line_up_search {
  public:
   line_up_search(const std::vector<tie>& ties, const std::vector<HXL3_shared_direction>& directions)
-      : ties_(ties), directions_(directions) {}
+      : ties_(ties), directions_(directions) {
+    for (const tie& each : ties) parts_.push_back(HXL3_find_parts_of_gap(each, ties, directions));
+  }
 
   bool can_be() const {
     return std::ranges::all_of(directions_,
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
   bool run(std::vector<moved_body>& bodies) {
-    constexpr int few = 10;
+    constexpr int few = 10, most_others = 4;
     heeds_points_ = true;
     tries_left_ = few + 4000 / static_cast<int>(ties_.size());
-    if (place(bodies, 0)) return true;
+    for (int others = 0; tries_left_ > 0 && others <= most_others; ++others)
+      if (place(bodies, 0, others)) return true;
     heeds_points_ = false;
     tries_left_ = few;
-    return place(bodies, 0);
+    return place(bodies, 0, most_others);
   }
 
  private:
-  bool place(std::vector<moved_body>& bodies, std::size_t next) {
+  bool place(std::vector<moved_body>& bodies, std::size_t next, int others) {
     if (next == directions_.size()) return true;
     const HXL3_shared_direction& shared = directions_[next];
     int first = -1;  // that of which most is told
@@ -87,28 +90,29 @@ class line_up_search {
       if (shared.on(body) && (first < 0 || bodies[body].told_count() > bodies[first].told_count()))
         first = body;
     const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
-    std::vector<tie> left;  // of the ties, where points have told something before
-    if (heeds_points_ && !leave_rest(left, bodies, shared, along)) return false;
+    std::vector<tie> left;
+    if (heeds_points_ && !leave_rest(left, bodies, shared)) return false;
     line_places here(shared.body_count(), {1.0, 0.0, true});
     for (int body = 0; body < shared.body_count(); ++body)
       if (shared.on(body))
         here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
                       dot(bodies[body].origin(), along), bodies[body].is_turned()};
     const std::vector<moved_body> before = bodies_on(shared, bodies);
-    return HXL3_line_up(left.empty() ? ties_ : left, shared).find_near(here, [&](const line_places& found) {
-      if (tries_left_ <= 0) return false;
-      for (int body = 1; body < shared.body_count(); ++body) {
-        if (!shared.on(body)) continue;
-        bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
-        bodies[body].go((found[body].at - here[body].at) * along);
-      }
-      if (place(bodies, next + 1)) return true;
-      --tries_left_;
-      auto next_before = before.begin();
-      for (int body = 0; body < shared.body_count(); ++body)
-        if (shared.on(body)) bodies[body] = *next_before++;
-      return false;
-    });
+    return HXL3_line_up(heeds_points_ ? left : ties_, shared)
+        .find_near(here, others, [&](const line_places& found, int others_left) {
+          if (tries_left_ <= 0) return false;
+          for (int body = 1; body < shared.body_count(); ++body) {
+            if (!shared.on(body)) continue;
+            bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
+            bodies[body].go((found[body].at - here[body].at) * along);
+          }
+          if (place(bodies, next + 1, others_left)) return true;
+          --tries_left_;
+          auto next_before = before.begin();
+          for (int body = 0; body < shared.body_count(); ++body)
+            if (shared.on(body)) bodies[body] = *next_before++;
+          return false;
+        });
   }
   static std::vector<moved_body> bodies_on(const HXL3_shared_direction& shared,
                                            const std::vector<moved_body>& bodies) {
@@ -118,30 +122,34 @@ class line_up_search {
     return found;
   }
 
-  // Of distances between points that can only move along the direction any more. False when these are too far
-  // apart already.
+  // Of distances between points or axes along this direction, so that the others can make the rest. False
+  // when these can't.
   bool leave_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
-                  const HXL3_shared_direction& shared, const HXL3_dir_3d& along) const {
-    const auto is_held = [&](const tie::end& end) { return shared.on(end.on) && bodies[end.on].is_turned(); };
-    const auto at = [&bodies](const tie::end& end) { return bodies[end.on].place_of(end.at); };
+                  const HXL3_shared_direction& shared) const {
+    left = ties_;
     for (std::size_t i = 0; i < ties_.size(); ++i) {
-      const auto& ends = ties_[i].ends;
-      const std::optional<double>& gap = ties_[i].gap;
-      if (!gap || !ties_[i].is_all(tie::shape::point) || !is_held(ends[0]) || !is_held(ends[1])) continue;
-      const double across = length(cross(at(ends[0]) - at(ends[1]), along));
-      if (across > *gap + HXL3_near_length(across)) return false;
-      if (left.empty()) left = ties_;
-      left[i].gap = std::sqrt(std::max(0.0, *gap * *gap - across * across));
-      for (tie::end& end : left[i].ends) {
-        end.is = tie::shape::plane;
-        end.along = *shared.on(end.on);
-      }
+      std::vector<HXL3_part_of_gap> parts = parts_[i];
+      const auto here = std::ranges::find(parts, &shared, &HXL3_part_of_gap::along);
+      if (here == parts.end()) continue;
+      for (HXL3_part_of_gap& each : parts)
+        if (each.along < &shared) each.apart = {apart_along(*each.along, ties_[i], bodies)};
+      left[i].left = HXL3_find_rest_for(*here, parts, *ties_[i].gap);
+      if (left[i].left.empty()) return false;
     }
     return true;
+  }
+  // But for rounding.
+  static std::pair<double, double> apart_along(const HXL3_shared_direction& shared, const tie& of,
+                                               const std::vector<moved_body>& bodies) {
+    const auto at = [&](const tie::end& end) { return bodies[end.on].place_of(end.at); };
+    const int body = of.ends[0].on;
+    const double apart = std::abs(dot(at(of.ends[0]) - at(of.ends[1]), bodies[body].now(*shared.on(body))));
+    return {apart - HXL3_near_length(apart), apart + HXL3_near_length(apart)};
   }
 
   const std::vector<tie>& ties_;
   const std::vector<HXL3_shared_direction>& directions_;
+  std::vector<std::vector<HXL3_part_of_gap>> parts_;  // of the gap of each tie
   bool heeds_points_ = true;
   int tries_left_ = 0;
 };
