@@ -228,7 +228,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !strains_others(system);
   if (is_enough_) {
-    HXL3_minimise(system, std::max(3.0 * trail_.way(), 0.02 * size_), kept);
+    HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept);
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);
