@@ -167,7 +167,7 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
   if (is_led)
     places = *known;
   else if (!node->is_fixed())
-    places = find_places(*node, holding(*node), node_lists_);
+    places = find_places(*node, outward_order_.held_by(*node), node_lists_);
   *n_placements = places ? places->count() : 1;
   *placement = 1;
   if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
@@ -178,14 +178,6 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
   }
   *placement = places->number();
   return HXL3_CHIRALITY_CHANGEABLE;
-}
-
-// In the order of placing; else all that ends there.
-std::vector<HXL3_d_node*> HXL3_chirality::holding(const HXL3_g_node& node) const {
-  const auto held = outward_order_.held_by(node);
-  std::vector<HXL3_d_node*> found(held.begin(), held.end());
-  if (found.empty()) HXL3_for_each_d_node_at(node, [&found](HXL3_d_node& d) { found.push_back(&d); });
-  return found;
 }
 
 HXL3_chirality_status HXL3_chirality::enquire(HXL3_g_node* node, int* n_placements, int* placement) {

@@ -38,6 +38,5 @@ class HXL3_chirality : HXL3_driver_part {
   std::vector<HXL3_mirror_places> mirror_places;
 
  private:
-  std::vector<HXL3_d_node*> holding(const HXL3_g_node& node) const;
   HXL3_chirality_status answer(HXL3_g_node* node, int* n_placements, int* placement, bool change);
 };

@@ -361,6 +361,9 @@ TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   for (int i = 0; i < 4; ++i) EXPECT_LT(length(evaluate(app, curve, i) - nodes[i]->at), 1e-9);
+  int count, number;
+  EXPECT_EQ(HXL3_enquire_chirality(app.system(), app.node(nodes[1]), &count, &number),
+            HXL3_CHIRALITY_NOT_CHANGEABLE);
 
   void* found[8] = {};
   EXPECT_EQ(HXL3_get_g_of_g(app.system(), curve->node, 8, nullptr, found), 4);
