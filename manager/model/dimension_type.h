@@ -41,19 +41,19 @@ inline constexpr auto HXL3_dimension_types = [] {
   constexpr bool yes = true, no = false;
   // clang-format off
   for (const HXL3_dimension_type& row : std::initializer_list<HXL3_dimension_type>{
-    // type                  class                value logical directions outward error
-    {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,   yes,  no,     0,         yes},
-    {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
-    {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
-    {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,   no,   yes,    0,         yes},
-    {HXL3_ANGLE,            HXL3_ANGLE_LIKE,      yes,  no,     1,         yes},
-    {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,      no,   yes,    2,         yes},
-    {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,      no,   yes,    1,         yes},
-    {HXL3_RADIUS,           HXL3_RADIUS,          yes,  no,     0,         no},
-    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,    no,   no,     0,         yes,    HXL3_radius_difference},
-    {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER, no,   no,     0,         no},
-    {HXL3_SHARED_PARAMETER,       HXL3_SHARED_PARAMETER,      no,   no,     0,         no},
-    {HXL3_SYMMETRIC,        HXL3_SYMMETRIC,       no,   yes,    0,         yes},
+    // type                 class                   value logical directions outward error
+    {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,     yes,  no,     0,         yes},
+    {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,     no,   yes,    0,         yes},
+    {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,     no,   yes,    0,         yes},
+    {HXL3_TANGENT,          HXL3_DISTANCE_LIKE,     no,   yes,    0,         yes},
+    {HXL3_ANGLE,            HXL3_ANGLE_LIKE,        yes,  no,     1,         yes},
+    {HXL3_PARALLEL,         HXL3_ANGLE_LIKE,        no,   yes,    2,         yes},
+    {HXL3_PERPENDICULAR,    HXL3_ANGLE_LIKE,        no,   yes,    1,         yes},
+    {HXL3_RADIUS,           HXL3_RADIUS,            yes,  no,     0,         no},
+    {HXL3_EQUAL_RADIUS,     HXL3_EQUAL_RADIUS,      no,   no,     0,         yes,    HXL3_radius_difference},
+    {HXL3_EQUAL_PARAMETER,  HXL3_EQUAL_PARAMETER,   no,   no,     0,         no},
+    {HXL3_SHARED_PARAMETER, HXL3_SHARED_PARAMETER,  no,   no,     0,         no},
+    {HXL3_SYMMETRIC,        HXL3_SYMMETRIC,         no,   yes,    0,         yes},
   })
     types[row.type] = row;
   // clang-format on
