@@ -60,7 +60,7 @@ class groups_apart {
  public:
   groups_apart(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> unmet) : unmet_(unmet) {
     for (HXL3_g_node* body : all.bodies)
-      if (HXL3_eq_elt& own = bodies_[body]; HXL3_has_fixed_member(*body)) HXL3_eq_elt::join(standing_, own);
+      if (HXL3_eq_elt& own = bodies_[body]; HXL3_has_fixed_member(body)) HXL3_eq_elt::join(standing_, own);
     for (HXL3_d_node* d : all.constraints)
       if (joins_bodies(*d))
         for (HXL3_g_node* end : HXL3_ends_of(*d))
@@ -202,8 +202,7 @@ class newcomers {
     return bring(group, [this](const HXL3_linked_bodies& all) { return place(all); });
   }
   bool bring(const HXL3_linked_bodies& group, auto place) {
-    const auto is_fixed = [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); };
-    if (group.bodies.empty() || std::ranges::any_of(group.bodies, is_fixed)) return false;
+    if (group.bodies.empty() || std::ranges::any_of(group.bodies, HXL3_has_fixed_member)) return false;
     HXL3_trial coming(group);
     if (!coming.keep(place(group))) return false;
     drawn_.push_back(coming.before);
@@ -241,7 +240,7 @@ class newcomers {
     std::vector<HXL3_d_node*> unmet;
     std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
     const auto may_move = [this](HXL3_g_node& body) {
-      return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(body);
+      return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
     if (together.keep_nearer(HXL3_correct_nearby(unmet, may_move, counts, size).has_value(), clearly))

@@ -94,7 +94,7 @@ std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
 // What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
 void add_held(std::vector<std::set<int>>& joined, const auto& nodes) {
   for (int i = 0; i < std::ssize(nodes); ++i)
-    if (HXL3_g_node* body = nodes[i]->as_any_g_node(); body && HXL3_has_fixed_member(*body))
+    if (HXL3_g_node* body = nodes[i]->as_any_g_node(); body && HXL3_has_fixed_member(body))
       joined.push_back({0, i + 1});
 }
 

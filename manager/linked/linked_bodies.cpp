@@ -44,8 +44,8 @@ bool HXL3_is_asked(HXL3_d_node& d) {
   return !d.is_internal() || d.is_dependence() || ties_point_to_spline(d);
 }
 
-bool HXL3_has_fixed_member(HXL3_g_node& body) {
-  const HXL3_set_g_node* set = body.as_set_g_node();
+bool HXL3_has_fixed_member(HXL3_g_node* body) {
+  const HXL3_set_g_node* set = body->as_set_g_node();
   return set && std::ranges::any_of(set->own_members(),
                                     [](const HXL3_g_node* member) { return member->is_fixed(); });
 }
@@ -116,7 +116,7 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
 
 void HXL3_linked_bodies::slide_back() const {
   for (HXL3_g_node* body : bodies) {
-    if (HXL3_has_fixed_member(*body)) continue;
+    if (HXL3_has_fixed_member(body)) continue;
     HXL3_set_g_node* set = body->as_set_g_node();
     const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
     const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);

@@ -29,7 +29,7 @@ std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
 // Such a rigid set can only turn about it or slide along it.
-bool HXL3_has_fixed_member(HXL3_g_node& body);
+bool HXL3_has_fixed_member(HXL3_g_node* body);
 
 // By the application, or by the manager for it: what holds a spline to its points.
 bool HXL3_is_asked(HXL3_d_node& d);

@@ -308,7 +308,9 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
-    if (HXL3_place_group(part, size_, true) != HXL3_placed::there) return false;
+    if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) ||
+        HXL3_place_group(part, size_, true) != HXL3_placed::there)
+      return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
     const std::size_t first = steps_.size();
     const auto first_constraint = static_cast<std::uint32_t>(constraints_.size());

@@ -210,8 +210,7 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
   constexpr double much_farther = 4.0;
   return linked.constraints.size() <= many && std::ranges::any_of(linked.constraints, is_new) &&
          std::ranges::any_of(linked.bodies, can_turn) &&
-         std::ranges::none_of(linked.bodies,
-                              [](HXL3_g_node* body) { return HXL3_has_fixed_member(*body); }) &&
+         std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) &&
          shifts_across(linked, much_farther * gone).run();
 }
 

@@ -93,6 +93,15 @@ TEST_P(fixed_member, stays_when_a_neighbour_is_moved) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST_P(fixed_member, stays_when_a_distance_may_be_any) {
+  auto *hook = app.point({5, 0, 0}), *eye = app.point({9, 1, 0});
+  app.set({pivot(app, GetParam(), {}), hook});
+  app.value_of(app.distance(hook, eye, 3));
+  app.coincident(eye, app.point({0, 9, 0}));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(fixed_curve, holds_its_body_when_that_is_asked_away) {
   application app;
   auto *wire = app.fixed(app.curve(in_memory::along_x)), *hook = app.point({5, 0, 0});
