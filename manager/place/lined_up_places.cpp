@@ -20,21 +20,29 @@ using line_places = std::vector<HXL3_line_up::wish>;
 class moved_body {
  public:
   void start_from(const HXL3_vec_3d& origin) { origin_ = origin; }
-  void hold() { told_ = 3; }
+  void hold() { told_ = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}; }
 
   const HXL3_vec_3d& origin() const { return origin_; }
-  int told_count() const { return told_; }
-  bool is_turned() const { return told_ > 1; }
+  std::size_t told_count() const { return told_.size(); }
+  bool is_turned() const { return told_.size() > 1; }
   HXL3_dir_3d now(const HXL3_dir_3d& drawn) const { return HXL3_rotate_direction(turn_, drawn); }
   HXL3_vec_3d place_of(const HXL3_vec_3d& drawn) const { return origin_ + shift_ + turn_ * drawn; }
 
-  void look(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to) {
-    const auto beside = [this](const HXL3_dir_3d& each) { return unit(each - dot(each, axis_) * axis_); };
-    if (told_ == 0) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
-    if (told_ == 1) turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &axis_) * turn_;
-    if (told_++ == 0) axis_ = to;
+  // This way, with its origin so much further there; what was told before stays.
+  void go_into_line(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to, double further) {
+    const auto beside = [this](const HXL3_dir_3d& each) {
+      return unit(each - dot(each, told_.front()) * told_.front());
+    };
+    if (told_.empty()) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
+    if (told_.size() == 1)
+      turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &told_.front()) * turn_;
+    constexpr double hardly = 1e-3;
+    HXL3_vec_3d open = to;
+    for (const HXL3_dir_3d& each : told_) open = open - dot(open, each) * each;
+    if (length(open) < hardly) return;
+    shift_ = shift_ + further / dot(open, open) * open;
+    told_.push_back(unit(open));
   }
-  void go(const HXL3_vec_3d& way) { shift_ = shift_ + way; }
   HXL3_transform_3d motion() const {
     HXL3_transform_3d motion{turn_, {}};
     motion.place_point(origin_, origin_ + shift_);
@@ -44,8 +52,7 @@ class moved_body {
  private:
   HXL3_vec_3d origin_, shift_;
   HXL3_rotation turn_;
-  HXL3_dir_3d axis_;  // the first direction that was told
-  int told_ = 0;      // so many are
+  std::vector<HXL3_dir_3d> told_;  // along which it lies in line, square to each other
 };
 
 // In the order of the ties: what is known comes first, and stays.
@@ -72,13 +79,10 @@ class line_up_search {
   }
   bool run(std::vector<moved_body>& bodies) {
     constexpr int few = 10, most_others = 4;
-    heeds_points_ = true;
     tries_left_ = few + 4000 / static_cast<int>(ties_.size());
     for (int others = 0; tries_left_ > 0 && others <= most_others; ++others)
       if (place(bodies, 0, others)) return true;
-    heeds_points_ = false;
-    tries_left_ = few;
-    return place(bodies, 0, most_others);
+    return false;
   }
 
  private:
@@ -91,28 +95,28 @@ class line_up_search {
         first = body;
     const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
     std::vector<tie> left;
-    if (heeds_points_ && !leave_rest(left, bodies, shared)) return false;
+    if (!leave_rest(left, bodies, shared)) return false;
     line_places here(shared.body_count(), {1.0, 0.0, true});
     for (int body = 0; body < shared.body_count(); ++body)
       if (shared.on(body))
         here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
                       dot(bodies[body].origin(), along), bodies[body].is_turned()};
     const std::vector<moved_body> before = bodies_on(shared, bodies);
-    return HXL3_line_up(heeds_points_ ? left : ties_, shared)
-        .find_near(here, others, [&](const line_places& found, int others_left) {
-          if (tries_left_ <= 0) return false;
-          for (int body = 1; body < shared.body_count(); ++body) {
-            if (!shared.on(body)) continue;
-            bodies[body].look(*shared.on(body), found[body].way > 0.0 ? along : -along);
-            bodies[body].go((found[body].at - here[body].at) * along);
-          }
-          if (place(bodies, next + 1, others_left)) return true;
-          --tries_left_;
-          auto next_before = before.begin();
-          for (int body = 0; body < shared.body_count(); ++body)
-            if (shared.on(body)) bodies[body] = *next_before++;
-          return false;
-        });
+    return HXL3_line_up(left, shared).find_near(here, others, [&](const line_places& found, int others_left) {
+      if (tries_left_ <= 0) return false;
+      for (int body = 1; body < shared.body_count(); ++body) {
+        if (!shared.on(body)) continue;
+        const double way = found[body].way;
+        bodies[body].go_into_line(*shared.on(body), way > 0.0 ? along : -along,
+                                  way * (found[body].at - here[body].at));
+      }
+      if (place(bodies, next + 1, others_left)) return true;
+      --tries_left_;
+      auto next_before = before.begin();
+      for (int body = 0; body < shared.body_count(); ++body)
+        if (shared.on(body)) bodies[body] = *next_before++;
+      return false;
+    });
   }
   static std::vector<moved_body> bodies_on(const HXL3_shared_direction& shared,
                                            const std::vector<moved_body>& bodies) {
@@ -150,7 +154,6 @@ class line_up_search {
   const std::vector<tie>& ties_;
   const std::vector<HXL3_shared_direction>& directions_;
   std::vector<std::vector<HXL3_part_of_gap>> parts_;  // of the gap of each tie
-  bool heeds_points_ = true;
   int tries_left_ = 0;
 };
 
