@@ -126,7 +126,7 @@ class joint_search {
     // The more bodies are tangled, the more hops it takes. Among many constraints each takes longer. But what
     // takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays on
     // its sides, a place is near.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 40, enough = 3200;
+    constexpr std::size_t some = 10, near = 20, most_for_each = 80, enough = 8000;
     const std::size_t most =
         HXL3_does_all_stay(linked_.constraints) ? near : most_for_each * (linked_.bodies.size() + 1);
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
