@@ -350,13 +350,13 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
 void HXL3_contradictions::take_out() {
   const auto take_out = [this](HXL3_v_node* v) {
     if (!is_out(*v) || v->is_set_aside()) return;
-    if (HXL3_d_node* d = v->as_d_node()) {
-      d->set_aside();
-      d->move_to_list(&constraints_out_);
-    } else if (HXL3_r_node* r = v->as_r_node()) {
-      r->set_aside();
-      r->move_to_list(&radii_out_);
-    }
+    v->set_aside();
+    if (v->as_d_node())
+      v->move_to_list(&constraints_out_);
+    else if (v->as_r_node())
+      v->move_to_list(&radii_out_);
+    else
+      v->move_to_list(&equations_out_);
   };
   for (const contradiction& each : found_) std::ranges::for_each(each.few, take_out);
 }
@@ -364,8 +364,10 @@ void HXL3_contradictions::take_out() {
 void HXL3_contradictions::put_back(HXL3_node_lists& lists) {
   for (HXL3_d_node& d : constraints_out_) d.restore_set_aside();
   for (HXL3_r_node& r : radii_out_) r.restore_set_aside();
+  for (HXL3_e_node& e : equations_out_) e.restore_set_aside();
   constraints_out_.move_all_to(lists.d_nodes);
   radii_out_.move_all_to(lists.r_nodes);
+  equations_out_.move_all_to(lists.e_nodes);
 }
 
 HXL3_linked_bodies HXL3_contradictions::untold() const {

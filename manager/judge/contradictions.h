@@ -70,6 +70,7 @@ class HXL3_contradictions {
   std::vector<contradiction> found_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
+  HXL3_typed_list<HXL3_e_node> equations_out_;
 };
 
 // Such have no sides, and nothing turns round.

@@ -689,6 +689,18 @@ TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
   EXPECT_EQ(app.status(between), HXL3_D_OVER_DEFINED);
 }
 
+TEST(re_evaluation, tells_what_fails_beside_equations_that_cannot_hold) {
+  application app;
+  auto *a = app.number(1), *b = app.number(2);
+  app.linear({{1, a}}, -3);
+  app.residual({a, b}, [](const auto& v) { return v[0] * v[0] + v[1] * v[1] - 4; });
+  auto* radius = app.radius(app.torus({}, z, 4, 1), 4);
+  app.evaluate();
+  radius->value = 2;
+  app.re_evaluate();
+  EXPECT_NE(app.status(radius), HXL3_D_SOLVED);
+}
+
 TEST(re_evaluation, tells_that_a_torus_has_no_other_radius) {
   application app;
   geometry *ring = app.torus({1, 0, 4}, {0, 0, 1}, 2, 0.5), *wall = app.plane({-4, 3, -2}, {1, 0, 0});
