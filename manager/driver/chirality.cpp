@@ -108,6 +108,7 @@ struct look {
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
   constexpr std::size_t most_in_vain = 40;  // starts for each place that is found
+  constexpr std::size_t most_places = 16;   // with more it can move, though its equations don't tell it here
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
@@ -130,6 +131,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   const look first(geometry);
   std::map<look, HXL3_transform_3d> found{{first, {}}};
   for (std::size_t i = 0; i < most_in_vain * found.size(); ++i) {
+    if (found.size() > most_places) return {};
     const HXL3_trial elsewhere(alone, size);
     geometry.apply_current(
         HXL3_transform_3d::align(from, along, from + 2.0 * size * any_way(), unit(any_way())));

@@ -773,6 +773,14 @@ TEST(chirality, is_none_of_what_can_still_move) {
   EXPECT_EQ(place_of(app, bar).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
 }
 
+TEST(chirality, is_none_of_a_bead_at_the_end_of_its_wire) {
+  application app;
+  auto* bead = app.point({4, 1, 0});
+  app.coincident(bead, app.fixed(app.curve(in_memory::along_x, {0, 2})));
+  app.evaluate();
+  EXPECT_EQ(place_of(app, bead).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+}
+
 TEST(chirality, is_none_of_a_mirror_image) {
   application app;
   geometry *mirror = app.fixed(app.plane({}, x)), *image = app.point({-1, 2.5, 3.5});
