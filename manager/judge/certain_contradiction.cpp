@@ -54,7 +54,8 @@ bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>
     const bool was_straight = last[here] && last[here]->is_straight;
     for (const way* each : ways_from[here]) {
       const double there = gone + each->size;
-      if ((was_straight && each->is_straight) || there + rounding >= longest || there >= shortest[each->to])
+      // So it also ends where a way isn't a number.
+      if ((was_straight && each->is_straight) || !(there + rounding < longest && there < shortest[each->to]))
         continue;
       last[each->to] = each;
       next.emplace(shortest[each->to] = there, each->to);
@@ -109,8 +110,8 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       for (const way* each : ways_from[here]) {
         const std::pair there(cost + each->cost(), gone + each->size);
         auto& before = seen[each->to];
-        if ((was_straight && each->is_straight) || there.second + rounding >= longest ||
-            there.second >= shortest[each->to] ||
+        if ((was_straight && each->is_straight) ||
+            !(there.second + rounding < longest && there.second < shortest[each->to]) ||
             (before.first <= there.first && before.second <= there.second))
           continue;
         before = there;

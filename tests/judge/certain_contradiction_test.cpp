@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -262,6 +263,14 @@ TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) 
       }
       EXPECT_FALSE(HXL3_certainly_contradict(linked)) << tilt << " within " << resolution;
     }
+}
+
+TEST(certain_contradiction, is_looked_for_where_a_length_is_no_number) {
+  application app;
+  geometry* const corners[] = {app.point({}), app.point(x), app.point(y)};
+  for (const int i : {0, 1, 2}) app.distance(corners[i], corners[(i + 1) % 3], i == 0 ? std::nan("") : 7 * i);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
 }
 
 TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
