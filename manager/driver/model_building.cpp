@@ -353,7 +353,9 @@ bool join(HXL3_g_node& g, HXL3_set_g_node& set) {
 
 void HXL3_model_building::fix(HXL3_g_node* g) {
   if (!g) return;
-  const bool is_local = !g->set_entry && system_.local_evaluation.keeps_rest();
+  // Where the last evaluation holds rigid sets by their members, it has to end first.
+  const bool is_local =
+      !g->set_entry && node_lists_.determined_sets.is_empty() && system_.local_evaluation.keeps_rest();
   if (!is_local) system_.evaluation.reset();
   const auto open_all = [&] {
     if (!is_local) return;

@@ -113,6 +113,16 @@ TEST(fixed_curve, holds_its_body_when_that_is_asked_away) {
   EXPECT_NE(app.status(asked), HXL3_D_SOLVED);
 }
 
+TEST(fixed_curve, can_leave_it_to_its_body_to_be_fixed) {
+  application app;
+  auto *wire = app.fixed(app.curve(in_memory::along_x)), *frame = app.set({wire});
+  app.evaluate();
+  app.fixed(frame);
+  app.free(wire);
+  app.evaluate();
+  EXPECT_EQ(app.status(frame), HXL3_G_FIXED);
+}
+
 TEST(fixed_curve, holds_its_body_when_that_is_dragged) {
   const vec x{1, 0, 0};
   for (const HXL3_g_type kind : {HXL3_SPLINE_CURVE, HXL3_TORUS, HXL3_CONE}) {
