@@ -42,7 +42,6 @@ void HXL3_evaluation::hold_determined_sets() {
 }
 
 void HXL3_evaluation::start_pass() {
-  system_.statistics.reset_per_evaluation();
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.start_step(); });
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& node) { node.start_step(); });

@@ -44,12 +44,6 @@ int HXL3_enquiries::underdefined_status_g(const HXL3_g_node* g) const {
 
 int HXL3_enquiries::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], double* radius_change) {
   if (!g) return 0;
-  for (HXL3_g_node* pending : node_lists_.pending_g_nodes)
-    if (pending->as_basic_g_node() == g) {
-      g = pending;
-      break;
-    }
-
   present_step_.bring(*g);
   HXL3_geometry_change change = g->geometry->last_change();
   if (g->geometry_entry) change = g->geometry_entry->change() * change;

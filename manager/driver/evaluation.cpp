@@ -67,7 +67,7 @@ std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
       continue;
     const HXL3_geometry &first = *d.g_node_1()->geometry, &second = *d.g_node_2()->geometry;
     if (!first.is_plane() && !second.is_plane()) continue;
-    const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second, nullptr);
+    const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second);
     if ((first.is_plane() && side1 == HXL3_side::none) || (second.is_plane() && side2 == HXL3_side::none))
       kept.push_back(&d);
   }
@@ -256,7 +256,6 @@ void HXL3_evaluation::reset(bool force) {
     if (node != system_.p3_set) node->erase_auxiliary();
   }
 
-  node_lists_.pending_g_nodes.clear();
   system_.state = HXL3_driver_state::reset;
 }
 
@@ -287,7 +286,7 @@ void HXL3_evaluation::start_together() {
 void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   system_.state = HXL3_driver_state::prepared;
-  system_.statistics.reset();
+  system_.statistics = {};
   present_step_.bring_all(node_lists_);
   if (system_.p3_set) system_.p3_set->move_to_back();
 

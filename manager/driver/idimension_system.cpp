@@ -71,9 +71,8 @@ void HXL3_idimension_system::output_statistics() const {
   if (!report_statistics) return;
   HXL3_resolution_statistics all = statistics;
   outward_order->count(all);
-  report_statistics(all.closed_form, all.held_by_set, all.markers,
-                    all.numerical_size + all.set_and_local_systems,
-                    all.subdiagrams + all.set_and_local_systems, all.largest_subdiagram);
+  constexpr int split_off = 0;  // nothing is
+  report_statistics(all.alone, all.held_by_set, split_off, all.in_groups, all.groups, all.largest_group);
 }
 
 HXL3_driver_part::HXL3_driver_part(HXL3_idimension_system& system)

@@ -128,7 +128,7 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 // there.
 void HXL3_local_evaluation::read_sides_before() {
   const auto& moved = node_lists_.motions_within_sets;
-  for (const auto& [g, motion] : moved) present_step_.bring_body(*g->as_basic_g_node());
+  for (const auto& [g, motion] : moved) present_step_.bring_body(*g);
   const HXL3_places_before before;
   for (const auto& [g, motion] : moved)
     for (const HXL3_h_node& half : g->h_nodes) HXL3_read_sides(half.d_node());

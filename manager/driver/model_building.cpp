@@ -13,7 +13,6 @@
 #include "foundation/timer.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
-#include "model/internal_geometry.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/each_node.h"
@@ -419,13 +418,13 @@ void HXL3_model_building::set_p3_mode(bool on) {
   if (on == (system_.p3_set != nullptr)) return;
   system_.evaluation.reset();
 
-  HXL3_ptr_array<HXL3_g_node> to_move;
+  std::vector<HXL3_g_node*> to_move;
   for (HXL3_g_node& g : HXL3_geometry_of(node_lists_.unknown_g_nodes))
-    if (g.rigid_set() == system_.p3_set) to_move.append(&g);
+    if (g.rigid_set() == system_.p3_set) to_move.push_back(&g);
 
   HXL3_set_g_node* const ended = system_.p3_set;
   if (on) {
-    system_.p3_set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), node_lists_.unknown_g_nodes);
+    system_.p3_set = new HXL3_set_g_node(node_lists_.unknown_g_nodes);
     fix(system_.p3_set);
   } else {
     system_.p3_set = nullptr;

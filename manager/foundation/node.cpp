@@ -5,13 +5,13 @@ void HXL3_node::destroy() {
   delete this;
 }
 
-void HXL3_node::link(HXL3_node* before) {
-  HXL3_node* const successor = before ? before : list_ ? list_->first_ : nullptr;
+void HXL3_node::link() {
+  HXL3_node* const successor = list_ ? list_->first_ : nullptr;
   next_ = successor ? successor : this;
   prev_ = successor ? successor->prev_ : this;
   next_->prev_ = this;
   prev_->next_ = this;
-  if (list_ && !before) list_->first_ = this;
+  if (list_) list_->first_ = this;
 }
 
 void HXL3_node::unlink() {
@@ -22,7 +22,7 @@ void HXL3_node::unlink() {
 
 void HXL3_node::move_to_front() {
   unlink();
-  link(nullptr);
+  link();
 }
 
 void HXL3_node::move_to_back() {
@@ -30,11 +30,11 @@ void HXL3_node::move_to_back() {
   if (list_) list_->first_ = next_;
 }
 
-void HXL3_node::move_to_list(HXL3_node_list* list, HXL3_node* before) {
-  if (before == this || (list == list_ && !before)) return;
+void HXL3_node::move_to_list(HXL3_node_list* list) {
+  if (list == list_) return;
   unlink();
   list_ = list;
-  link(before);
+  link();
 }
 
 int HXL3_node_list::count() const {

@@ -5,12 +5,12 @@
 
 class HXL3_node_list;
 
-// Base of everything that hangs in the constraint graph. A node lives in one list, a ring that its nodes form
+// Base of all that a model consists of. A node lives in one list, a ring that its nodes form
 // themselves: it enters at construction and leaves when it is destroyed or moved.
 class HXL3_node {
  public:
-  // Enters the list before the given node, or else at the front. A node without a list stands alone.
-  explicit HXL3_node(HXL3_node_list* list, HXL3_node* before = nullptr) : list_(list) { link(before); }
+  // Enters the list at its front. A node without a list stands alone.
+  explicit HXL3_node(HXL3_node_list* list) : list_(list) { link(); }
   HXL3_node(const HXL3_node&) = delete;
   HXL3_node& operator=(const HXL3_node&) = delete;
 
@@ -25,9 +25,7 @@ class HXL3_node {
 
   void move_to_front();
   void move_to_back();
-  // To the front of the list, or before a node that is in it. A member of the list stays put when no such
-  // node is given.
-  void move_to_list(HXL3_node_list* list, HXL3_node* before = nullptr);
+  void move_to_list(HXL3_node_list* list);  // to its front; who is in it stays
 
   // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
   // then.
@@ -44,7 +42,7 @@ class HXL3_node {
   Owner* list_owner() const;
 
  private:
-  void link(HXL3_node* before);
+  void link();
 
   HXL3_node_list* list_;
   HXL3_node* next_ = this;

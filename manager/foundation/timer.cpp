@@ -1,18 +1,19 @@
 #include "foundation/timer.h"
 
 #include <cstdint>
+#include <ranges>
 #include <string>
 
 void HXL3_timer::start(HXL3_timer_registry& current, const char* name) {
   registry = &current;
-  registry->open_scopes.append(name);
+  registry->open_scopes.push_back(name);
   registry->clock(&start_seconds, &start_milliseconds);
 }
 
 void HXL3_timer::stop() {
   // The application may have taken its functions back in the meantime.
   if (registry->clock != nullptr && registry->report != nullptr) report();
-  registry->open_scopes.pop();
+  registry->open_scopes.pop_back();
 }
 
 void HXL3_timer::report() const {
@@ -23,7 +24,8 @@ void HXL3_timer::report() const {
 
   // All open scopes, the innermost first.
   std::string text;
-  for (const char* const name : registry->open_scopes) text.append(text.empty() ? "" : " - ").append(name);
+  for (const char* const name : registry->open_scopes | std::views::reverse)
+    text.append(text.empty() ? "" : " - ").append(name);
   text.insert(0, "HXL3_timer <");
   registry->report(text.c_str(), static_cast<int>(elapsed));
 }

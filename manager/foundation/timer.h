@@ -1,7 +1,8 @@
 #pragma once
 
+#include <vector>
+
 #include "foundation/globals.h"
-#include "foundation/stack.h"
 
 // What the application installs to have a system's work timed (HXL3_set_profiler).
 class HXL3_timer_registry {
@@ -9,7 +10,7 @@ class HXL3_timer_registry {
   void (*clock)(int* seconds, int* milliseconds) = nullptr;
   void (*report)(const char* text, int milliseconds) = nullptr;
 
-  HXL3_ptr_array<const char> open_scopes;
+  std::vector<const char*> open_scopes;  // the innermost last
 };
 
 // Times the function that it is a local variable of; costs a test while the application wants no times.

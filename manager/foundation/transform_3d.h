@@ -55,8 +55,6 @@ struct HXL3_transform_3d {
                                  const HXL3_dir_3d* half_turn_axis = nullptr);
   static HXL3_transform_3d rotation_about(const HXL3_vec_3d& point, const HXL3_dir_3d& axis, double sine,
                                           double cosine);
-  // Half the way along the screw that leads from one to the other, wherever the origin lies. Of the two
-  // middles of motions that are half a turn apart, the one that turns less.
   static HXL3_transform_3d from_4x4(const double (*rows)[4]);
   void to_4x4(double (*rows)[4]) const;
 

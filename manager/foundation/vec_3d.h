@@ -82,10 +82,6 @@ inline HXL3_dir_3d unit_or(const HXL3_vec_3d& v, const HXL3_dir_3d& substitute) 
 }
 
 inline HXL3_dir_3d oriented(bool flip, const HXL3_dir_3d& d) { return flip ? -d : d; }
-// The direction, or its opposite where that looks the way of the other.
-inline HXL3_dir_3d oriented_like(const HXL3_dir_3d& other, const HXL3_dir_3d& d) {
-  return oriented(HXL3_is_turned(dot(other, d)), d);
-}
 inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   const HXL3_vec_3d difference = a - b;
   const double resolution = HXL3_angular_resolution();

@@ -55,9 +55,7 @@ class conditions {
     }
   }
   void add(const HXL3_r_node& r) {
-    double value = 0.0;
-    r.required_value(value);
-    add({value});
+    add({r.required_value()});
     add(r.g_node());
   }
   const std::vector<double>& all() const { return all_; }

@@ -42,10 +42,9 @@ std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
 }
 
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
-  double value1 = 0.0, value2 = 0.0;
   if (const HXL3_r_node* r = a.as_r_node(), *other = b.as_r_node(); r && other)
-    return &r->g_node() == &other->g_node() && r->required_value(value1) && other->required_value(value2) &&
-           HXL3_equal_lengths(value1, value2);
+    return &r->g_node() == &other->g_node() &&
+           HXL3_equal_lengths(r->required_value(), other->required_value());
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
 

@@ -109,8 +109,8 @@ class verdicts {
     bool can_change = false;
     for (const HXL3_h_node& half : g.h_nodes) {
       const HXL3_d_node& d = half.d_node();
-      can_change |= d.is_dependence() && d.g_node_1() == &g &&
-                    d.g_node_2()->as_basic_g_node()->solve_state == HXL3_solve_state::placed;
+      can_change |=
+          d.is_dependence() && d.g_node_1() == &g && d.g_node_2()->solve_state == HXL3_solve_state::placed;
     }
     define(g, can_change, false);
   }

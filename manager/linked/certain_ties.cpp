@@ -226,13 +226,12 @@ class tie_reader {
     HXL3_g_node& g = *(end == 0 ? d.g_node_1() : d.g_node_2());
     if (is_cone(g)) return {};
     if (!g.radius_free()) return g.geometry->radius_or_none();
-    double asked = 0.0;
     for (HXL3_hr_node& entry : g.radius_entries) {
       HXL3_r_node& radius = entry.r_node;
-      if (!linked_.asks_for(radius) || radius.variable_link || !radius.required_value(asked)) continue;
+      if (!linked_.asks_for(radius) || radius.variable_link) continue;
       found.radii[end] = &radius;
       found.holds &= radius.is_met();
-      return asked;
+      return radius.required_value();
     }
     return {};
   }

@@ -429,8 +429,7 @@ bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
     const auto has_moved = [least](const HXL3_solved_number& parameter) {
       return std::abs(parameter.value - parameter.start) > least * parameter.unit;
     };
-    return each.dimension->source() == place.d_node() &&
-           each.end->as_basic_g_node() == place.g_node().as_basic_g_node() &&
+    return each.dimension->source() == place.d_node() && each.end == &place.g_node() &&
            std::ranges::any_of(each.parameters, has_moved);
   });
 }

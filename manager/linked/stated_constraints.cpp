@@ -6,6 +6,7 @@
 
 #include "foundation/globals.h"
 #include "linked/linked_bodies.h"
+#include "model/copy_geometry.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "nodes/dimensions/copy_d_node.h"
@@ -154,7 +155,8 @@ void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
 void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
   for (HXL3_g_node* member : set.own_members()) {
     if (!member->is_fixed()) continue;
-    auto& place = *new HXL3_g_node(&lists_.unknown_g_nodes, *member->geometry);
+    auto& place =
+        *new HXL3_g_node(&lists_.unknown_g_nodes, std::make_unique<HXL3_copy_geometry>(*member->geometry));
     place.is_itself_fixed = true;
     const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
     HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);

@@ -49,8 +49,6 @@ int HXL3_dimension_data::half_space_code(const HXL3_geometry& g1, const HXL3_geo
 const HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) const {
   for (const HXL3_dimension_end& end : ends_)
     if (end.geometry == &g) return &end;
-  for (const HXL3_dimension_end& end : ends_)
-    if (end.geometry && end.geometry->master() == g.master()) return &end;
   return nullptr;
 }
 
@@ -65,19 +63,7 @@ HXL3_help_points HXL3_dimension_data::help_status(const HXL3_geometry& g) const 
     return HXL3_DIM_TO_CENTRE;
 
   const HXL3_dimension_end* end = end_for(g);
-  if (!end) {
-    // Geometry that has taken the place of an end: its kind may tell of which.
-    const auto is_alike = [&g](const HXL3_dimension_end& candidate) {
-      return candidate.geometry && candidate.geometry->solving_kind() == g.solving_kind();
-    };
-    const bool is_like_first = is_alike(ends_[0]), is_like_second = is_alike(ends_[1]);
-    if (is_like_first == is_like_second) {
-      const bool is_same_for_both = ends_[0].mode == ends_[1].mode && ends_[0].mode != HXL3_DIM_TO_HELP_POINT;
-      return is_same_for_both ? ends_[0].mode : HXL3_DIM_TO_BOUNDARY;
-    }
-    end = &ends_[is_like_first ? 0 : 1];
-  }
-
+  if (!end) return HXL3_DIM_TO_BOUNDARY;
   return end->help_point && g.n_parameters() > 0 ? HXL3_DIM_TO_HELP_POINT : end->mode;
 }
 

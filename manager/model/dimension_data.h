@@ -16,10 +16,9 @@ enum class HXL3_help_need : std::int32_t;
 // The record of a constraint: what is asked for, and where it ends on its geometries.
 //
 // A dimension of the application is asked for these facts once before an evaluation (reload_cache), and told
-// after it where solving has moved its help points. One of the manager's own is given them when it is made. A
-// copy of a dimension has no facts of its own and answers with those of the original.
+// after it where solving has moved its help points. One of the manager's own is given them when it is made.
 //
-// The functions that name a geometry ask about one end. It may be a copy of the geometry there.
+// The functions that name a geometry ask about the end there.
 class HXL3_dimension_data {
  public:
   // Either the application's or the manager's own. Without a type it is that of the internal dimension, or
@@ -41,15 +40,12 @@ class HXL3_dimension_data {
   // Asks the application again (nodes/dimensions/dimension_reload.cpp). True when it wants something else.
   bool reload_cache();
 
-  double value() const {
-    if (value_holder_) return *value_holder_;
-    return request_.value;
-  }
+  double value() const { return value_holder_.value_or(request_.value); }
   bool has_alignment() const;  // whether the application is asked for it
-  HXL3_alignment alignment() const { return request().alignment; }
-  HXL3_surface_orientation surface_orientation() const { return request().surface_orientation; }
-  bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }  // a copy never is
-  HXL3_g_node* angle_axis() const { return request().angle_axis ? *request().angle_axis : nullptr; }
+  HXL3_alignment alignment() const { return request_.alignment; }
+  HXL3_surface_orientation surface_orientation() const { return request_.surface_orientation; }
+  bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }
+  HXL3_g_node* angle_axis() const { return request_.angle_axis ? *request_.angle_axis : nullptr; }
   HXL3_half_space half_space(const HXL3_geometry& end) const;
   // 1 and 2: positive and negative on the first geometry; 3 and 4: on the second; 0: none.
   int half_space_code(const HXL3_geometry& g1, const HXL3_geometry& g2) const;
@@ -130,7 +126,6 @@ class HXL3_dimension_data {
   void report_status(HXL3_d_node_status previous, HXL3_d_node_status current) const;
 
  private:
-  const HXL3_dimension_request& request() const { return request_; }
   const HXL3_dimension_end* end_for(const HXL3_geometry& g) const;
   HXL3_dimension_end* end_for(const HXL3_geometry& g);
   template <typename Step>
@@ -162,6 +157,6 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
                                    const HXL3_dir_3d& normal);
 
 // The sides on which the geometries now lie, or shall lie as the application wants it. Of two axes it is the
-// side on which the first passes the second, seen along the given direction or else their common normal.
+// side on which the first passes the second, seen along their common normal.
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                                const HXL3_geometry& g2, const HXL3_dir_3d* along = nullptr);
+                                                const HXL3_geometry& g2);

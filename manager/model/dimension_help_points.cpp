@@ -5,7 +5,6 @@
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
 #include "model/geometry.h"
-#include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "model/relations.h"
 #include "model/tangency.h"
@@ -455,7 +454,8 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   const bool touches = dimension.type() == HXL3_TANGENT && g1.is_curve() && g2.is_curve();
   if (touches && HXL3_find_curve_contact(g1, hint1, g2, hint2))
     return take_hints(HXL3_help_placement::agreed);
-  const bool is_found = HXL3_help_point_pair(g1, &hint1, g2, &hint2, place1, place2, to_centre1, to_centre2);
+  const bool is_found = HXL3_new_geo_3d(g1, to_centre1)
+                            .pair_solve(hint1, HXL3_new_geo_3d(g2, to_centre2), hint2, place1, place2);
   if (touches) {
     // Where curves nearly touch, the search may lose its way.
     if (is_found) HXL3_find_curve_contact(g1, place1, g2, place2);

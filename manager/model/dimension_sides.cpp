@@ -110,12 +110,12 @@ HXL3_half_space_pair sides_of_planes(const HXL3_dimension_data& dimension, const
 }
 
 // On which side the first of two skew lines passes the second.
-HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
-                       const HXL3_dir_3d* along) {
+HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                       const HXL3_geometry& g2) {
   const std::optional<HXL3_ray_3d> line1 = reference_line(dimension, g1);
   const std::optional<HXL3_ray_3d> line2 = reference_line(dimension, g2);
   if (!line1 || !line2 || parallel(line1->direction, line2->direction)) return HXL3_side::none;
-  return inferred_side(HXL3_length_sign(line1->signed_distance_to_line(*line2, along)));
+  return inferred_side(HXL3_length_sign(line1->signed_distance_to_line(*line2)));
 }
 
 HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -155,7 +155,7 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 }  // namespace
 
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                                const HXL3_geometry& g2, const HXL3_dir_3d* along) {
+                                                const HXL3_geometry& g2) {
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
   // What lies together without radii is on neither side.
   const bool lies_together = dimension.type() == HXL3_COINCIDENT || dimension.type() == HXL3_CONCENTRIC;
@@ -168,7 +168,7 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
   if (has_tangent_plane(g1) || has_tangent_plane(g2))
     return {end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
   if (is_point_like(g1) || is_point_like(g2)) return {};
-  const HXL3_side side = passing_side(dimension, g1, g2, along);
+  const HXL3_side side = passing_side(dimension, g1, g2);
   return {side, side};
 }
 

@@ -29,7 +29,7 @@ class HXL3_evaluated_curve : public HXL3_geometry {
 
  protected:
   HXL3_evaluated_curve(void* app_pointer, HXL3_g_node_type kind, const HXL3_curve_questions& application)
-      : HXL3_geometry(app_pointer, nullptr, kind), application_(application) {}
+      : HXL3_geometry(app_pointer, kind), application_(application) {}
 
  private:
   const HXL3_curve_questions& application_;
@@ -52,7 +52,7 @@ class HXL3_sweep_surface : public HXL3_evaluated_curve {
 class HXL3_para_surface : public HXL3_geometry {
  public:
   explicit HXL3_para_surface(void* app_pointer)
-      : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::parametric_surface) {}
+      : HXL3_geometry(app_pointer, HXL3_g_node_type::parametric_surface) {}
 
   bool update_cache() override;
   void output_to_application() override;
@@ -75,7 +75,7 @@ class HXL3_para_surface : public HXL3_geometry {
 // u turns about the axis, v about the tube; both are 0 at the outermost point along the reference direction.
 class HXL3_torus : public HXL3_geometry {
  public:
-  explicit HXL3_torus(void* app_pointer) : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::torus) {}
+  explicit HXL3_torus(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::torus) {}
 
   void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;
   HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side,
@@ -87,7 +87,7 @@ class HXL3_torus : public HXL3_geometry {
 // outwards.
 class HXL3_cone : public HXL3_geometry {
  public:
-  explicit HXL3_cone(void* app_pointer) : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::cone) {}
+  explicit HXL3_cone(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::cone) {}
 
   void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;
   HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side,
@@ -98,7 +98,7 @@ class HXL3_cone : public HXL3_geometry {
 // Its parameter is the eccentric angle from the longer axis.
 class HXL3_ellipse : public HXL3_geometry {
  public:
-  explicit HXL3_ellipse(void* app_pointer) : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::ellipse) {}
+  explicit HXL3_ellipse(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::ellipse) {}
 
   HXL3_parameter_range parameter_limits() const override;
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side) const override;

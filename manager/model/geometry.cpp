@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "model/frustum.h"
-#include "model/internal_geometry.h"
 
 HXL3_geometry_data::HXL3_geometry_data(const HXL3_ray_3d& axis, double r)
     : point(axis.point), direction(axis.direction), reference(any_perpendicular(axis.direction)), radius(r) {}
@@ -17,12 +16,7 @@ HXL3_geometry_data HXL3_geometry_data::moved(const HXL3_transform_3d& motion) co
   return result;
 }
 
-HXL3_geometry::HXL3_geometry(void* app_pointer, HXL3_internal_geometry* internal, HXL3_g_node_type kind)
-    : app_pointer_(app_pointer), internal_geometry_(internal) {
-  if (internal)
-    kind = internal->g_type();
-  else if (app_pointer && kind == HXL3_g_node_type::none)
-    kind = HXL3_frustum::HXL3_g_identify(app_pointer);
+HXL3_geometry::HXL3_geometry(void* app_pointer, HXL3_g_node_type kind) : app_pointer_(app_pointer) {
   set_kind(kind);
 }
 
@@ -200,10 +194,6 @@ bool HXL3_geometry::update_cache() {
   return true;
 }
 
-const HXL3_geometry_data& HXL3_geometry::source_data() const {
-  return internal_geometry_ ? internal_geometry_->value() : data_;
-}
-
 // As far as the kind has any: what is known by evaluation has none, but for the direction of a sweep.
 void HXL3_geometry::move_data(const HXL3_transform_3d& motion) {
   switch (declared_kind_) {
@@ -223,17 +213,12 @@ void HXL3_geometry::output_to_application() {
   const double growth = current_value();
   const bool is_moved = !motion.is_identity(HXL3_strict);
   const bool is_resized = has_radius() && std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
-  if (internal_geometry_) {
-    if (is_moved) internal_geometry_->apply_transform(motion);
-    if (is_resized) internal_geometry_->add_to_radius(growth);
-  } else {
-    if (app_pointer_ && is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
-    // The change counts from what the application has now.
-    if (app_pointer_ && is_resized)
-      HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + growth, app_pointer_);
-    if (is_moved) move_data(motion);
-    if (is_resized) data_.radius += growth;
-  }
+  if (app_pointer_ && is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
+  // The change counts from what the application has now.
+  if (app_pointer_ && is_resized)
+    HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + growth, app_pointer_);
+  if (is_moved) move_data(motion);
+  if (is_resized) data_.radius += growth;
   take_in_change();
 }
 

@@ -12,7 +12,6 @@
 
 class HXL3_bounding_box;
 class HXL3_help_point;
-class HXL3_internal_geometry;
 class HXL3_parameter_interval;
 
 // What defines a geometry in space; each kind has its share of it. Curves and surfaces that are known by
@@ -45,10 +44,8 @@ struct HXL3_geometry_data {
 class HXL3_geometry : public HXL3_undoable_transform {
  public:
   HXL3_geometry() = default;
-  // An internal geometry knows its kind; the application is asked when `kind` is none.
-  HXL3_geometry(void* app_pointer, HXL3_internal_geometry* internal,
-                HXL3_g_node_type kind = HXL3_g_node_type::none);
-  // A geometry without a source, which keeps its data itself.
+  HXL3_geometry(void* app_pointer, HXL3_g_node_type kind);
+  // One that the manager makes up: its data are its source.
   HXL3_geometry(HXL3_g_node_type kind, const HXL3_geometry_data& data);
 
   // --- What it is ---
@@ -94,7 +91,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
   }
 
   void* app_pointer() const { return app_pointer_; }
-  HXL3_internal_geometry* internal_geometry() const { return internal_geometry_; }
 
   // --- Exchange with the source ---
 
@@ -105,6 +101,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // What solving has found becomes where it starts from, and the other way round. Not for splines.
   void start_from_here();
   void start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since);
+  void put_source_at(const HXL3_vec_3d& point) { data_.point = point; }  // of one that the manager made up
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
   void report_underdefined_status(int previous, int current) const;
 
@@ -154,7 +151,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   // --- What the source says, without what solving changed ---
 
-  virtual const HXL3_geometry_data& source_data() const;
+  virtual const HXL3_geometry_data& source_data() const { return data_; }
   virtual HXL3_curve_evaluation source_curve(double, HXL3_discontinuity_side) const { return {}; }
   virtual HXL3_surface_evaluation source_surface(double, double, HXL3_discontinuity_side,
                                                  HXL3_discontinuity_side) const {
@@ -177,14 +174,12 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // What is read most often stands together.
   HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;
   HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
-  bool was_read_ = false;                                // the application was asked for the data
-  void* app_pointer_ = nullptr;                          // the application's
-  HXL3_internal_geometry* internal_geometry_ = nullptr;  // its maker's
+  bool was_read_ = false;  // the application was asked for the data
+  void* app_pointer_ = nullptr;
 
  protected:
   HXL3_geometry* master_ = nullptr;
-  // As the application has them; without any source, the data themselves.
-  HXL3_geometry_data data_;
+  HXL3_geometry_data data_;  // as the source has them
 
  private:
   // From where the application has what it alone can evaluate to where that starts.

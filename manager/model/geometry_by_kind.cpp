@@ -1,7 +1,6 @@
 #include "foundation/bounding_box.h"
 #include "foundation/parameter.h"
 #include "model/geometry.h"
-#include "model/internal_geometry.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
 #include "values/pole.h"

@@ -102,5 +102,3 @@ bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double
                              resolution);
   return HXL3_directions_perpendicular(*axis, g1) && HXL3_directions_perpendicular(*axis, g2);
 }
-
-// --- Along a direction ---

@@ -3,7 +3,6 @@
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
 #include "model/dimension_type.h"
-#include "model/help_point_pair.h"
 #include "model/measure.h"
 #include "values/geo_3d.h"
 
@@ -11,23 +10,19 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-bool have_same_source(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return g1.app_pointer() == g2.app_pointer() && g1.internal_geometry() == g2.internal_geometry();
-}
-
-// From where the first stands to where the second does, for two that have the same source.
+// From where the first stands to where the second does, for two of the same object.
 HXL3_transform_3d motion_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return g2.current_transform() * g1.current_transform().inverse();
 }
 
 // The same object of the application in the same place: all that can be told of evaluated geometry.
 bool are_same(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return have_same_source(g1, g2) && motion_between(g1, g2).is_identity();
+  return g1.app_pointer() == g2.app_pointer() && motion_between(g1, g2).is_identity();
 }
 
 // A sweep is endless, and so may also have slid along its direction.
 bool are_same_sweep(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  return have_same_source(g1, g2) && motion_between(g1, g2).rotation_is_identity() &&
+  return g1.app_pointer() == g2.app_pointer() && motion_between(g1, g2).rotation_is_identity() &&
          HXL3_ray_3d(g1).contains_point(g2.position());
 }
 
@@ -145,13 +140,12 @@ bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   }
 }
 
-bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
-                          bool check_radius) {
+bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror) {
   const HXL3_pla_3d plane(mirror);
   if (HXL3_has_evaluated_axis(g1)) return have_equal_shapes(g1, g2, &plane);
   const HXL3_geo_3d value = HXL3_new_geo_3d(g1);
   const bool has_value = value.solve_type() == g1.solving_kind();  // a rigid set has none
-  return has_value && value.is_mirror_image(g2, plane, check_radius);
+  return has_value && value.is_mirror_image(g2, plane);
 }
 
 // --- Contact ---
@@ -173,22 +167,13 @@ HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_
                                              : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
 }
 
-bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_help_point* hint1,
-                             const HXL3_help_point* hint2) {
-  const auto is_curved = [](const HXL3_geometry& g) { return g.has_radius() || g.needs_help_point(); };
-  if (g1.solving_kind() == kind::point || g2.solving_kind() == kind::point) return false;
-  if (!is_curved(g1) && !is_curved(g2)) return false;
-
+bool HXL3_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  HXL3_vec_3d point1, point2;
+  HXL3_closest_points(point1, point2, g1, g2);
   HXL3_help_point place1(g1), place2(g2);
-  const bool are_curves = g1.is_curve() && g2.is_curve();
-  if (are_curves && hint1 && hint2) {
-    place1 = *hint1;
-    place2 = *hint2;
-    if (HXL3_find_curve_contact(g1, place1, g2, place2)) return true;
-  }
-  if (!HXL3_help_point_pair(g1, hint1, g2, hint2, place1, place2)) return false;
-  return are_curves ? HXL3_find_curve_contact(g1, place1, g2, place2)
-                    : coincident(place1.point(), place2.point());
+  place1.set_point(point1);
+  place2.set_point(point2);
+  return HXL3_find_curve_contact(g1, place1, g2, place2);
 }
 
 double HXL3_radius_difference(const HXL3_geometry& g1, const HXL3_geometry& g2, double) {

@@ -3,8 +3,6 @@
 #include "foundation/vec_3d.h"
 #include "model/geometry.h"
 
-class HXL3_help_point;
-
 // How geometries stand to each other where they now are, within the resolutions of the current system.
 
 // --- Incidence and identity ---
@@ -20,17 +18,15 @@ bool HXL3_joins_evaluated_axes(std::int32_t type, const HXL3_geometry& a, const 
 bool HXL3_are_concentric(const HXL3_geometry& g1, const HXL3_geometry& g2);
 // Spheres and circles of any radius share a place.
 bool HXL3_same_place(const HXL3_geometry& g1, const HXL3_geometry& g2);
-bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror,
-                          bool check_radius);
+bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_geometry& mirror);
 
 // --- Contact ---
 
 // Whether two surfaces, where they are nearest, face the same way, as a ball and the shell around it do, or
 // each other. Not specified for what is known by evaluation.
 HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2);
-// They touch near the hints, where both are smooth: two curves with one tangent. Null is no hint.
-bool HXL3_geometries_tangent(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_help_point* hint1,
-                             const HXL3_help_point* hint2);
+// Of lines and circles.
+bool HXL3_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2);
 
 // --- Directions and positions ---
 

@@ -9,7 +9,7 @@
 class HXL3_spline_curve : public HXL3_geometry {
  public:
   explicit HXL3_spline_curve(void* app_pointer)
-      : HXL3_geometry(app_pointer, nullptr, HXL3_g_node_type::spline_curve) {}
+      : HXL3_geometry(app_pointer, HXL3_g_node_type::spline_curve) {}
 
   const HXL3_bs_curve& shape() const { return shape_; }
   void set_shape(HXL3_bs_curve shape, bool is_periodic);

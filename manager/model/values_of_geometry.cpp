@@ -4,31 +4,18 @@
 #include "values/geo_3d.h"
 #include "values/help_point.h"
 
-namespace {
-
-HXL3_ray_3d axis_of(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset) {
-  return {geometry.position() + offset, oriented(flip, geometry.direction())};
-}
-
-}  // namespace
-
 HXL3_vec_3d::HXL3_vec_3d(const HXL3_geometry& geometry) : HXL3_vec_3d(geometry.position()) {}
 
 HXL3_ray_3d::HXL3_ray_3d(const HXL3_geometry& geometry)
     : point(geometry.position()), direction(geometry.direction()) {}
-HXL3_ray_3d::HXL3_ray_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset)
-    : HXL3_ray_3d(axis_of(geometry, flip, offset)) {}
 
 HXL3_pla_3d::HXL3_pla_3d(const HXL3_geometry& geometry)
     : point(geometry.position()), normal(geometry.direction()) {}
-HXL3_pla_3d::HXL3_pla_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset)
-    : point(geometry.position() + offset), normal(oriented(flip, geometry.direction())) {}
 
 // The angle on a circle starts where it does on the geometry, so that a parameter stays in its place on it.
-HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source) : HXL3_cir_3d(source, false, {}) {}
-HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset)
+HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source)
     : geometry(&source),
-      axis(axis_of(source, flip, offset)),
+      axis(source),
       e1(source.reference_direction()),
       e2(unit(cross(axis.direction, e1))),
       radius(source.radius()) {}

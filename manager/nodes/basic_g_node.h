@@ -3,7 +3,6 @@
 #include <cstdint>
 
 #include "foundation/node.h"
-#include "foundation/stack.h"
 #include "nodes/solve_state.h"
 #include "values/g_node_type.h"
 
@@ -31,7 +30,6 @@ class HXL3_basic_g_node : public HXL3_node {
   virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
   virtual HXL3_set_g_node* as_set_g_node() { return nullptr; }
   bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
-  HXL3_basic_g_node* as_basic_g_node() { return this; }
   virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
 
   std::uint32_t type_bit() const { return HXL3_kind_bit(type); }

@@ -2,10 +2,8 @@
 
 #include <utility>
 
-#include "model/copy_geometry.h"
 #include "model/evaluated_geometry.h"
 #include "model/frustum.h"
-#include "model/internal_geometry.h"
 #include "model/spline_curve.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
@@ -17,23 +15,25 @@
 
 // --- Construction ---
 
-std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_g_node_type type) {
-  if (application_pointer) {
-    switch (type) {
-      case HXL3_g_node_type::ellipse: return std::make_unique<HXL3_ellipse>(application_pointer);
-      case HXL3_g_node_type::torus: return std::make_unique<HXL3_torus>(application_pointer);
-      case HXL3_g_node_type::cone: return std::make_unique<HXL3_cone>(application_pointer);
-      case HXL3_g_node_type::parametric_curve:
-        return std::make_unique<HXL3_parametric_curve>(application_pointer);
-      case HXL3_g_node_type::spline_curve: return std::make_unique<HXL3_spline_curve>(application_pointer);
-      case HXL3_g_node_type::sweep_surface: return std::make_unique<HXL3_sweep_surface>(application_pointer);
-      case HXL3_g_node_type::parametric_surface:
-        return std::make_unique<HXL3_para_surface>(application_pointer);
-      default: break;
-    }
+namespace {
+
+// Of the class that goes with its kind.
+std::unique_ptr<HXL3_geometry> make_geometry(void* application_pointer, HXL3_g_node_type type) {
+  switch (type) {
+    case HXL3_g_node_type::ellipse: return std::make_unique<HXL3_ellipse>(application_pointer);
+    case HXL3_g_node_type::torus: return std::make_unique<HXL3_torus>(application_pointer);
+    case HXL3_g_node_type::cone: return std::make_unique<HXL3_cone>(application_pointer);
+    case HXL3_g_node_type::parametric_curve:
+      return std::make_unique<HXL3_parametric_curve>(application_pointer);
+    case HXL3_g_node_type::spline_curve: return std::make_unique<HXL3_spline_curve>(application_pointer);
+    case HXL3_g_node_type::sweep_surface: return std::make_unique<HXL3_sweep_surface>(application_pointer);
+    case HXL3_g_node_type::parametric_surface:
+      return std::make_unique<HXL3_para_surface>(application_pointer);
+    default: return std::make_unique<HXL3_geometry>(application_pointer, type);
   }
-  return std::make_unique<HXL3_geometry>(application_pointer, nullptr, type);
 }
+
+}  // namespace
 
 HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made)
     : HXL3_basic_g_node(list), geometry(std::move(made)) {
@@ -42,7 +42,7 @@ HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> 
 }
 
 HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type kind)
-    : HXL3_g_node(list, HXL3_make_geometry(application_pointer, kind)) {
+    : HXL3_g_node(list, make_geometry(application_pointer, kind)) {
   const auto read = [this] {
     geometry->update_cache();
     return false;
@@ -53,14 +53,6 @@ HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3
     HXL3_current_graph().answers_about_geometry.take_down(*this, read);
 }
 
-HXL3_g_node::HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list)
-    : HXL3_g_node(list, std::make_unique<HXL3_geometry>(nullptr, made_up.get())) {
-  made_up_geometry_ = std::move(made_up);
-}
-
-HXL3_g_node::HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original)
-    : HXL3_g_node(list, std::make_unique<HXL3_copy_geometry>(original)) {}
-
 HXL3_g_node::~HXL3_g_node() {
   if (reference_) *reference_ = nullptr;
 }
@@ -69,8 +61,6 @@ std::shared_ptr<HXL3_g_node* const> HXL3_g_node::reference() {
   if (!reference_) reference_ = std::make_shared<HXL3_g_node*>(this);
   return reference_;
 }
-
-bool HXL3_g_node::has_copy_geometry() const { return geometry->internal_geometry(); }
 
 bool HXL3_g_node::is_first_of_dependence() const {
   if (n_parameters() == 0) return false;

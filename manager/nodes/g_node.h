@@ -25,12 +25,9 @@ class HXL3_g_node : public HXL3_basic_g_node {
  public:
   using h_node_list = HXL3_typed_list<HXL3_h_node, HXL3_g_node>;
 
-  // For a geometry of the application; without one the node only stands in its list.
+  // For a geometry of the application.
   HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3_g_node_type type);
-  // For one that the manager makes up, which lives as long as the node.
-  HXL3_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list* list);
-  // A second node for the same geometry, which moves on its own.
-  HXL3_g_node(HXL3_g_node_list* list, HXL3_geometry& original);
+  // For one that the manager makes up.
   HXL3_g_node(HXL3_g_node_list* list, std::unique_ptr<HXL3_geometry> made);
   ~HXL3_g_node() override;
   void destroy() override;  // with everything that hangs on the node
@@ -39,8 +36,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   HXL3_g_node* as_g_node() override { return this; }
   HXL3_g_node* as_any_g_node() override { return this; }
-  bool is_auxiliary() const override { return has_copy_geometry() || geometry->is_copy(); }
-  bool has_copy_geometry() const;  // made up by the manager
+  bool is_auxiliary() const override { return !application_pointer() || geometry->is_copy(); }
   // Made for one evaluation. The points by which a flexible spline can bend stay with it.
   bool is_temporary() const { return is_auxiliary() && point_of_splines.empty(); }
   void* application_pointer() const { return geometry->app_pointer(); }
@@ -125,12 +121,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_p_node* make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
                            const HXL3_help_point* start);
 
-  std::unique_ptr<HXL3_internal_geometry> made_up_geometry_;
   std::shared_ptr<HXL3_g_node*> reference_;  // made when it is first asked for
 };
 
 // The dimensions on a geometry, listed in the same way.
 int HXL3_list_nodes_of_kind(HXL3_g_node& node, int room, HXL3_d_node** nodes, void** pointers);
-
-// Of the class that goes with its kind; a plain geometry without a pointer.
-std::unique_ptr<HXL3_geometry> HXL3_make_geometry(void* application_pointer, HXL3_g_node_type type);

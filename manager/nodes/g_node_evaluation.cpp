@@ -86,7 +86,6 @@ bool has_moved_along_itself(HXL3_geometry& geometry) {
 void HXL3_g_node::output_to_application() {
   const HXL3_set_g_node* const set = is_itself_fixed ? rigid_set() : nullptr;
   if (set && !set->is_itself_fixed && has_moved_along_itself(*geometry)) geometry->clear_change();
-  if (is_auxiliary() && !made_up_geometry_ && !geometry->is_copy()) return;
   if (!geometry->has_changed()) return geometry->output_to_application();
   const bool is_resized = geometry->has_radius() && geometry->current_value() != 0.0;
   geometry->output_to_application();
@@ -181,13 +180,8 @@ void reload_dimensions(const HXL3_g_node& node) {
 
 }  // namespace
 
-// Meanwhile the application asks where the geometry has gone that the shape follows.
 void HXL3_g_node::reset_subtree(bool with_dimensions) {
-  HXL3_ptr_array<HXL3_g_node>& moved = HXL3_current_graph().pending_g_nodes;
-  for (const HXL3_h_node& half : h_nodes)
-    if (half.d_node().is_dependence()) moved.append(half.partner()->owner());
   rebuild_geometry();
-  moved.clear();
   geometry->clear_change();
   if (with_dimensions) reload_dimensions(*this);
 }

@@ -12,10 +12,6 @@ class HXL3_kinds_seen {
   static constexpr std::uint32_t round = HXL3_kind_bit(HXL3_g_node_type::circle) |
                                          HXL3_kind_bit(HXL3_g_node_type::cylinder) |
                                          HXL3_kind_bit(HXL3_g_node_type::sphere);
-  static constexpr std::uint32_t directed =
-      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::circle) |
-      HXL3_kind_bit(HXL3_g_node_type::plane) | HXL3_kind_bit(HXL3_g_node_type::cylinder) |
-      HXL3_kind_bit(HXL3_g_node_type::sweep_surface);
   static constexpr std::uint32_t evaluated =
       HXL3_kind_bit(HXL3_g_node_type::parametric_curve) | HXL3_kind_bit(HXL3_g_node_type::spline_curve) |
       HXL3_kind_bit(HXL3_g_node_type::sweep_surface) | HXL3_kind_bit(HXL3_g_node_type::parametric_surface);

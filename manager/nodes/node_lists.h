@@ -6,7 +6,6 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
-#include "foundation/stack.h"
 #include "foundation/transform_3d.h"
 #include "model/last_answers.h"
 #include "nodes/basic_g_node.h"
@@ -66,9 +65,7 @@ struct HXL3_node_lists {
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
-  // What an evaluation notes, until it is reset.
-  HXL3_ptr_array<HXL3_g_node> pending_g_nodes;      // that a shape follows, while it is asked for
-  HXL3_ptr_array<HXL3_set_g_node> determined_sets;  // rigid sets that fixed geometry holds
+  std::vector<HXL3_set_g_node*> determined_sets;  // that fixed geometry holds, in this evaluation
 
   std::array<HXL3_g_node_list*, 2> g_node_lists() { return {&unknown_g_nodes, &resolved_g_nodes}; }
 };

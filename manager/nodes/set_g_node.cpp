@@ -5,7 +5,6 @@
 #include <ranges>
 #include <utility>
 
-#include "model/internal_geometry.h"
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/dimensions/d_node.h"
@@ -17,8 +16,8 @@
 HXL3_set_g_node::HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list)
     : HXL3_g_node(application_pointer, &list, HXL3_g_node_type::set) {}
 
-HXL3_set_g_node::HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list)
-    : HXL3_g_node(std::move(made_up), &list) {}
+HXL3_set_g_node::HXL3_set_g_node(HXL3_g_node_list& list)
+    : HXL3_g_node(&list, std::make_unique<HXL3_geometry>(HXL3_g_node_type::set, HXL3_geometry_data())) {}
 
 void HXL3_set_g_node::destroy() {
   while (const HXL3_si_node* entry = member_list.first()) remove_member(entry->member);
@@ -92,7 +91,7 @@ void HXL3_set_g_node::reset() {
     for (const HXL3_si_node& entry : member_list)
       if (motions.kind() != HXL3_locus_kind::set && entry.member.is_itself_fixed)
         motions.reduce(*entry.member.geometry);
-    if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.append(this);
+    if (motions.freedoms_left() == 0) HXL3_current_graph().determined_sets.push_back(this);
   }
   HXL3_g_node::reset();
 }

@@ -9,9 +9,8 @@
 class HXL3_set_g_node : public HXL3_g_node {
  public:
   HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list);
-  // One that the application doesn't know.
-  HXL3_set_g_node(std::unique_ptr<HXL3_internal_geometry> made_up, HXL3_g_node_list& list);
-  void destroy() override;  // the members stay, and stand alone
+  explicit HXL3_set_g_node(HXL3_g_node_list& list);  // that the application doesn't know
+  void destroy() override;                           // the members stay, and stand alone
 
   HXL3_set_g_node* as_set_g_node() override { return this; }
   HXL3_g_node* as_g_node() override { return nullptr; }

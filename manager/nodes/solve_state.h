@@ -25,7 +25,6 @@ class HXL3_status_history {
 
   void accept() { initial_ = previous_ = current; }
   void save_as_previous() { previous_ = current; }
-  void take_back() { current = previous_; }
   void swap(HXL3_undo_mode which) {
     std::swap(current, which == HXL3_UNDO_TO_INITIAL ? initial_ : previous_);
   }

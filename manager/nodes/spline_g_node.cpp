@@ -6,7 +6,6 @@
 
 #include "model/frustum.h"
 #include "model/internal_dimension.h"
-#include "model/internal_geometry.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/node_lists.h"
@@ -47,8 +46,9 @@ void HXL3_spline_g_node::make_points() {
   std::size_t repeated = definition_.is_periodic ? definition_.degree : 0;
   while (!std::equal(places.end() - repeated, places.end(), places.begin(), coincident)) --repeated;
   for (std::size_t i = 0; i + repeated < places.size(); ++i) {
-    auto* point = new HXL3_g_node(std::make_unique<HXL3_internal_point>(places[i]),
-                                  static_cast<HXL3_g_node_list*>(list()));
+    auto* point = new HXL3_g_node(
+        static_cast<HXL3_g_node_list*>(list()),
+        std::make_unique<HXL3_geometry>(HXL3_g_node_type::point, HXL3_geometry_data({places[i], {}})));
     point->point_of_splines.push_back(this);
     shaping_points_.push_back({point});
   }
@@ -101,7 +101,7 @@ void HXL3_spline_g_node::prepare_internal_nodes() {
     for (std::size_t i = 0; i < shaping_points_.size(); ++i) {
       HXL3_g_node& point = *shaping_points_[i].node;
       // The curve may have been moved without it, or shall be moved now.
-      point.geometry->internal_geometry()->set_value_point(curve().shape().points()[i]);
+      point.geometry->put_source_at(curve().shape().points()[i]);
       point.move_record = move_record;
       if (move_record) point.apply_move_record();
     }

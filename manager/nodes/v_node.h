@@ -61,10 +61,7 @@ class HXL3_v_node : public HXL3_node {
 
   // --- Its value ---
 
-  // The present value, between the given geometries or else its ends'.
-  virtual bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
-                       bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
-                       HXL3_help_point* help2 = nullptr) const = 0;
+  virtual bool measure(double& value) const = 0;  // the present one
   // What the constraint decides for the variable of the link. An equation solves itself for it.
   virtual bool value_for(HXL3_cf_node* link, double& value) const;
   // A solved value that goes before the one that is asked for. An equation has none.

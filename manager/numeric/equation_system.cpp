@@ -103,12 +103,10 @@ std::array<double, 2> speeds_at(const HXL3_geometry& geometry, const std::array<
 double off_fold(const HXL3_geometry& sweep, double t) {
   const HXL3_swp_3d surface(sweep);
   const HXL3_parameter_range range = sweep.parameter_limits();
-  HXL3_sweep_frame frame;
-  if (surface.surface_frame(frame, t)) return t;
+  if (surface.has_normal(t)) return t;
   for (double step = 1e-6 * range.length(); step < range.length(); step *= 2.0)
     for (const double beside : {t + step, t - step})
-      if (HXL3_clamp_or_wrap_parameter(range, beside) == beside && surface.surface_frame(frame, beside))
-        return beside;
+      if (HXL3_clamp_or_wrap_parameter(range, beside) == beside && surface.has_normal(beside)) return beside;
   return t;
 }
 

@@ -13,7 +13,7 @@ HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry
     case HXL3_g_node_type::circle:
     case HXL3_g_node_type::ellipse: set_frame(geometry.reference_direction()); break;
     case HXL3_g_node_type::sweep_surface:
-      set_frame(unit(cross(direction, point - HXL3_swp_3d(geometry).reference_point(true))));
+      set_frame(unit(cross(direction, point - HXL3_swp_3d(geometry).reference_point())));
       break;
     default: complete_frame(direction, across[0], across[1]);
   }

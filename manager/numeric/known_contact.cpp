@@ -79,7 +79,7 @@ bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& o
   read();
   const auto touches_there = [&](HXL3_g_node& other) {
     return (other.type == kind::line || (other.type == kind::circle && other.number < circle->number)) &&
-           is_known(other) && HXL3_geometries_tangent(*other.geometry, *circle->geometry, nullptr, nullptr);
+           is_known(other) && HXL3_curves_touch(*other.geometry, *circle->geometry);
   };
   HXL3_eq_elt* const first = joined(*end).first_member();
   for (HXL3_eq_elt* each = first;;) {

@@ -19,7 +19,7 @@ void HXL3_outward_order::count(HXL3_resolution_statistics& statistics) const {
     if (group.size() > 1)
       statistics.add_group(static_cast<int>(group.size()));
     else
-      ++statistics.closed_form;
+      ++statistics.alone;
     for (const step& each : group)
       if (const HXL3_set_g_node* set = each.body ? each.body->as_set_g_node() : nullptr)
         statistics.held_by_set += static_cast<int>(set->own_members().size());

@@ -17,13 +17,7 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_vec_3d& centre, const HXL3_dir_3d& direction
 
 HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HXL3_dir_3d& first,
                          const HXL3_dir_3d& second)
-    : axis(line), e1(first), e2(second), radius(circle_radius) {
-  refresh_frame();
-}
-
-void HXL3_cir_3d::refresh_frame() {
-  if (dot(e1, e2) > 0.5) complete_frame(axis.direction, e1, e2);
-}
+    : axis(line), e1(first), e2(second), radius(circle_radius) {}
 
 // --- Nearest places ---
 

@@ -5,7 +5,6 @@
 #include "interface/enumerations.h"
 #include "values/evaluation.h"
 #include "values/g_node_type.h"
-#include "values/meeting.h"
 #include "values/ray_3d.h"
 
 class HXL3_geo_3d;
@@ -16,9 +15,6 @@ struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
 // A circle: its centre and axis, its radius, and the frame in its plane that says where the parameter starts.
-//
-// Where a meeting has two points, the incoming value of `point` is the hint that chooses between them, and
-// the chosen one overwrites it.
 struct HXL3_cir_3d {
   const HXL3_geometry* geometry = nullptr;  // that it was built from, if any
   HXL3_ray_3d axis;
@@ -33,15 +29,12 @@ struct HXL3_cir_3d {
   HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HXL3_dir_3d& first,
               const HXL3_dir_3d& second);
   explicit HXL3_cir_3d(const HXL3_geometry& source);
-  HXL3_cir_3d(const HXL3_geometry& source, bool flip, const HXL3_vec_3d& offset);
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::circle; }
   const HXL3_vec_3d* vec() const { return &axis.point; }
   const HXL3_ray_3d* ray() const { return &axis; }
   const HXL3_cir_3d* cir() const { return this; }
   const HXL3_dir_3d* dir() const { return &axis.direction; }
-
-  void refresh_frame();  // makes a new one when e1 and e2 are too close to be a frame
 
   // --- Nearest places ---
 
@@ -62,8 +55,6 @@ struct HXL3_cir_3d {
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
-
-  // --- Meetings ---
 
   // --- By parameter ---
 

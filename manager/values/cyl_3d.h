@@ -1,7 +1,6 @@
 #pragma once
 
 #include "values/g_node_type.h"
-#include "values/meeting.h"
 #include "values/ray_3d.h"
 
 class HXL3_geo_3d;
@@ -11,10 +10,7 @@ struct HXL3_cir_3d;
 struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
-// An infinite cylinder.
-//
-// Where a meeting has two points, the choice record chooses between them, else the incoming value of `point`;
-// the chosen one overwrites it.
+// An endless cylinder.
 struct HXL3_cyl_3d {
   HXL3_ray_3d axis;
   double radius = 0.0;
@@ -35,8 +31,6 @@ struct HXL3_cyl_3d {
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
-
-  // --- Meetings ---
 
   // --- Mirror images and incidence ---
 

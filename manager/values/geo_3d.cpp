@@ -135,11 +135,10 @@ bool HXL3_geo_3d::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where)
 
 // --- Mirror images ---
 
-bool HXL3_geo_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror,
-                                  bool check_radius) const {
+bool HXL3_geo_3d::is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const {
   const double radius =
       ask(value, image.radius(), [](const auto& v) -> decltype(+v.radius) { return v.radius; });
-  if (check_radius && !HXL3_equal_lengths(radius, image.radius())) return false;
+  if (!HXL3_equal_lengths(radius, image.radius())) return false;
   return ask(value, false, [&](const auto& v) -> decltype(v.is_mirror_image(image, mirror)) {
     return v.is_mirror_image(image, mirror);
   });

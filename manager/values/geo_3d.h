@@ -59,8 +59,7 @@ class HXL3_geo_3d {
 
   // --- Mirror images ---
 
-  // Whether the geometry is one: of any radius, unless that is to be checked too.
-  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror, bool check_radius) const;
+  bool is_mirror_image(const HXL3_geometry& image, const HXL3_pla_3d& mirror) const;  // with its radius
 
  private:
   // Points are plain vectors everywhere else; here they answer like the other kinds.

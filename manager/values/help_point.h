@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstdint>
 #include <variant>
 
 #include "values/cir_3d.h"
@@ -9,14 +8,6 @@
 
 class HXL3_geo_3d;
 class HXL3_geometry;
-
-// What two help points must share to be equal.
-enum class HXL3_help_match : std::int32_t {
-  contact,  // the place on a surface; the ruling of a sweep, along which a contact slides freely
-  first,    // u, or the ruling of a sweep
-  second,   // v, or the place along the ruling
-  place,    // both
-};
 
 // Where something meets a geometry, when the geometry alone doesn't say. How it is stored depends on the
 // geometry:
@@ -56,9 +47,9 @@ class HXL3_help_point {
   void set_uv(double u, double v);
   void place_near(const HXL3_help_point& other);  // takes over what both of them store
 
-  // Whether the two stand for the same place of one geometry.
-  bool equal(const HXL3_help_point& other, bool use_size_tolerance = false,
-             HXL3_help_match match = HXL3_help_match::contact) const;
+  // Whether the two stand for the same place of one geometry. On a sweep that is the same ruling, along which
+  // a contact slides freely.
+  bool equal(const HXL3_help_point& other, bool use_size_tolerance = false) const;
 
  private:
   enum class place { none, free, curve, circle, ruling, surface };

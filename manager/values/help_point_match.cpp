@@ -55,7 +55,7 @@ bool same_curve_parameter(const HXL3_geometry& curve, double t1, double t2, doub
 }
 
 bool same_surface_parameters(const HXL3_geometry& surface, const HXL3_surface_parameters& at,
-                             const HXL3_surface_parameters& other, double tolerance, HXL3_help_match match) {
+                             const HXL3_surface_parameters& other, double tolerance) {
   const HXL3_surface_evaluation a = surface.evaluate_surface(at.u, at.v);
   const HXL3_surface_evaluation b = surface.evaluate_surface(other.u, other.v);
   HXL3_parameter_range range_u, range_v;
@@ -65,15 +65,12 @@ bool same_surface_parameters(const HXL3_geometry& surface, const HXL3_surface_pa
   const bool same_v =
       HXL3_help_parameters_close(range_v, at.v, other.v, a.v, b.v, tolerance) && same_direction(a.v, b.v);
   if (!HXL3_help_normals_agree(a, b, tolerance)) return false;
-  if (match == HXL3_help_match::first) return same_u;
-  if (match == HXL3_help_match::second) return same_v;
   return same_u && same_v && distance(a.point, b.point) < tolerance;
 }
 
 }  // namespace
 
-bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_tolerance,
-                            HXL3_help_match match) const {
+bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_tolerance) const {
   const HXL3_globals& settings = HXL3_current_globals();
   const double tolerance =
       use_size_tolerance ? settings.numeric_length_tolerance : settings.linear_resolution;
@@ -90,14 +87,11 @@ bool HXL3_help_point::equal(const HXL3_help_point& other, bool use_size_toleranc
       return other.has_parameter() && same_point &&
              same_curve_parameter(*on, parameter(), other.parameter(), tolerance);
     case place::ruling: {
-      if (match == HXL3_help_match::second) return same_point;
-      if (match == HXL3_help_match::place && !same_point) return false;
       const bool along_ruling =
           length(cross(offset, on->direction())) < std::max(tolerance, sine * length(offset));
       return along_ruling && same_curve_parameter(*on, parameter(), other.parameter(), tolerance);
     }
-    case place::surface:
-      return other.has_uv() && same_surface_parameters(*on, uv(), other.uv(), tolerance, match);
+    case place::surface: return other.has_uv() && same_surface_parameters(*on, uv(), other.uv(), tolerance);
     default: return false;
   }
 }

@@ -31,7 +31,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       on_this = project(on_other);
       return true;
     case HXL3_g_node_type::line:
-      if (intersect_line(on_this, *other.ray()) == HXL3_meeting::one) {
+      if (intersect_line(on_this, *other.ray())) {
         on_other = on_this;
       } else {
         on_other = *other.vec();
@@ -54,7 +54,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
     }
     case HXL3_g_node_type::plane: {
       HXL3_ray_3d line;
-      const bool meet = intersect_plane(line, *other.pla()) == HXL3_meeting::one;
+      const bool meet = intersect_plane(line, *other.pla());
       on_this = meet ? project(line.point) : point;
       on_other = other.pla()->project(on_this);
       return false;
@@ -63,23 +63,23 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
   }
 }
 
-HXL3_meeting HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const {
+bool HXL3_pla_3d::intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const {
   const double slope = dot(line.direction, normal);
-  if (HXL3_is_zero_angle(slope)) return contains_point(line.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  if (HXL3_is_zero_angle(slope)) return false;
   meeting = line.point - (height_of(line.point) / slope) * line.direction;
-  return HXL3_meeting::one;
+  return true;
 }
 
-HXL3_meeting HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const {
+bool HXL3_pla_3d::intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const {
   const HXL3_vec_3d along = cross(normal, other.normal);
   const double sine = length(along);
-  if (HXL3_is_zero_angle(sine)) return contains_point(other.point) ? HXL3_meeting::many : HXL3_meeting::none;
+  if (HXL3_is_zero_angle(sine)) return false;
   const HXL3_vec_3d offset = point - other.point;
   const HXL3_vec_3d from_middle =
       dot(offset, other.normal) * cross(normal, along) + dot(offset, normal) * cross(other.normal, along);
   line.point = 0.5 * (point + other.point + from_middle / (sine * sine));
   line.direction = common_normal(normal, other.normal);
-  return HXL3_meeting::one;
+  return true;
 }
 
 bool HXL3_is_mirror_image(const HXL3_vec_3d& point, const HXL3_geometry& image, const HXL3_pla_3d& mirror) {

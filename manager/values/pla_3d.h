@@ -12,8 +12,7 @@ struct HXL3_pla_3d {
   constexpr HXL3_pla_3d() = default;
   constexpr HXL3_pla_3d(const HXL3_vec_3d& p, const HXL3_dir_3d& n) : point(p), normal(n) {}
   explicit HXL3_pla_3d(const HXL3_geometry& geometry);  // through its position across its direction
-  HXL3_pla_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset);
-  explicit HXL3_pla_3d(const HXL3_cir_3d& circle);  // in which the circle lies
+  explicit HXL3_pla_3d(const HXL3_cir_3d& circle);      // in which the circle lies
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::plane; }
   const HXL3_vec_3d* vec() const { return &point; }
@@ -33,9 +32,10 @@ struct HXL3_pla_3d {
 
   // --- Meetings and incidence ---
 
-  HXL3_meeting intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const;
-  // The line, when there is one, runs past the middle of the two planes' points.
-  HXL3_meeting intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const;
+  // Both are false, and write nothing, for what is parallel.
+  bool intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const;
+  // The line runs past the middle of the two planes' points.
+  bool intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const;
   bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_pla_3d& other) const {
     return parallel(normal, other.normal) && other.contains_point(point);

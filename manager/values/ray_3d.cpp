@@ -12,9 +12,8 @@ double HXL3_ray_3d::distance_to_line(const HXL3_ray_3d& other) const {
   return distance(on_this, on_other);
 }
 
-double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other, const HXL3_dir_3d* along) const {
+double HXL3_ray_3d::signed_distance_to_line(const HXL3_ray_3d& other) const {
   const HXL3_vec_3d offset = point - other.point;
-  if (along) return dot(offset, *along);
   HXL3_vec_3d here, there;
   return dot(offset, closest_points(here, there, other) ? common_normal(direction, other.direction)
                                                         : other.normal_to_point(point));

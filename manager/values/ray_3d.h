@@ -2,7 +2,6 @@
 
 #include "foundation/vec_3d.h"
 #include "values/g_node_type.h"
-#include "values/meeting.h"
 
 class HXL3_geo_3d;
 class HXL3_geometry;
@@ -18,7 +17,6 @@ struct HXL3_ray_3d {
   constexpr HXL3_ray_3d() = default;
   constexpr HXL3_ray_3d(const HXL3_vec_3d& p, const HXL3_dir_3d& d) : point(p), direction(d) {}
   explicit HXL3_ray_3d(const HXL3_geometry& geometry);  // through its position along its direction
-  HXL3_ray_3d(const HXL3_geometry& geometry, bool flip, const HXL3_vec_3d& offset);
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::line; }
   const HXL3_vec_3d* vec() const { return &point; }
@@ -30,8 +28,8 @@ struct HXL3_ray_3d {
   HXL3_vec_3d project(const HXL3_vec_3d& p) const { return point + dot(p - point, direction) * direction; }
   double distance_to_point(const HXL3_vec_3d& p) const { return length(cross(p - point, direction)); }
   double distance_to_line(const HXL3_ray_3d& other) const;
-  // Along the given direction, or else along the common normal: positive where this line lies ahead.
-  double signed_distance_to_line(const HXL3_ray_3d& other, const HXL3_dir_3d* along = nullptr) const;
+  // Along the common normal: positive where this line lies ahead.
+  double signed_distance_to_line(const HXL3_ray_3d& other) const;
   // False for parallel lines: then one of many pairs.
   bool closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_ray_3d& other) const;
   // Perpendicular to the line, towards the point.

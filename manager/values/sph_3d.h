@@ -2,7 +2,6 @@
 
 #include "foundation/vec_3d.h"
 #include "values/g_node_type.h"
-#include "values/meeting.h"
 
 class HXL3_geo_3d;
 class HXL3_geometry;
@@ -30,8 +29,6 @@ struct HXL3_sph_3d {
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
                   HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
-
-  // --- Meetings ---
 
   // --- Mirror images and incidence ---
 

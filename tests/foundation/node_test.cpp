@@ -9,7 +9,7 @@
 namespace {
 
 struct letter : HXL3_node {
-  letter(HXL3_node_list& list, char c, HXL3_node* before = nullptr) : HXL3_node(&list, before), text(c) {}
+  letter(HXL3_node_list& list, char c) : HXL3_node(&list), text(c) {}
   std::string* owner() const { return list_owner<std::string>(); }
   const char text;
 };
@@ -30,7 +30,7 @@ std::string text(const letter_list& list) {
 class word : public letter_list {
  public:
   explicit word(const char* letters, std::string* owner = nullptr) : letter_list(owner) {
-    for (; *letters; ++letters) new letter(*this, *letters, first());
+    for (; *letters; ++letters) (new letter(*this, *letters))->move_to_back();
   }
   ~word() { destroy_nodes(); }
 
@@ -43,17 +43,12 @@ class word : public letter_list {
 
 }  // namespace
 
-TEST(node, enters_at_the_front_or_before_another_node) {
+TEST(node, enters_at_the_front) {
   word list("");
   EXPECT_TRUE(list.is_empty());
   EXPECT_EQ(text(list), "");
-  auto* a = new letter(list, 'a');
-  auto* b = new letter(list, 'b');
+  for (const char letter_to_add : {'a', 'b'}) new letter(list, letter_to_add);
   EXPECT_EQ(text(list), "ba");
-  new letter(list, 'c', a);
-  EXPECT_EQ(text(list), "bca");
-  new letter(list, 'd', b);  // before the first of a ring is the end of the list
-  EXPECT_EQ(text(list), "bcad");
 }
 
 TEST(node, moves_within_and_between_lists) {
@@ -66,20 +61,16 @@ TEST(node, moves_within_and_between_lists) {
   EXPECT_EQ(text(left), "cba");
   left['b'].move_to_list(&left);
   EXPECT_EQ(text(left), "cba");
-  left['a'].move_to_list(&left, &left['b']);
-  EXPECT_EQ(text(left), "cab");
-  left['a'].move_to_list(&left, &left['a']);
-  EXPECT_EQ(text(left), "cab");
 
   EXPECT_EQ(left['c'].owner(), &left_name);
-  left['c'].move_to_list(&right, &right['y']);
-  EXPECT_EQ(text(left) + " " + text(right), "ab xcy");
+  left['c'].move_to_list(&right);
+  EXPECT_EQ(text(left) + " " + text(right), "ba cxy");
   EXPECT_EQ(right['c'].owner(), &right_name);
 
   left.move_all_to(right);
-  EXPECT_EQ(text(left) + " " + text(right), " baxcy");
+  EXPECT_EQ(text(left) + " " + text(right), " abcxy");
   right.move_all_to(right);
-  EXPECT_EQ(text(right), "baxcy");
+  EXPECT_EQ(text(right), "abcxy");
 }
 
 TEST(node, can_stand_without_a_list) {
@@ -98,7 +89,7 @@ TEST(node, walk_meets_what_enters_behind_it_but_not_at_the_front) {
   for (const letter& node : list) {
     met += node.text;
     if (node.text == 'a') new letter(list, 'f');
-    if (node.text == 'c') new letter(list, 'e', list.first());
+    if (node.text == 'c') (new letter(list, 'e'))->move_to_back();
   }
   EXPECT_EQ(met, "abce");
   EXPECT_EQ(text(list), "fabce");

@@ -25,12 +25,6 @@ TEST_F(vectors, compare_directions_within_the_angular_resolution) {
   EXPECT_FALSE(perpendicular(y, tilted(2)));
 }
 
-TEST_F(vectors, look_the_way_of_another_and_keep_theirs_across_it) {
-  const HXL3_dir_3d x = HXL3_dir_3d::x_axis();
-  for (const double rounding : {-1e-15, 0.0, 1e-15}) EXPECT_GT(oriented_like(x, {rounding, 1, 0}).y, 0);
-  EXPECT_LT(oriented_like(x, unit({-1e-6, 1, 0})).y, 0);
-}
-
 TEST_F(vectors, complete_any_direction_to_a_right_handed_frame) {
   random_values random;
   // The second is the direction from which the others take their perpendicular.

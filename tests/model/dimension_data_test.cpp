@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "model/copy_geometry.h"
 #include "model/dimension_help_points.h"
 #include "support/dimension_fixture.h"
 
@@ -47,36 +46,17 @@ TEST_F(dimension_data, tells_the_application_what_has_moved) {
   EXPECT_EQ(distance->second.point.z, 2);
 }
 
-TEST_F(dimension_data, keeps_no_place_on_other_geometry_that_may_be_either_end) {
-  auto *ball = app.sphere({0, 0, 0}, 2), *other = app.sphere({9, 0, 0}, 1);
-  auto* asked = app.distance(ball, other, 6)->to_point(ball, {2, 0, 0})->to_point(other, {8, 0, 0});
-  const joined d(*this, asked);
-  EXPECT_EQ(d.data.help_status(d.g1), HXL3_DIM_TO_HELP_POINT);
-  EXPECT_EQ(d.data.help_status(known(app.sphere({0, 0, 0}, 2))), HXL3_DIM_TO_BOUNDARY);
-}
-
-TEST_F(dimension_data, knows_its_ends_by_their_copies) {
-  HXL3_geometry ball(HXL3_g_node_type::sphere, HXL3_geometry_data({{0, 0, 0}, {}}, 2));
-  HXL3_geometry other(HXL3_g_node_type::sphere, HXL3_geometry_data({{5, 0, 0}, {}}, 3));
-  HXL3_help_point place1(ball), place2(other);
-  place1.set_point({0, 2, 0});
-  place2.set_point({5, 3, 0});
-  const HXL3_dimension_data data(nullptr, HXL3_int_dim_tvhp(HXL3_DISTANCE, 0, ball, other, &place1, &place2));
-  EXPECT_TRUE(coincident(data.help_point_position(HXL3_copy_geometry(ball)), {0, 2, 0}));
-  EXPECT_TRUE(coincident(data.help_point_position(HXL3_copy_geometry(other)), {5, 3, 0}));
-}
-
-TEST_F(dimension_data, keeps_its_place_on_a_copy_that_moves_alone) {
+TEST_F(dimension_data, keeps_its_place_on_what_has_moved) {
   for (auto* round : {app.sphere({0, 0, 0}, 2), app.circle({0, 0, 0}, {0, 0, 1}, 2)}) {
     joined d(*this, app.distance(round, app.point({9, 0, 0}), 7)->to_point(round, {2, 0, 0}));
-    HXL3_copy_geometry copy(d.g1);
-    copy.apply_current(HXL3_transform_3d::translation_by({20, 3, 0}));
-    HXL3_help_point place(copy);
-    EXPECT_TRUE(HXL3_help_point_location(copy, d.data, place));
+    d.g1.apply_current(HXL3_transform_3d::translation_by({20, 3, 0}));
+    HXL3_help_point place(d.g1);
+    EXPECT_TRUE(HXL3_help_point_location(d.g1, d.data, place));
     EXPECT_TRUE(coincident(place.point(), {22, 3, 0}));
     place.set_point({20, 5, 0});
-    d.data.set_help_parameters_for(copy, place);
-    EXPECT_TRUE(coincident(d.data.help_point_position(d.g1), {0, 2, 0}));
+    d.data.set_help_parameters_for(d.g1, place);
+    EXPECT_TRUE(HXL3_help_point_location(d.g1, d.data, place));
+    EXPECT_TRUE(coincident(place.point(), {20, 5, 0}));
   }
 }
 

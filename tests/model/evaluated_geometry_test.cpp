@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "application/application.h"
+#include "model/frustum.h"
 #include "support/current_system.h"
 #include "support/journalling_system.h"
 #include "support/random_values.h"
@@ -137,7 +138,7 @@ class journalled_geometry : public journalling_system {
 TEST_F(journalled_geometry, is_asked_for_its_place_and_then_its_size) {
   for (auto* object : {app.circle({0, 0, 0}, {0, 0, 1}, 2), app.cylinder({0, 0, 0}, {0, 0, 1}, 2),
                        app.sphere({0, 0, 0}, 2)}) {
-    HXL3_geometry g(object, nullptr);
+    HXL3_geometry g(object, HXL3_frustum::HXL3_g_identify(object));
     g.update_cache();
     g.apply_current(HXL3_transform_3d::translation_by({0, 0, 5}));
     g.move_radius_to(3);

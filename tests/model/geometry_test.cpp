@@ -7,7 +7,7 @@
 #include "application/application.h"
 #include "foundation/bounding_box.h"
 #include "model/copy_geometry.h"
-#include "model/internal_geometry.h"
+#include "model/frustum.h"
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "values/geo_3d.h"
@@ -29,7 +29,7 @@ class geometry : public testing::Test, protected current_system {
   application app;
 
   static HXL3_geometry read(application::geometry* object) {
-    HXL3_geometry result(object, nullptr);
+    HXL3_geometry result(object, HXL3_frustum::HXL3_g_identify(object));
     result.update_cache();
     return result;
   }

@@ -168,9 +168,8 @@ TEST_F(relations, relates_directions_and_positions) {
 
 TEST_F(relations, tells_mirror_images) {
   const HXL3_geometry mirror = plane(o, x), set(kind::set, {});
-  EXPECT_TRUE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror, false));
-  EXPECT_FALSE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror, true));
-  EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror, false));  // nobody can tell
+  EXPECT_FALSE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror));
+  EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror));  // nobody can tell
 }
 
 // --- Measures ---

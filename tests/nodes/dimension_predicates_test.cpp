@@ -16,10 +16,10 @@ class every_kind : public testing::Test, protected application_graph {
   const std::vector<HXL3_g_node*> nodes = {
       &point(),
       &line(),
-      &circle({HXL3_ray_3d{{}, HXL3_dir_3d::x_axis()}, 1}),
+      &circle({{}, HXL3_dir_3d::x_axis()}, 1),
       &plane(),
-      &node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d{})),
-      &node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d{})),
+      &node(kind::cylinder, {}, 0),
+      &node(kind::sphere, {}, 0),
       &of_application(app.curve(in_memory::along_x), kind::parametric_curve),
       &of_application(app.sweep(in_memory::along_x, {0, 0, 1}), kind::sweep_surface),
   };

@@ -12,11 +12,9 @@ using verdict = HXL3_satisfaction;
 class measured_dimension : public testing::Test, protected graph {
  protected:
   HXL3_g_node& ball(const HXL3_vec_3d& centre, double radius) {
-    return node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d{centre, radius}));
+    return node(HXL3_g_node_type::sphere, {centre, {}}, radius);
   }
-  HXL3_g_node& ring(const HXL3_vec_3d& centre, double radius) {
-    return circle({HXL3_ray_3d{centre, {}}, radius});
-  }
+  HXL3_g_node& ring(const HXL3_vec_3d& centre, double radius) { return circle({centre, {}}, radius); }
   HXL3_g_node& line_at(double angle) { return line({{}, {std::cos(angle), std::sin(angle), 0}}); }
 
   HXL3_d_node& ready(std::int32_t type, HXL3_g_node& a, HXL3_g_node& b, double value = 0.0) {

@@ -23,7 +23,7 @@ class radius : public testing::Test, protected told_objects, protected graph {
     return *node;
   }
 
-  HXL3_g_node& round = circle({{0, 0, 0}, {0, 0, 1}, 3});
+  HXL3_g_node& round = circle({{0, 0, 0}, {0, 0, 1}}, 3);
 };
 
 }  // namespace

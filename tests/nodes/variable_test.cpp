@@ -15,8 +15,7 @@ class measured : public HXL3_d_node {
   measured(std::int32_t type, graph& g)
       : HXL3_d_node(HXL3_int_dim_tv(type), g.line(), g.line(), g.lists.d_nodes) {}
 
-  bool measure(double& value, const HXL3_geometry*, const HXL3_geometry*, bool, double, HXL3_help_point*,
-               HXL3_help_point*) const override {
+  bool measure(double& value) const override {
     value = present;
     return true;
   }

@@ -13,7 +13,7 @@ class eval_cache : public testing::Test, protected graph {};
 TEST_F(eval_cache, counts_the_parameter_of_a_circle_as_its_dimensions_do) {
   random_values random;
   for (int i = 0; i < 10; ++i) {
-    HXL3_g_node& ring = circle({HXL3_ray_3d{random.point(), random.direction()}, 2});
+    HXL3_g_node& ring = circle({random.point(), random.direction()}, 2);
     auto* d = new HXL3_d_node(HXL3_int_dim_tvb(HXL3_DISTANCE, 1), ring, point(random.point()), lists.d_nodes);
     d->reset();
     ring.geometry->apply_current(random.motion());

@@ -147,7 +147,7 @@ TEST(known_problems, three_circles_in_a_triangle) {
   for (int i = 0; i < 3; ++i) {
     sides.push_back(&p.line({corners[i], unit(corners[(i + 1) % 3] - corners[i])}));
     sides.back()->toggle_fixed();
-    circles.push_back(&p.circle({0.55 * corners[i] + 0.45 * middle, {0, 0, 1}, 1.2}));
+    circles.push_back(&p.circle({0.55 * corners[i] + 0.45 * middle, {0, 0, 1}}, 1.2));
   }
   for (int i = 0; i < 3; ++i) {
     p.dimension(HXL3_COINCIDENT, *circles[i], paper);

@@ -62,11 +62,9 @@ HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
   switch (k) {
     case kind::line: return g.line(axis);
     case kind::plane: return g.plane({axis.point, axis.direction});
-    case kind::circle: return g.circle(HXL3_cir_3d(axis, random.length()));
+    case kind::circle: return g.circle(axis, random.length());
     case kind::cylinder:
-      return g.node(std::make_unique<HXL3_internal_cylinder>(HXL3_cyl_3d(axis, random.length())));
-    case kind::sphere:
-      return g.node(std::make_unique<HXL3_internal_sphere>(HXL3_sph_3d(axis.point, random.length())));
+    case kind::sphere: return g.node(k, axis, random.length());
     case kind::parametric_curve:
       return evaluated(std::make_unique<formula_curve>(winding(axis.point, random), around));
     case kind::sweep_surface:

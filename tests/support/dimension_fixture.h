@@ -20,12 +20,13 @@ class dimension_fixture : public testing::Test, protected current_system {
     return *geometries.emplace_back(std::move(made));
   }
   HXL3_geometry& known(application::geometry* g) {
-    switch (HXL3_frustum::HXL3_g_identify(g)) {
+    const HXL3_g_node_type kind = HXL3_frustum::HXL3_g_identify(g);
+    switch (kind) {
       case HXL3_g_node_type::ellipse: return known(std::make_unique<HXL3_ellipse>(g));
       case HXL3_g_node_type::parametric_curve: return known(std::make_unique<HXL3_parametric_curve>(g));
       case HXL3_g_node_type::sweep_surface: return known(std::make_unique<HXL3_sweep_surface>(g));
       case HXL3_g_node_type::parametric_surface: return known(std::make_unique<HXL3_para_surface>(g));
-      default: return known(std::make_unique<HXL3_geometry>(g, nullptr));
+      default: return known(std::make_unique<HXL3_geometry>(g, kind));
     }
   }
 

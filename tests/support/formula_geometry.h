@@ -24,7 +24,7 @@ class formula_curve : public HXL3_geometry {
 
  protected:
   formula_curve(formula f, const HXL3_parameter_range& range, HXL3_g_node_type kind)
-      : HXL3_geometry(&object_, nullptr, kind), formula_(std::move(f)), interval_(range, {}) {}
+      : HXL3_geometry(&object_, kind), formula_(std::move(f)), interval_(range, {}) {}
 
  private:
   in_memory::geometry object_;
@@ -46,10 +46,7 @@ class formula_surface : public HXL3_geometry {
   using formula = std::function<HXL3_surface_evaluation(double, double)>;
 
   formula_surface(formula f, const HXL3_parameter_range& u, const HXL3_parameter_range& v)
-      : HXL3_geometry(&object_, nullptr, HXL3_g_node_type::parametric_surface),
-        formula_(std::move(f)),
-        u_(u),
-        v_(v) {}
+      : HXL3_geometry(&object_, HXL3_g_node_type::parametric_surface), formula_(std::move(f)), u_(u), v_(v) {}
 
   HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side,
                                          HXL3_discontinuity_side) const override {

@@ -5,7 +5,6 @@
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "model/internal_dimension.h"
-#include "model/internal_geometry.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "nodes/set_g_node.h"
@@ -19,16 +18,19 @@ class graph : public current_system {
     driver.evaluation.reset(true);  // nor does it know what the test has done
   }
 
-  HXL3_g_node& node(std::unique_ptr<HXL3_internal_geometry> geometry) {
-    return *new HXL3_g_node(std::move(geometry), &lists.unknown_g_nodes);
+  HXL3_g_node& node(HXL3_g_node_type k, const HXL3_ray_3d& at = {}, double radius = 1) {
+    return *new HXL3_g_node(&lists.unknown_g_nodes,
+                            std::make_unique<HXL3_geometry>(k, HXL3_geometry_data(at, radius)));
   }
-  HXL3_g_node& point(const HXL3_vec_3d& at = {}) { return node(std::make_unique<HXL3_internal_point>(at)); }
-  HXL3_g_node& line(const HXL3_ray_3d& at = {}) { return node(std::make_unique<HXL3_internal_line>(at)); }
-  HXL3_g_node& plane(const HXL3_pla_3d& at = {}) { return node(std::make_unique<HXL3_internal_plane>(at)); }
-  HXL3_g_node& circle(const HXL3_cir_3d& at = {}) { return node(std::make_unique<HXL3_internal_circle>(at)); }
+  HXL3_g_node& point(const HXL3_vec_3d& at = {}) { return node(HXL3_g_node_type::point, {at, {}}); }
+  HXL3_g_node& line(const HXL3_ray_3d& at = {}) { return node(HXL3_g_node_type::line, at); }
+  HXL3_g_node& plane(const HXL3_ray_3d& normal = {}) { return node(HXL3_g_node_type::plane, normal); }
+  HXL3_g_node& circle(const HXL3_ray_3d& axis = {}, double radius = 0) {
+    return node(HXL3_g_node_type::circle, axis, radius);
+  }
 
   HXL3_set_g_node& rigid_set(std::initializer_list<HXL3_g_node*> members = {}) {
-    auto* set = new HXL3_set_g_node(std::make_unique<HXL3_internal_set>(), lists.unknown_g_nodes);
+    auto* set = new HXL3_set_g_node(lists.unknown_g_nodes);
     for (HXL3_g_node* member : members) set->add_member(*member);
     return *set;
   }

@@ -35,12 +35,9 @@ TEST_F(circle, finds_the_angle_at_which_it_evaluates_to_a_point) {
   }
 }
 
-TEST_F(circle, keeps_a_given_frame_but_replaces_one_that_cannot_be_a_frame) {
-  const HXL3_ray_3d axis = line({0, 0, 0}, {0, 0, 1});
+TEST_F(circle, keeps_a_given_frame) {
   const HXL3_dir_3d x = unit(HXL3_vec_3d{1, 0, 0}), y = unit(HXL3_vec_3d{0, 1, 0});
-  EXPECT_TRUE(coincident(HXL3_cir_3d(axis, 2, y, -x).evaluate(0).point, {0, 2, 0}));
-  const HXL3_cir_3d repaired(axis, 2, x, x);
-  EXPECT_NEAR(distance(repaired.evaluate(0).point, repaired.evaluate(pi / 2).point), 2 * std::sqrt(2), 1e-12);
+  EXPECT_TRUE(coincident(HXL3_cir_3d(line({0, 0, 0}, {0, 0, 1}), 2, y, -x).evaluate(0).point, {0, 2, 0}));
 }
 
 TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {

@@ -94,7 +94,7 @@ TEST_F(help_point, keeps_its_height_when_it_moves_to_another_ruling) {
 
   HXL3_help_point other(sweep);
   other.place_near(point);
-  EXPECT_TRUE(other.equal(point, false, HXL3_help_match::place));
+  EXPECT_TRUE(other.equal(point) && coincident(other.point(), point.point()));
 }
 
 TEST_F(help_point, takes_over_only_what_it_stores) {
@@ -122,33 +122,29 @@ TEST_F(help_point, is_equal_within_the_resolution) {
     point.set_point(point.point() + HXL3_vec_3d{0, 0, z});
     return point;
   };
-  using match = HXL3_help_match;
   const struct {
     const char* description;
     HXL3_help_point first, second;
-    match how;
     bool equal;
   } cases[] = {
-      {"points", on_line(0), on_line(0.5 * step), match::contact, true},
-      {"points apart", on_line(0), on_line(1.5 * step), match::contact, false},
-      {"a point and a parameter", on_line(2), at(curve, 0), match::contact, false},
-      {"parameters", at(curve, 1), at(curve, 1 + 0.4 * step), match::contact, true},
-      {"parameters apart", at(curve, 1), at(curve, 1 + 0.6 * step), match::contact, false},
-      {"parameters where a curve closes", at(curve, 0), at(curve, -0.4 * step), match::contact, true},
-      {"curves", at(curve, 1), at(other_curve, 1), match::contact, false},
-      {"one ruling", on_ruling(1, 0), on_ruling(1, 5), match::contact, true},
-      {"places on one ruling", on_ruling(1, 0), on_ruling(1, 5), match::place, false},
-      {"two rulings", on_ruling(1, 0), on_ruling(1.1, 0), match::first, false},
-      {"surface", at(surface, 1, 2), at(surface, 1, 2 + 0.4 * step), match::contact, true},
-      {"surface, apart", at(surface, 1, 2), at(surface, 1, 2 + 2 * step), match::contact, false},
-      {"surface, where it closes", at(surface, 1, 0), at(surface, 1, 2 * pi - 0.4 * step), match::contact,
-       true},
-      {"surface, v apart", at(surface, 1, 0), at(surface, 1, 0 + 1.5 * step), match::second, false},
+      {"points", on_line(0), on_line(0.5 * step), true},
+      {"points apart", on_line(0), on_line(1.5 * step), false},
+      {"a point and a parameter", on_line(2), at(curve, 0), false},
+      {"parameters", at(curve, 1), at(curve, 1 + 0.4 * step), true},
+      {"parameters apart", at(curve, 1), at(curve, 1 + 0.6 * step), false},
+      {"parameters where a curve closes", at(curve, 0), at(curve, -0.4 * step), true},
+      {"curves", at(curve, 1), at(other_curve, 1), false},
+      {"one ruling", on_ruling(1, 0), on_ruling(1, 5), true},
+      {"two rulings", on_ruling(1, 0), on_ruling(1.1, 0), false},
+      {"surface", at(surface, 1, 2), at(surface, 1, 2 + 0.4 * step), true},
+      {"surface, apart", at(surface, 1, 2), at(surface, 1, 2 + 2 * step), false},
+      {"surface, where it closes", at(surface, 1, 0), at(surface, 1, 2 * pi - 0.4 * step), true},
+      {"surface, v apart", at(surface, 1, 0), at(surface, 1, 0 + 1.5 * step), false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    EXPECT_EQ(c.first.equal(c.second, false, c.how), c.equal);
-    EXPECT_EQ(c.second.equal(c.first, false, c.how), c.equal);
+    EXPECT_EQ(c.first.equal(c.second), c.equal);
+    EXPECT_EQ(c.second.equal(c.first), c.equal);
   }
   EXPECT_FALSE(on_line(0).equal(on_line(0.5 * step), true));
 }

@@ -92,30 +92,24 @@ TEST_F(line_and_plane, pair_near_the_hints_only_where_their_distance_is_stationa
 }
 
 TEST_F(line_and_plane, meet) {
-  const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
   const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
   HXL3_vec_3d meeting;
-  EXPECT_EQ(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 1})), HXL3_meeting::one);
+  ASSERT_TRUE(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 1})));
   EXPECT_TRUE(coincident(meeting, {-2, -1, 0}));
-  EXPECT_EQ(floor.intersect_line(meeting, x_line), HXL3_meeting::many);
-  EXPECT_EQ(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 0})), HXL3_meeting::none);
+  EXPECT_FALSE(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 0})));
 
   HXL3_ray_3d crease;
-  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 3}, {1, 2, 2})), HXL3_meeting::one);
+  ASSERT_TRUE(floor.intersect_plane(crease, plane({1, 2, 3}, {1, 2, 2})));
   EXPECT_TRUE(crease.lies_in_plane(floor) && crease.lies_in_plane(plane({1, 2, 3}, {1, 2, 2})));
   const HXL3_vec_3d middle = {3, 3.5, 1.5};
   EXPECT_TRUE(coincident(crease.project(middle), crease.point));
-  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 0}, {0, 0, -1})), HXL3_meeting::many);
-  EXPECT_EQ(floor.intersect_plane(crease, plane({1, 2, 3}, {0, 0, -1})), HXL3_meeting::none);
+  EXPECT_FALSE(floor.intersect_plane(crease, plane({1, 2, 3}, {0, 0, -1})));
 }
 
 TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
   const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
-  const HXL3_dir_3d up = HXL3_dir_3d::z_axis(), down = -up;
   for (const HXL3_ray_3d& other : {line({0, 0, 3}, {1, 0, 0}), line({0, 0, 3}, {0, 1, 0})}) {
     EXPECT_NEAR(other.distance_to_line(x_line), 3, 1e-12);
-    EXPECT_NEAR(other.signed_distance_to_line(x_line, &up), 3, 1e-12);
-    EXPECT_NEAR(other.signed_distance_to_line(x_line, &down), -3, 1e-12);
     EXPECT_NEAR(std::abs(other.signed_distance_to_line(x_line)), 3, 1e-12);
   }
 }
@@ -183,8 +177,8 @@ TEST_F(line_and_plane, tell_mirror_images) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    EXPECT_EQ(HXL3_new_geo_3d(c.first).is_mirror_image(c.second, mirror, true), c.are_images);
-    EXPECT_EQ(HXL3_new_geo_3d(c.second).is_mirror_image(c.first, mirror, true), c.are_images);
+    EXPECT_EQ(HXL3_new_geo_3d(c.first).is_mirror_image(c.second, mirror), c.are_images);
+    EXPECT_EQ(HXL3_new_geo_3d(c.second).is_mirror_image(c.first, mirror), c.are_images);
   }
 }
 

@@ -170,30 +170,15 @@ TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
   EXPECT_NEAR(p.on_sweep.parameter(), 2, 1e-9);
 }
 
-TEST_F(sweep, has_a_frame_that_changes_with_the_profile) {
-  const formula_sweep slanted(circle_formula({0, 0, 0}, 2), full_turn, unit(HXL3_vec_3d{0, 1, 3}));
-  const HXL3_swp_3d value(slanted);
-  HXL3_sweep_frame frame;
-  ASSERT_TRUE(value.surface_frame(frame, 0.4));
-  const HXL3_dir_3d tangent = evaluate_tangent(value, 0.4).tangent;
-  EXPECT_NEAR(dot(frame.normal, tangent), 0, 1e-12);
-  EXPECT_NEAR(dot(frame.normal, value.direction), 0, 1e-12);
-  EXPECT_NEAR(dot(frame.across, value.direction), 0, 1e-12);
-  EXPECT_GT(dot(frame.across, tangent), 0);
-
-  const HXL3_vec_3d next = evaluate_tangent(value, 0.4 + 1e-7).tangent;
-  EXPECT_LT(
-      distance((cross(next, value.direction) - cross(tangent, value.direction)) / 1e-7, frame.normal_change),
-      1e-6);
-
-  const formula_sweep degenerate(circle_formula({0, 0, 0}, 2), full_turn, HXL3_dir_3d::y_axis());
-  EXPECT_FALSE(HXL3_swp_3d(degenerate).surface_frame(frame, 0));
+TEST_F(sweep, has_no_normal_where_its_profile_runs_along) {
+  const formula_sweep along_y(circle_formula({0, 0, 0}, 2), full_turn, HXL3_dir_3d::y_axis());
+  EXPECT_FALSE(HXL3_swp_3d(along_y).has_normal(0));
+  EXPECT_TRUE(HXL3_swp_3d(along_y).has_normal(0.4));
 }
 
 TEST_F(sweep, tells_its_rulings_by_a_point_of_the_profile) {
   const HXL3_swp_3d value(tube);
-  EXPECT_TRUE(coincident(value.reference_point(), {2, 0, 0}));
-  EXPECT_TRUE(coincident(value.reference_point(true), tube.evaluate(pi / 6).point));
+  EXPECT_TRUE(coincident(value.reference_point(), tube.evaluate(pi / 6).point));
 }
 
 }  // namespace

@@ -79,9 +79,7 @@ class HXL3_d_node : public HXL3_v_node {
   bool required_value(double& value, bool circle_as_centre) const;
   HXL3_g_node* angle_axis() const;
   virtual HXL3_g_node* symmetry_plane() { return nullptr; }
-  bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
-               bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
-               HXL3_help_point* help2 = nullptr) const override;
+  bool measure(double& value) const override;
 
   HXL3_alignment_code alignment_code() const;  // which of the mirror solutions
   // 1 when the other end shall lie ahead of this one, or -1 behind it.

@@ -133,16 +133,13 @@ HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) c
 
 // --- The value that is measured ---
 
-bool HXL3_d_node::measure(double& value, const HXL3_geometry* g1, const HXL3_geometry* g2, bool try_hard,
-                          double expected, HXL3_help_point* help1, HXL3_help_point* help2) const {
-  if (!g1) g1 = g_node_1()->geometry.get();
-  if (!g2) g2 = g_node_2()->geometry.get();
+bool HXL3_d_node::measure(double& value) const {
+  const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
   if (is_angle_like())
-    return HXL3_angle_between(*g1, *g2, value, is_planar_angle() ? angle_axis()->geometry.get() : nullptr);
+    return HXL3_angle_between(g1, g2, value, is_planar_angle() ? angle_axis()->geometry.get() : nullptr);
   const HXL3_dimension_data* record = dimension_data();
-  if (!record) return HXL3_closest_distance(*g1, *g2, value);
-  return HXL3_dimension_measured_distance(*record, value, *g1, *g2, position_code(),
-                                          try_hard ? &expected : nullptr, help1, help2);
+  return record ? HXL3_dimension_measured_distance(*record, value, g1, g2, position_code())
+                : HXL3_closest_distance(g1, g2, value);
 }
 
 // --- Where it ends on its geometry ---

@@ -202,7 +202,8 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
     is_measured =
         radius_coincidence_ok() && HXL3_dimension_centre_distance(*dimension_data(), measured, g1, g2);
   } else {
-    is_measured = measure(measured, &g1, &g2, true, asked, &place1, &place2);
+    is_measured = HXL3_dimension_measured_distance(*dimension_data(), measured, g1, g2, position_code(),
+                                                   &asked, &place1, &place2);
   }
   if (!is_measured) return HXL3_satisfaction::violated;
 

@@ -37,12 +37,7 @@ class HXL3_e_node : public HXL3_v_node {
   bool is_satisfied() const;
   // Solved for the variable of one link, with the others as they are.
   bool value_for(HXL3_cf_node* link, double& value) const override;
-  // Solved for that variable and for all others that nothing else decides, each changed in proportion to its
-  // value. Lengths stay above 0. False, and nothing changed, when there is no solution near.
-  bool measure(double&, const HXL3_geometry*, const HXL3_geometry*, bool, double, HXL3_help_point*,
-               HXL3_help_point*) const override {
-    return false;
-  }
+  bool measure(double&) const override { return false; }
 
   // --- An evaluation ---
 

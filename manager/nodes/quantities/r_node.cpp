@@ -28,13 +28,7 @@ HXL3_set_g_node* HXL3_r_node::common_rigid_set() const { return g_node().rigid_s
 
 // --- Its value ---
 
-bool HXL3_r_node::required_value(double& value) const {
-  value = data_->value();
-  return true;
-}
-
-bool HXL3_r_node::measure(double& value, const HXL3_geometry*, const HXL3_geometry*, bool, double,
-                          HXL3_help_point*, HXL3_help_point*) const {
+bool HXL3_r_node::measure(double& value) const {
   value = g_node().geometry->radius();
   return true;
 }

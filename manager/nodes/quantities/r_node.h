@@ -16,10 +16,8 @@ class HXL3_r_node : public HXL3_v_node {
   bool is_between_known() const override;
   HXL3_set_g_node* common_rigid_set() const override;
 
-  bool required_value(double& value) const;
-  bool measure(double& value, const HXL3_geometry* g1 = nullptr, const HXL3_geometry* g2 = nullptr,
-               bool try_hard = false, double expected = 0.0, HXL3_help_point* help1 = nullptr,
-               HXL3_help_point* help2 = nullptr) const override;
+  double required_value() const { return data_->value(); }
+  bool measure(double& value) const override;
   bool is_met() const;
 
  private:

@@ -14,9 +14,7 @@ HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
     : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
 
 HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
-  if (r.variable_link) return number_of(*r.variable_node());
-  double value = 0.0;
-  return constant(r.required_value(value) ? value : radius_.value());
+  return r.variable_link ? number_of(*r.variable_node()) : constant(r.required_value());
 }
 
 bool HXL3_radius_row::evaluate(HXL3_equation* equations) const {
