@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <limits>
 #include <numeric>
 #include <ranges>
 #include <tuple>
@@ -14,6 +15,7 @@
 #include "linked/kept_places.h"
 #include "linked/mobility.h"
 #include "model/frustum.h"
+#include "nodes/creation_order.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 
@@ -72,9 +74,17 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
   }
 }
 
-// The newest is asked first, whatever order the lists have by now: mostly that is wrong.
+// Whichever was made first. Equations come last.
+std::tuple<int, int, int, int> place_of(HXL3_v_node* v) {
+  if (const HXL3_d_node* d = v->as_d_node()) return HXL3_place_in_order(*d);
+  const HXL3_r_node* r = v->as_r_node();
+  const int on = r ? r->g_node().number : std::numeric_limits<int>::max();
+  return {on, on, 0, v->number};
+}
+
+// The newest is asked first: mostly that is wrong.
 void put_in_order(HXL3_linked_nodes& linked) {
-  std::ranges::sort(linked.constraints, std::greater(), &HXL3_v_node::number);
+  std::ranges::sort(linked.constraints, std::greater(), place_of);
   std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
 }
 
@@ -146,12 +156,12 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
   return found;
 }
 
-// Of those that matter least and can't hold together, the newest that didn't hold as it was drawn. What the
-// manager has made for itself is never wrong.
-HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few) {
+// Of those that matter least and can't hold together, one that didn't hold as it was drawn: rather the one
+// that is still unmet where most hold. What the manager has made for itself is never wrong.
+HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) {
   const HXL3_as_drawn view;
-  return *std::ranges::max_element(few, {}, [](HXL3_v_node* v) {
-    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), v->number);
+  return *std::ranges::max_element(few, {}, [&](HXL3_v_node* v) {
+    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), v == unmet, place_of(v));
   });
 }
 
@@ -308,7 +318,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
     std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked);
-    std::ranges::sort(unmet, {}, &HXL3_v_node::number);  // what contradicts older ones is wrong
+    std::ranges::sort(unmet, {}, place_of);  // what contradicts those before it is wrong
     HXL3_linked_nodes others = linked;
     std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
     const bool are_many = unmet.size() > most_searched;
@@ -321,7 +331,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (contradicting.empty()) contradicting = HXL3_mobility(others).find_contradicting();
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
-      HXL3_v_node* wrong = find_wrong(contradicting);
+      HXL3_v_node* wrong = find_wrong(contradicting, v);
       if (wrong != v && !v->is_internal() && !go_where_others_hold(others, *wrong) &&
           priority_of(*wrong) == priority_of(*v))
         wrong = v;

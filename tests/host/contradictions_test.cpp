@@ -77,19 +77,24 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
   }
 }
 
-// A block of 10 is drawn away from two walls that are 12 apart. It can't touch both, but one.
-TEST(contradictions, leave_out_no_more_than_they_have_to) {
-  host cad;
-  object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
-  cad.fix(left);
-  cad.fix(right);
-  constraint* const first =
-      cad.coincide(cad.plane(left, {}, {1, 0, 0}), cad.plane(block, {5, 0, 0}, {-1, 0, 0}));
-  constraint* const second =
-      cad.coincide(cad.plane(right, {12, 0, 0}, {-1, 0, 0}), cad.plane(block, {15, 0, 0}, {1, 0, 0}));
-  cad.solve();
-  EXPECT_EQ(cad.reported, std::vector{second});
-  EXPECT_LT(first->error(), 1e-6);
+// A block of 10 is drawn away from two walls that are 12 apart. It can't touch both, but the nearer one.
+TEST(contradictions, leave_out_what_is_furthest_off_whichever_was_made_first) {
+  for (const bool is_nearer_first : {true, false}) {
+    host cad;
+    object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
+    cad.fix(left);
+    cad.fix(right);
+    constraint *far = nullptr, *near = nullptr;
+    for (const bool is_nearer : {is_nearer_first, !is_nearer_first})
+      if (is_nearer)
+        near =
+            cad.coincide(cad.plane(right, {12, 0, 0}, {-1, 0, 0}), cad.plane(block, {15, 0, 0}, {1, 0, 0}));
+      else
+        far = cad.coincide(cad.plane(left, {}, {1, 0, 0}), cad.plane(block, {5, 0, 0}, {-1, 0, 0}));
+    cad.solve();
+    EXPECT_EQ(cad.reported, std::vector{far});
+    EXPECT_LT(near->error(), 1e-6);
+  }
 }
 
 // The lamp leaves its first place for something that matters more, and so the second one holds, too.

@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 #include "application/application.h"
 
@@ -31,6 +35,31 @@ TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
     app.re_evaluate();
     EXPECT_TRUE(app.satisfied()) << radius;
   }
+}
+
+// A frame of four bars with both diagonals, all drawn a little off. One diagonal is far too long.
+TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
+  const vec corners[] = {{}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
+  std::array<std::pair<int, int>, 5> bars{{{0, 2}, {0, 3}, {1, 2}, {1, 3}, {2, 3}}};
+  do {
+    application app;
+    auto* paper = app.fixed(app.plane({}, {0, 0, 1}));
+    application::geometry* joints[4];
+    for (int i = 0; i < 4; ++i) joints[i] = app.point(corners[i] + vec{i > 1 ? 0.2 * i : 0.0, 0, 0});
+    for (int i : {0, 1}) app.fixed(joints[i]);
+    for (int i : {2, 3}) app.coincident(joints[i], paper);
+    std::vector<application::dimension*> made;
+    const application::dimension* wrong = nullptr;
+    for (const auto& [a, b] : bars) {
+      const bool is_wrong = a == 1 && b == 3;
+      made.push_back(
+          app.distance(joints[a], joints[b], length(corners[a] - corners[b]) + (is_wrong ? 2 : 0)));
+      if (is_wrong) wrong = made.back();
+    }
+    app.evaluate();
+    for (const application::dimension* each : made)
+      EXPECT_EQ(static_cast<bool>(app.satisfied(each)), each != wrong);
+  } while (std::ranges::next_permutation(bars).found);
 }
 
 // Fixed, it no longer takes part in them.
