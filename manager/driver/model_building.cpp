@@ -354,7 +354,7 @@ void HXL3_model_building::fix(HXL3_g_node* g) {
   if (!g) return;
   // Where the last evaluation holds rigid sets by their members, it has to end first.
   const bool is_local =
-      !g->set_entry && node_lists_.determined_sets.is_empty() && system_.local_evaluation.keeps_rest();
+      !g->set_entry && node_lists_.determined_sets.empty() && system_.local_evaluation.keeps_rest();
   if (!is_local) system_.evaluation.reset();
   const auto open_all = [&] {
     if (!is_local) return;
