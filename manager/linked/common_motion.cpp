@@ -10,8 +10,28 @@
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "values/motion_space.h"
 
-HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
+namespace {
+
+// How everything else can still move as one when some geometry stays where it is: then all that is asked
+// between the two holds on.
+class common_motion {
+ public:
+  common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size);
+
+  bool is_none() const { return !(length(motion_) > 0.0); }
+  HXL3_felt_motion felt_by(const HXL3_geometry& g) const;
+
+ private:
+  HXL3_vec_3d shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const;
+
+  HXL3_vec_3d centre_;
+  double size_;
+  HXL3_small_motion motion_;  // of all that there are, one that is like no other
+};
+
+common_motion::common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
     : size_(size) {
   using kind = HXL3_g_node_type;
   HXL3_motion_space motions = HXL3_motion_space::of_free_body();
@@ -39,24 +59,13 @@ HXL3_common_motion::HXL3_common_motion(const std::unordered_set<const HXL3_g_nod
   }
 }
 
-HXL3_vec_3d HXL3_common_motion::shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
+HXL3_vec_3d common_motion::shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const {
   return m.shift + cross(m.turn, place - centre_) / size_;
 }
 
-HXL3_felt_motion HXL3_common_motion::felt_by(const HXL3_geometry& g) const {
+HXL3_felt_motion common_motion::felt_by(const HXL3_geometry& g) const {
   return HXL3_felt_by(g, shift_at(motion_, g.position()), cross(motion_.turn, g.direction()), motion_.turn);
 }
-
-bool HXL3_common_motion::moves(HXL3_g_node& body) const {
-  const auto is_moved = [this](const HXL3_g_node* node) {
-    const auto [turned, moved] = felt_by(*node->geometry);
-    return turned > HXL3_hardly_any || moved > HXL3_hardly_any;
-  };
-  HXL3_set_g_node* set = body.as_set_g_node();
-  return set ? std::ranges::any_of(set->own_members(), is_moved) : is_moved(&body);
-}
-
-namespace {
 
 class movable_search {
  public:
@@ -229,7 +238,7 @@ class movable_search {
   std::unordered_set<const HXL3_g_node*> standing_;
   std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
   bool takes_one_freedom_ = false;  // then the others can still do whatever they like
-  std::optional<HXL3_common_motion> motion_;
+  std::optional<common_motion> motion_;
   bool are_known_ = false;
   std::vector<hanging> hanging_;  // for each direction of what stands
 };

@@ -38,7 +38,6 @@ class descent {
         normal_(normal),
         patience_(std::min(patience_with(normal), how.patience)),
         least_gain_(how.least_gain),
-        exact_(std::max(how.greatest_error, HXL3_rounding_error())),
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
         step_(system.column_count()) {}
 
@@ -49,13 +48,13 @@ class descent {
     const double size = system_.size();
     damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > exact_; ++i)
+    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > HXL3_rounding_error(); ++i)
       if ((i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) ||
           !advance())
         break;
     return true;
   }
-  bool is_there() const { return HXL3_greatest_error(system_) <= std::max(1.0, exact_); }
+  bool is_there() const { return HXL3_greatest_error(system_) <= 1.0; }
 
   // Moves everything a little, by up to the length.
   void disturb(double length) {
@@ -137,7 +136,7 @@ class descent {
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
   const int patience_;
-  const double least_gain_, exact_;
+  const double least_gain_;
   std::vector<char> held_;  // columns, all the time
   std::vector<double> step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
@@ -173,7 +172,7 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
   system.save(start);
   descent search(system, normal, how);
   if (!search.run()) return HXL3_iteration_end::undefined;
-  if (how.least_gain == 0.0 && how.greatest_error == 0.0) HXL3_refine(system);
+  if (how.least_gain == 0.0) HXL3_refine(system);
   if (search.is_there()) return HXL3_iteration_end::solved;
   HXL3_group_places end;
   system.save(end);

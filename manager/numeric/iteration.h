@@ -12,9 +12,8 @@ enum class HXL3_iteration_end {
 struct HXL3_descent {
   // The share of what is left that a step has to promise. Near a solution that is most of it.
   double least_gain = 0.0;
-  int patience = 30;            // in steps: what takes longer to halve its squares leads nowhere
-  double greatest_error = 0.0;  // at which it ends, in resolutions; anyway at rounding
-  bool keeps_held = false;      // the columns that are held before
+  int patience = 30;        // in steps: what takes longer to halve its squares leads nowhere
+  bool keeps_held = false;  // the columns that are held before
 };
 // For what mostly has no solution.
 inline constexpr HXL3_descent HXL3_briefly{.least_gain = 0.03, .patience = 6};

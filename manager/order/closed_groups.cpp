@@ -61,7 +61,7 @@ class group_search {
     read_equations(model, place, is_placed, size);
   }
 
-  std::vector<HXL3_closed_group> find() {
+  std::vector<std::vector<int>> find() {
     take_out_what_is_held();
     count_freedoms();
     assign_equations();
@@ -378,13 +378,12 @@ class group_search {
     std::size_t next = 0;  // of these
   };
 
-  std::vector<HXL3_closed_group> order() {
+  std::vector<std::vector<int>> order() {
     const int count = static_cast<int>(members_.size());
     turns_.assign(count, none);
     lowest_.resize(count);
     is_waiting_.resize(count);
-    is_held_.resize(count);
-    std::vector<HXL3_closed_group> groups;
+    std::vector<std::vector<int>> groups;
     for (int first = 0; first < count; ++first) {
       if (turns_[first] == none) enter(first);
       while (!visits_.empty()) {
@@ -414,21 +413,14 @@ class group_search {
     visits_.push_back({body, before(body)});
   }
   // All that has come after the body agrees with it.
-  HXL3_closed_group close(int body) {
+  std::vector<int> close(int body) {
     const auto first = std::find(waiting_.rbegin(), waiting_.rend(), body).base() - 1;
-    const std::vector<int> found(first, waiting_.end());
-    waiting_.erase(first, waiting_.end());
-    HXL3_closed_group group{{}, true};
-    for (const int each : found) {
+    std::vector<int> group;
+    for (const int each : std::span(first, waiting_.end())) {
       is_waiting_[each] = false;
-      is_held_[each] = true;  // by the others, if these are
-      group.bodies.push_back(numbers_[each]);
+      group.push_back(numbers_[each]);
     }
-    group.is_held = std::ranges::all_of(found, [this](int each) {
-      const auto is_held = [this](int other) { return is_held_[other] != 0; };
-      return members_[each].freedoms == 0 && std::ranges::all_of(before(each), is_held);
-    });
-    for (const int each : found) is_held_[each] = group.is_held;
+    waiting_.erase(first, waiting_.end());
     return group;
   }
   static constexpr double least_effect = 1e-8;  // squared: what is nearly parallel holds nothing
@@ -441,13 +433,13 @@ class group_search {
   int turn_count_ = 0;
   std::vector<visit> visits_;
   std::vector<int> waiting_;
-  std::vector<char> is_waiting_, is_held_;
+  std::vector<char> is_waiting_;
 };
 
 }  // namespace
 
-std::vector<HXL3_closed_group> HXL3_find_closed_groups(const HXL3_joined_bodies& model,
-                                                       const std::vector<int>& bodies,
-                                                       const std::vector<char>& is_placed, double size) {
+std::vector<std::vector<int>> HXL3_find_closed_groups(const HXL3_joined_bodies& model,
+                                                      const std::vector<int>& bodies,
+                                                      const std::vector<char>& is_placed, double size) {
   return group_search(model, bodies, is_placed, size).find();
 }

@@ -118,9 +118,9 @@ class loose_order {
     for (const int i : ring)
       if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
     if (rest.empty()) return;
-    for (HXL3_closed_group& each :
+    for (std::vector<int>& each :
          HXL3_find_closed_groups(model_, rest, is_placed_, size_) | std::views::reverse)
-      order.push_back({std::move(each.bodies)});
+      order.push_back({std::move(each)});
   }
 
   // From inside to outside. They hang on what has its place, or else on who stands.

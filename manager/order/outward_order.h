@@ -23,8 +23,8 @@ struct HXL3_resolution_statistics;
 
 // The order of placing that begins at known geometry and goes outwards: next comes a body that those before
 // it hold to one place. Assemblies are mostly drawn near to where they belong, and then nothing else has to
-// be found out about their graph. Bodies that hold each other are placed in one step (closed_groups.h). After
-// these come the bodies that can still move (loose_order.h).
+// be found out about their graph. After these come the bodies that can still move, or hold each other
+// (loose_order.h).
 //
 // A body that would have to go further than to the nearest place finds none so, nor do those that depend on
 // it. They are placed all at once (joint_placement.h), and from there an order is found for all.
@@ -105,10 +105,8 @@ class HXL3_outward_order {
 
   // --- How a group finds its place (outward_placing.cpp) ---
 
-  HXL3_placed place(std::span<const step> group, bool may_be_loose);
-  HXL3_placed place_from_here(std::span<const step> group, bool may_be_loose);
-  HXL3_placed place_as_group(std::span<const step> group, bool may_be_loose);
-  HXL3_placed place_after_change(std::span<const step> group);
+  HXL3_placed place(std::span<const step> group);
+  HXL3_placed place_from_here(std::span<const step> group);
   const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);

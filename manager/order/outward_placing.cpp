@@ -30,43 +30,27 @@ void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
   if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
 }
 
-// Of all together, in radians.
-double turn_between(const std::vector<HXL3_geometry_change>& from,
-                    const std::vector<HXL3_geometry_change>& to) {
-  double sum = 0.0;
-  for (std::size_t i = 0; i < to.size(); ++i) {
-    const HXL3_rotation &a = from[i].motion.rotation, &b = to[i].motion.rotation;
-    const double cosine =
-        0.5 * (dot(a.row[0], b.row[0]) + dot(a.row[1], b.row[1]) + dot(a.row[2], b.row[2]) - 1.0);
-    sum += std::acos(std::clamp(cosine, -1.0, 1.0));
-  }
-  return sum;
-}
-
 }  // namespace
 
-HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool may_be_loose) {
+HXL3_placed HXL3_outward_order::place(std::span<const step> group) {
   const std::vector<HXL3_geometry_change> before = places_of(group);
   if (go_along(group, held_by(group.front()))) {
-    if (place_from_here(group, may_be_loose) == HXL3_placed::there) return HXL3_placed::there;
+    if (place_from_here(group) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
-  if (may_be_loose) take_along(group);
-  const HXL3_placed found = place_from_here(group, may_be_loose);
+  if (group.front().is_loose()) take_along(group);
+  const HXL3_placed found = place_from_here(group);
   if (found != HXL3_placed::there) move_all_to(group, before);
   return found;
 }
 
-HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool may_be_loose) {
+HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group) {
   const step& first = group.front();
-  return group.size() == 1 && !numbers_of(first) ? HXL3_place_body(*first.body, held_by(first), may_be_loose)
-                                                 : place_as_group(group, may_be_loose);
-}
-
-HXL3_placed HXL3_outward_order::place_as_group(std::span<const step> group, bool may_be_loose) {
+  if (group.size() == 1 && !numbers_of(first))
+    return HXL3_place_body(*first.body, held_by(first), first.is_loose());
   const HXL3_linked_bodies linked = linked_in(group);
   HXL3_assume_open_sides(linked.constraints);
-  return HXL3_place_group(linked, linked.size(), may_be_loose);
+  return HXL3_place_group(linked, linked.size()) ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
@@ -98,9 +82,6 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
       if (!within) last = holder;
     }
   if (!motion) return false;
-  constexpr double far = 0.05;  // of the model
-  // What is held finds its one place from near by as well.
-  if (!group.front().is_loose() && HXL3_way_by(*motion, first, size_) < far * size_) return false;
   if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
     const HXL3_set_g_node* set = first.as_set_g_node();
     const HXL3_vec_3d middle = set ? set->centroid() : first.geometry->position();
@@ -140,18 +121,12 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
 void HXL3_outward_order::take_along(std::span<const step> group) const {
   constexpr double far = 0.5;    // of how far they are apart
   constexpr double alike = 0.3;  // of the way
-  const auto is_held_by = [this](const HXL3_g_node& a, const HXL3_g_node& b) {
-    return std::ranges::any_of(
-        held_by(a), [&b](HXL3_d_node* d) { return std::ranges::count(HXL3_free_bodies_at(*d), &b) > 0; });
-  };
   const auto is_own = [&](const HXL3_g_node* body) {
     const int at = body ? step_of(*body) : none;
     return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
   };
   HXL3_vec_3d way;
   int count = 0;
-  const HXL3_g_node* last = nullptr;
-  bool are_joined = false;  // two that are loose to each other, as in a net, give way
   for (const HXL3_d_node* d : held_by(group.front())) {
     HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
     if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
@@ -161,11 +136,9 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
     const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now), gone = now - before;
     if (length(gone) <= far * length(end->geometry->position() - before)) return;
     if (count++ == 0) way = gone;
-    are_joined |= last && (is_held_by(*last, *by) || is_held_by(*by, *last));
-    last = by;
     if (length(gone - way) > alike * length(way)) return;
   }
-  if (count >= (are_joined ? 2 : 3)) carry(group, HXL3_transform_3d::translation_by(way));
+  if (count > 1) carry(group, HXL3_transform_3d::translation_by(way));
 }
 
 // What is almost as it should be changes in a few places only.
@@ -208,24 +181,6 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   };
   auto moved = HXL3_correct_nearby(unmet, follows, is_in_ring, size_);
   return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_);
-}
-
-// From one solution to the next. Where steps that are long pass by the nearest one, legs fold up or cross.
-HXL3_placed HXL3_outward_order::place_after_change(std::span<const step> group) {
-  constexpr double far = 0.2, clearly_nearer = 0.9;
-  if (group.size() == 1 || numbers_of(group.front())) return place(group, false);
-  const std::vector<HXL3_geometry_change> before = places_of(group);
-  const HXL3_placed found = place(group, false);
-  const std::vector<HXL3_geometry_change> reached = places_of(group);
-  const double turned = turn_between(before, reached);
-  if (found == HXL3_placed::there && turned < far) return found;
-  move_all_to(group, before);
-  const HXL3_linked_bodies linked = linked_in(group);
-  if (HXL3_lead_group(linked, linked.size()) == HXL3_placed::there &&
-      (found != HXL3_placed::there || turn_between(before, places_of(group)) < clearly_nearer * turned))
-    return HXL3_placed::there;
-  move_all_to(group, reached);
-  return found;
 }
 
 // Places what doesn't hold, from inside to outside, until all that hangs on it is in place again.
@@ -326,7 +281,6 @@ class HXL3_outward_order::follower {
 
   // What hangs on others that have moved goes along. The rest is corrected where it is, if it isn't much.
   bool correct(std::span<const step> ring) {
-    if (ring.size() <= HXL3_many && go_along_as_one(ring)) return true;
     std::vector<const step*> unmet;
     while (is_next_in(ring) && unmet.size() <= most_unmet) {
       const std::span<const step> group = take_next();
@@ -349,33 +303,6 @@ class HXL3_outward_order::follower {
       for (const step* each : unmet) wait_for(order_.number_of(*each));
     return corrected.has_value();
   }
-  // Where several of them hang on what has moved, all may go along with that.
-  bool go_along_as_one(std::span<const step> ring) {
-    std::vector<const step*> concerned;
-    std::size_t unmet = 0;
-    while (is_next_in(ring)) {
-      const std::span<const step> group = take_next();
-      concerned.push_back(&group.front());
-      unmet += !is_held(group);
-    }
-    if (unmet > 1) {
-      if (prepare_)  // also for who goes back
-        for (const step& each : ring) prepare_(*each.body);
-      const HXL3_linked_bodies linked = order_.linked_in(ring);
-      const std::vector<HXL3_geometry_change> before = places_of(ring);
-      const bool do_hold = order_.go_along(ring, linked.constraints) && linked.hold();
-      const std::vector<HXL3_geometry_change> reached = places_of(ring);
-      move_all_to(ring, before);
-      if (do_hold) {
-        begin_with(ring);
-        move_all_to(ring, reached);
-        look_beyond(ring);
-        return true;
-      }
-    }
-    for (const step* each : concerned) wait_for(order_.number_of(*each));
-    return false;
-  }
   const step* place_next() {
     const std::span<const step> group = take_next();
     if (is_held(group)) {
@@ -385,9 +312,7 @@ class HXL3_outward_order::follower {
       return nullptr;
     }
     begin_with(group);
-    const HXL3_placed found =
-        group.front().is_loose() ? order_.place(group, true) : order_.place_after_change(group);
-    if (found != HXL3_placed::there) return &group.front();
+    if (order_.place(group) != HXL3_placed::there) return &group.front();
     look_beyond(group);
     return nullptr;
   }

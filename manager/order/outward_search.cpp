@@ -2,13 +2,11 @@
 #include <utility>
 
 #include "foundation/thresholds.h"
-#include "linked/common_motion.h"
 #include "linked/joined_bodies.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "order/closed_groups.h"
 #include "order/loose_order.h"
 #include "order/outward_order.h"
 #include "place/place_group.h"
@@ -25,8 +23,7 @@ class HXL3_outward_order::search {
         first_step_(order.steps_.size()),
         model_(std::move(model)),
         is_placed_(model_.bodies.size()),
-        is_queued_(is_placed_),
-        pairings_left_(is_placed_) {
+        is_queued_(is_placed_) {
     missing_.reserve(model_.bodies.size());
     ready_.reserve(model_.bodies.size());
     order_.steps_.reserve(model_.bodies.size());
@@ -37,30 +34,20 @@ class HXL3_outward_order::search {
         if (each.other == none) relieve(i, *each.constraint);
   }
 
+  // Each by itself, as soon as those before it hold it.
   void place_held() {
-    constexpr int few = 200;  // freedoms: so many are found sooner than how their bodies hold each other
-    go_outwards();
-    if (is_complete()) return;
-    std::vector<char> is_seen = find_loose_ends();
-    for (int i = 0; i < model_.count(); ++i) {
-      if (is_seen[i] || !is_open(i)) continue;
-      const std::vector<int> part = part_with(i, is_seen);
-      if (part.size() == 1 || moves_as_one(part)) continue;
-      const bool is_tried = count_freedoms(part) <= few;
-      const HXL3_placed found = is_tried ? place_together(part) : HXL3_placed::loose;
+    for (std::size_t next = 0; next < ready_.size(); ++next) {
+      const int number = ready_[next];
+      is_queued_[number] = false;
+      if (is_placed_[number] || model_.is_left_out(number)) continue;
+      const std::span<const step> entered = enter({&number, 1});
+      const HXL3_placed found = order_.place(entered);
       if (found == HXL3_placed::there) {
-        go_outwards();
+        hold(entered.front(), number);
         continue;
       }
-      for (const HXL3_closed_group& each : HXL3_find_closed_groups(model_, part, is_placed_, order_.size_)) {
-        if (!each.is_held || !std::ranges::all_of(each.bodies, [this](int body) { return is_open(body); }))
-          continue;
-        if (is_tried && each.bodies.size() == part.size())
-          give_up(part, found);
-        else
-          try_next(each.bodies);
-        go_outwards();
-      }
+      take_back(order_.steps_.size() - 1);  // what is loose waits until more of its neighbours are known
+      if (found == HXL3_placed::lost) model_.leave_out(number);
     }
   }
 
@@ -100,126 +87,16 @@ class HXL3_outward_order::search {
     return waits_for_other ? each.other : each.third;
   }
 
-  // What has fewer equations than freedoms belongs to no closed group, nor does what needs it for one.
-  std::vector<char> find_loose_ends() const {
-    std::vector<char> is_loose(is_placed_);
-    std::vector<int> left(missing_), waiting;
-    for (int i = 0; i < model_.count(); ++i) {
-      if (!is_open(i)) continue;
-      for (const joint& each : model_.joints_of(i))
-        if (!is_known(each) && may_be_placed(each.other) && may_be_placed(each.third))
-          left[i] -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
-      if (left[i] > 0) waiting.push_back(i);
-    }
-    for (std::size_t next = 0; next < waiting.size(); ++next) {
-      if (std::exchange(is_loose[waiting[next]], true)) continue;
-      const auto relieve = [&](int other, int third, const HXL3_d_node& by) {
-        if (other == none || !is_open(other) || is_loose[other] || (third != none && is_loose[third])) return;
-        if ((left[other] += HXL3_joined_bodies::freedoms_taken(by)) > 0) waiting.push_back(other);
-      };
-      for (const auto& [constraint, other, third] : model_.joints_of(waiting[next])) {
-        relieve(other, third, *constraint);
-        relieve(third, other, *constraint);
-      }
-    }
-    return is_loose;
-  }
-
-  // All that hangs together with a body by others without a place.
-  std::vector<int> part_with(int body, std::vector<char>& is_seen) const {
-    std::vector<int> part{body};
-    is_seen[body] = true;
-    for (std::size_t next = 0; next < part.size(); ++next)
-      for (const joint& each : model_.joints_of(part[next]))
-        for (const int other : {each.other, each.third})
-          if (other != none && is_open(other) && !std::exchange(is_seen[other], true)) part.push_back(other);
-    return part;
-  }
-
-  int count_freedoms(const std::vector<int>& part) const {
-    int count = 0;
-    for (const int body : part) count += model_.bodies[body]->geometry->n_dof();
-    return count;
-  }
-
-  // However often known geometry holds it in the same way. Its equations repeat each other then, and hardly
-  // tell any more in large parts.
-  bool moves_as_one(const std::vector<int>& part) const {
-    std::unordered_set<const HXL3_g_node*> known;
-    for (const int body : part)
-      for (const joint& each : model_.joints_of(body))
-        if (is_known(each)) {
-          for (HXL3_g_node* end : HXL3_ends_of(*each.constraint))
-            if (end && model_.bodies[body] != HXL3_free_body_of(*end)) known.insert(end);
-          if (const HXL3_g_node* axis = each.constraint->angle_axis()) known.insert(axis);
-        }
-    const HXL3_common_motion motion(known, order_.size_);
-    return !motion.is_none() &&
-           std::ranges::all_of(part, [&](int body) { return motion.moves(*model_.bodies[body]); });
-  }
-
-  bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
-  bool may_be_placed(int body) const { return !is_without_place(body) || is_open(body); }
-
   void relieve(int body, const HXL3_d_node& by) {
     missing_[body] -= HXL3_joined_bodies::freedoms_taken(by);
     if (missing_[body] > 0 || std::exchange(is_queued_[body], true)) return;
     ready_.push_back(body);
   }
 
-  void go_outwards() {
-    do {
-      for (; next_ < ready_.size(); ++next_) {
-        const int number = ready_[next_];
-        is_queued_[number] = false;
-        if (is_open(number)) try_next({&number, 1});
-      }
-    } while (place_pair());
-  }
-
-  // Two that are almost held hold each other, such as the bars of a triangle. Most closed groups are that
-  // small.
-  bool place_pair() {
-    while (!almost_held_.empty()) {
-      const int body = almost_held_.back();
-      almost_held_.pop_back();
-      for (const joint& each : model_.joints_of(body)) {
-        if (!is_open(body) || pairings_left_[body] == 0) break;
-        const int other = awaited_by(each);
-        if (other == none || !is_open(other) || pairings_left_[other] == 0) continue;
-        const int pair[] = {body, other};
-        if (place_together(pair) == HXL3_placed::there) return true;
-        for (const int tried : pair) --pairings_left_[tried];
-      }
-    }
-    return false;
-  }
-
-  void try_next(std::span<const int> group) {
-    if (const HXL3_placed found = place_together(group); found != HXL3_placed::there) give_up(group, found);
-  }
-  // When they don't all hold each other, they haven't gone anywhere.
-  HXL3_placed place_together(std::span<const int> group) {
-    const std::span<const step> entered = enter(group);
-    const HXL3_placed found = order_.place(entered, false);
-    found == HXL3_placed::there ? hold(entered, group) : take_back(order_.steps_.size() - group.size());
-    return found;
-  }
-  // What is loose waits until more of its neighbours are known.
-  void give_up(std::span<const int> group, HXL3_placed found) {
-    for (const int number : group) {
-      if (group.size() == 1 && found == HXL3_placed::loose) {
-        almost_held_.push_back(number);
-        pairings_left_[number] = most_pairings;
-      }
-      if (found == HXL3_placed::lost) model_.leave_out(number);
-    }
-  }
-  void hold(std::span<const step> placed, std::span<const int> group) {
-    for (const step& each : placed) order_.settle(each, true);
-    for (const int number : group)
-      for (const joint& each : model_.joints_of(number))
-        if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
+  void hold(const step& placed, int number) {
+    order_.settle(placed, true);
+    for (const joint& each : model_.joints_of(number))
+      if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
   }
 
   std::span<const step> enter(std::span<const int> group) {
@@ -251,10 +128,6 @@ class HXL3_outward_order::search {
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
-  std::size_t next_ = 0;                    // of those that are ready
-  static constexpr char most_pairings = 3;  // a plate may have thousands of neighbours
-  std::vector<int> almost_held_;            // that known geometry seemed to hold, and doesn't
-  std::vector<char> pairings_left_;         // of these; 0 for others
 };
 
 bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
@@ -308,8 +181,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
-    if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) ||
-        HXL3_place_group(part, size_, true) != HXL3_placed::there)
+    if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) || !HXL3_place_group(part, size_))
       return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
     const std::size_t first = steps_.size();

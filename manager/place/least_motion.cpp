@@ -85,16 +85,6 @@ class least_motion {
     return move(kinds);
   }
 
-  bool go_bit_by_bit() {
-    system_.save(start_);
-    read_asked();
-    steps_left_ = 5 * HXL3_most_steps;
-    if (descend(kind::size, false)) return true;
-    system_.restore(start_);
-    system_.evaluate();
-    return false;
-  }
-
  private:
   static constexpr int none = -1;
   static constexpr double most_left = 0.1;  // of the squares, after a step
@@ -387,10 +377,6 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 }
 
 }  // namespace
-
-bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return least_motion(system, normal).go_bit_by_bit();
-}
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
   if (HXL3_error_of_directions(system) <= nearly) return;

@@ -17,10 +17,6 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
 void HXL3_let_stay(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& drawn);
 
-// Where something that held has changed: what is asked for changes from that bit by bit, as far as steps lead
-// astray. When that is in vain, everything is as it was.
-bool HXL3_go_bit_by_bit(HXL3_equation_system& system, HXL3_normal_equations& normal);
-
 // In radians, by how much one is off at most.
 double HXL3_error_of_directions(const HXL3_equation_system& system);
 

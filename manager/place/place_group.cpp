@@ -10,9 +10,9 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/iteration.h"
-#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
+#include "place/place_body.h"
 #include "place/shift_onto_planes.h"
 
 namespace {
@@ -35,65 +35,34 @@ class group_placement {
     HXL3_add_rows_as_drawn(system_, rows);
   }
 
-  HXL3_placed lead() {
-    if (system_.column_count() > static_cast<int>(kinds_.size()) || !system_.evaluate())
-      return HXL3_placed::lost;
-    HXL3_normal_equations normal(system_);
-    if (!HXL3_go_bit_by_bit(system_, normal)) return HXL3_placed::lost;
-    system_.commit();
-    return HXL3_placed::there;
-  }
-  HXL3_placed place(bool may_be_loose) {
+  bool place() {
     const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
-    if (has_places || !system_.evaluate()) return HXL3_placed::lost;  // places on curves are solved for, too
-    if (may_be_loose && HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
+    if (has_places || !system_.evaluate()) return false;  // places on curves are solved for, too
+    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return true;
+    const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
+    if (can_turn && bodies_.size() > HXL3_many) return false;  // each step is dear
     HXL3_normal_equations normal(system_);
-    const HXL3_placed found = may_be_loose ? place_loose(normal) : place_held(normal);
-    if (found == HXL3_placed::there) system_.commit();
-    return found;
+    std::ranges::transform(kinds_, normal.weights().begin(),
+                           [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
+    if (HXL3_descend(system_, normal) != HXL3_iteration_end::solved) return false;
+    system_.commit();
+    return true;
   }
 
  private:
-  // What others hold has one place near by, whatever moves first. Almost there they tell whether they do.
-  HXL3_placed place_held(HXL3_normal_equations& normal) {
-    constexpr int patience = 8;
-    constexpr double almost = 3e3;  // in resolutions
-    if (HXL3_descend(system_, normal, {.patience = patience, .greatest_error = almost}) !=
-        HXL3_iteration_end::solved)
-      return HXL3_placed::lost;
-    std::ranges::fill(normal.held(), false);
-    if (HXL3_rank_of(system_, normal) < system_.column_count()) return HXL3_placed::loose;
-    // Mostly the step that has told this is the last one.
-    std::vector<double> step(system_.column_count());
-    normal.solve_again(normal.gradient(), step);
-    system_.take_step(step.data());
-    const bool is_there = system_.evaluate() && HXL3_greatest_error(system_) <= HXL3_rounding_error();
-    return is_there || HXL3_descend(system_, normal, {.patience = patience}) == HXL3_iteration_end::solved
-               ? HXL3_placed::there
-               : HXL3_placed::lost;
-  }
-
-  HXL3_placed place_loose(HXL3_normal_equations& normal) {
-    const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
-    if (can_turn && bodies_.size() > HXL3_many) return HXL3_placed::lost;  // each step is dear
-    std::ranges::transform(kinds_, normal.weights().begin(),
-                           [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
-    return HXL3_descend(system_, normal) == HXL3_iteration_end::solved ? HXL3_placed::there
-                                                                       : HXL3_placed::lost;
-  }
-
   const std::span<HXL3_g_node* const> bodies_;
   const std::span<HXL3_variable_g_node* const> numbers_;
   HXL3_equation_system system_;
   std::vector<HXL3_column_kind> kinds_;  // a radius that is asked for has to change
 };
 
-HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
+}  // namespace
+
+bool HXL3_place_group(const HXL3_linked_bodies& linked, double size) {
+  if (linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints)) return true;
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
   const HXL3_kept_places start(linked);
-  group_placement placement(linked, size);
-  const HXL3_placed found = how(placement);
-  if (found != HXL3_placed::there) return found;
+  if (!group_placement(linked, size).place()) return false;
   HXL3_let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
@@ -103,19 +72,8 @@ HXL3_placed place(const HXL3_linked_bodies& linked, double size, auto how) {
       std::ranges::all_of(equations, &HXL3_e_node::is_satisfied) &&
       std::ranges::all_of(numbers, is_possible)) {
     for (HXL3_d_node* d : constraints) d->remember_met(true);
-    return HXL3_placed::there;
+    return true;
   }
   start.put_back();
-  return HXL3_placed::lost;
-}
-
-}  // namespace
-
-HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
-  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
-    return HXL3_placed::there;
-  return place(linked, size, [&](group_placement& p) { return p.place(may_be_loose); });
-}
-HXL3_placed HXL3_lead_group(const HXL3_linked_bodies& linked, double size) {
-  return place(linked, size, [&](group_placement& p) { return p.lead(); });
+  return false;
 }
