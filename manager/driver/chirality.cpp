@@ -107,8 +107,8 @@ struct look {
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  constexpr std::size_t most_in_vain = 40;  // starts for each place that is found
-  constexpr std::size_t most_places = 16;   // with more it can move, though its equations don't tell it here
+  constexpr std::size_t most_in_vain = 8;  // starts for each place that is found
+  constexpr std::size_t most_places = 16;  // with more it can move, though its equations don't tell it here
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
@@ -128,13 +128,19 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   const auto any_way = [&random] {
     return HXL3_vec_3d(random.uniform() - 0.5, random.uniform() - 0.5, random.uniform() - 0.5);
   };
+  // They part the places from each other: it starts on either side of one.
+  std::vector<HXL3_vec_3d> neighbours;
+  for (const HXL3_h_node* half : halves)
+    neighbours.push_back(half->d_node().help_point_position(*half->partner()->owner()));
+  HXL3_vec_3d aside;
   const look first(geometry);
   std::map<look, HXL3_transform_3d> found{{first, {}}};
   for (std::size_t i = 0; i < most_in_vain * found.size(); ++i) {
     if (found.size() > most_places) return {};
     const HXL3_trial elsewhere(alone, size);
-    geometry.apply_current(
-        HXL3_transform_3d::align(from, along, from + 2.0 * size * any_way(), unit(any_way())));
+    aside = i % 2 == 0 ? 2.0 * size * any_way() : -aside;
+    const HXL3_vec_3d& about = neighbours[i / 2 % neighbours.size()];
+    geometry.apply_current(HXL3_transform_3d::align(from, along, about + aside, unit(any_way())));
     // A line may pass another one on either side.
     for (HXL3_d_node* d : holding)
       if (d->g_node_1()->type == kind::line && d->g_node_2()->type == kind::line) d->update_record();
@@ -163,22 +169,18 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
   if (!node || !n_placements || !placement) return HXL3_NOT_EVALUATED;
   *n_placements = *placement = 0;
   if (!system_.is_computed()) return HXL3_NOT_EVALUATED;
-  const auto known = std::ranges::find(mirror_places, node, &HXL3_mirror_places::node);
-  const bool is_led = known != mirror_places.end();
-  std::optional<HXL3_mirror_places> places;
-  if (is_led)
-    places = *known;
-  else if (!node->is_fixed())
-    places = find_places(*node, outward_order_.held_by(*node), node_lists_);
-  *n_placements = places ? places->count() : 1;
-  *placement = 1;
-  if (!places) return HXL3_CHIRALITY_NOT_CHANGEABLE;
-  if (change) {
-    places->choose_next();
-    if (is_led) mirror_places.erase(known);
-    mirror_places.push_back(*places);
+  *n_placements = *placement = 1;
+  auto known = std::ranges::find(mirror_places, node, &HXL3_mirror_places::node);
+  if (known == mirror_places.end()) {
+    if (node->is_fixed()) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    const std::optional<HXL3_mirror_places> found =
+        find_places(*node, outward_order_.held_by(*node), node_lists_);
+    if (!found) return HXL3_CHIRALITY_NOT_CHANGEABLE;
+    known = mirror_places.insert(known, *found);
   }
-  *placement = places->number();
+  if (change) known->choose_next();
+  *n_placements = known->count();
+  *placement = known->number();
   return HXL3_CHIRALITY_CHANGEABLE;
 }
 

@@ -140,7 +140,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_change
   read_sides_before();
   contradictions_.take_out();
   std::optional<HXL3_linked_bodies> moved;
-  if (!system_.chirality.has_chosen()) moved = system_.way_back.go(changes);
+  if (!system_.chirality.has_chosen()) {
+    system_.chirality.mirror_places.clear();
+    moved = system_.way_back.go(changes);
+  }
   if (!moved && outward_order_.is_known())
     moved = is_new_graph ? place_open(changes) : place_in_order(changes);
   if (moved)
