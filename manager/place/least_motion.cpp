@@ -134,6 +134,7 @@ class least_motion {
     HXL3_group_places turned = start_;
     double nearest = std::numeric_limits<double>::infinity();
     for (const bool of_others : {false, true}) {
+      if (of_others && ties_.size() == 1) break;
       hold_all();
       rest_ = leaning;
       let_go(kind::turn, of_others);
@@ -473,7 +474,7 @@ bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal
     }
     if (changed.empty()) return true;
     system.restore(kept);
-    const bool is_solved = HXL3_descend(system, normal) == HXL3_iteration_end::solved;
+    const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_iteration_end::solved;
     for (const auto& [radius, range] : changed) radius->range = range;
     if (is_solved) return true;
     system.restore(found);
