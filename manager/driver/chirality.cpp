@@ -107,8 +107,8 @@ struct look {
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  constexpr std::size_t most_in_vain = 8;  // starts for each place that is found
-  constexpr std::size_t most_places = 16;  // with more it can move, though its equations don't tell it here
+  constexpr std::size_t most_in_vain = 10;  // starts for each place that is found
+  constexpr std::size_t most_places = 16;   // with more it can move, though its equations don't tell it here
   std::vector<const HXL3_h_node*> halves;
   for (const HXL3_h_node& half : g.h_nodes) {
     if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;

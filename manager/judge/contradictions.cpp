@@ -13,6 +13,7 @@
 #include "foundation/undoable.h"
 #include "judge/conditions.h"
 #include "linked/kept_places.h"
+#include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
@@ -265,7 +266,7 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     leave_out_known(linked);
     for (HXL3_v_node* v : std::vector(linked.constraints))
       while (contains(mates, v) && !is_out(*v)) {
-        const std::vector<HXL3_v_node*> few = impossible_.find_certain(*v, linked);
+        const std::vector<HXL3_v_node*> few = impossible_.find_certain(*v, HXL3_find_ring_around(*v, linked));
         if (few.empty() || !take_up(few, *find_wrong(few), linked)) break;
         leave_out_known(linked);
       }
