@@ -23,7 +23,6 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "order/joint_placement.h"
 #include "order/outward_order.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
@@ -173,9 +172,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
                              !system_.p3_set && !system_.drag.goes_on();
   if (!goes_outwards || !outward_order_.place(node_lists_)) {
     process_soft_references(listed);
-    HXL3_place_failed_together(node_lists_,
-                               [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); });
-    place_together();
+    place_together([this](HXL3_basic_g_node& node) { return outward_order_.knows(node); });
     if (goes_outwards && contradictions_.count_unmet(node_lists_) == 0) {
       const HXL3_kept_places found({free_bodies()});
       if (!outward_order_.place(node_lists_)) found.put_back();

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "driver/driver_part.h"
+#include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
 class HXL3_later_start;
@@ -54,7 +55,7 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- All at once (computation.cpp) ---
 
   void start_together();
-  void place_together();
+  void place_together(const HXL3_known_nodes& do_stand = {});
   void hand_out();
   std::vector<HXL3_g_node*> free_bodies() const;
   void hold_determined_sets();

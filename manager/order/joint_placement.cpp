@@ -13,17 +13,22 @@
 #include "place/joint_search.h"
 #include "place/shift_across.h"
 
+static void place_failed(const HXL3_linked_nodes& nodes) {
+  if (std::ranges::all_of(nodes.constraints, HXL3_does_hold)) return;
+  const HXL3_linked_bodies linked = nodes.with_numbers();
+  const bool has_numbers = !linked.numbers.empty();
+  if (!has_numbers && !linked.can_be_placed()) return;
+  const auto place = [](const HXL3_linked_bodies& block) {
+    return HXL3_shift_across(block) || (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block));
+  };
+  if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
+    HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
+}
+
 void HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand) {
-  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand)) {
-    if (std::ranges::all_of(each.constraints, HXL3_does_hold)) continue;
-    const HXL3_linked_bodies linked = each.with_numbers();
-    const bool has_numbers = !linked.numbers.empty();
-    if (!has_numbers && !linked.can_be_placed()) continue;
-    const auto place = [](const HXL3_linked_bodies& block) {
-      return HXL3_shift_across(block) ||
-             (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block));
-    };
-    if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
-      HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
-  }
+  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand)) place_failed(each);
+  if (!do_stand) return;
+  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists))
+    if (std::ranges::any_of(each.nodes, [&](HXL3_basic_g_node* node) { return do_stand(*node); }))
+      place_failed(each);
 }
