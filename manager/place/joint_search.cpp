@@ -123,12 +123,14 @@ class joint_search {
       case HXL3_line_up_end::unknown: break;
     }
     if (descend_as_drawn()) return true;
-    // The more bodies are tangled, the more hops it takes. Among many constraints each takes longer. But what
-    // takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays on
-    // its sides, a place is near.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 80, enough = 8000;
+    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer. But
+    // what takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays
+    // on its sides, a place is near.
+    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000;
+    std::size_t freedoms = 0;
+    for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
     const std::size_t most =
-        HXL3_does_all_stay(linked_.constraints) ? near : most_for_each * (linked_.bodies.size() + 1);
+        HXL3_does_all_stay(linked_.constraints) ? near : std::max(some, most_for_each * freedoms);
     const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
     return descents_ != HXL3_look::here &&
            hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
