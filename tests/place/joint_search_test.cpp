@@ -303,6 +303,20 @@ TEST(joint_search, unfolds_a_chain) {
   EXPECT_FALSE(does_reach(22));
 }
 
+// On whichever side of the pins there is a place for it, the plane needn't look the other way there.
+TEST(joint_search, turns_no_plane_over_that_fits_as_it_looks) {
+  application app;
+  const vec drawn = unit(vec{0.53, 0.71, -0.47}), edge{0.2, -0.8, 2.5}, along = unit(vec{0.3, 0.4, 0.9}),
+            there = unit(cross(along, vec{0.8, -0.2, -0.3}));
+  geometry* plane = app.plane({-3.1, -3.6, -6.2}, drawn);
+  app.coincident(plane, app.fixed(app.line(edge, along)));
+  for (const vec& pin : {vec{4.7, -3.2, 2.9}, vec{4.1, -5.8, 0.4}})
+    app.distance(plane, app.fixed(app.point(pin)), std::abs(dot(pin - edge, there)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(dot(plane->along, drawn), 0);
+}
+
 // Where these cross moves far off with the least turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;
