@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <functional>
-#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
 #include "linked/kept_sides.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dof_counter.h"
-#include "nodes/node_lists.h"
+#include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -66,48 +65,17 @@ class let_go {
   std::vector<HXL3_g_node*> released_;
 };
 
-// What hangs on each body. Where the graph has moved the ends of constraints, all have to be looked through.
-class constraint_finder {
- public:
-  using filter = std::function<bool(HXL3_d_node&)>;
-
-  constraint_finder(const HXL3_node_lists& lists, bool are_in_place, filter counts)
-      : are_in_place_(are_in_place), counts_(std::move(counts)) {
-    if (are_in_place) return;
-    for (HXL3_d_node& d : lists.d_nodes)
-      if (counts_(d))
-        for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) found_[body].push_back(&d);
-  }
-  const std::vector<HXL3_d_node*>& on(HXL3_g_node& body) {
-    std::vector<HXL3_d_node*>& found = found_[&body];
-    if (!are_in_place_) return found;
-    const auto add_all_at = [&](const HXL3_g_node& node) {
-      for (const auto* halves : {&node.h_nodes, &node.set_aside_h_nodes})
-        for (const HXL3_h_node& half : *halves)
-          if (counts_(half.d_node())) found.push_back(&half.d_node());
-      std::ranges::copy_if(node.symmetries, std::back_inserter(found),
-                           [this](HXL3_d_node* d) { return counts_(*d); });
-    };
-    add_all_at(body);
-    if (const HXL3_set_g_node* set = body.as_set_g_node())
-      for (const HXL3_si_node& entry : set->member_list) add_all_at(entry.member);
-    return found;
-  }
-
- private:
-  const bool are_in_place_;
-  const filter counts_;
-  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> found_;
-};
+// Also by constraints that are left out of a contradiction.
+void for_each_constraint_on(HXL3_g_node& body, auto step) {
+  HXL3_for_each_in_body(body, [&step](const HXL3_g_node& node) {
+    HXL3_for_each_d_node_at(node, step);
+    for (const HXL3_h_node& half : node.set_aside_h_nodes) step(half.d_node());
+  });
+}
 
 }  // namespace
 
 // --- What may move ---
-
-HXL3_g_node& HXL3_drag_data::body_of(HXL3_g_node& node) {
-  HXL3_set_g_node* set = node.rigid_set();
-  return set ? *set : node;
-}
 
 HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked)
     : manner(asked), dragged_(dragged.begin(), dragged.end()) {}
@@ -118,9 +86,9 @@ bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const {
 
 // All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
 // out, or nothing would move.
-void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
+void HXL3_drag_data::take_hold() {
   for (HXL3_g_node* node : dragged_)
-    if (!is_dragged(body_of(*node))) dragged_bodies_.push_back(&body_of(*node));
+    if (!is_dragged(*node->set_or_self())) dragged_bodies_.push_back(node->set_or_self());
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const bool drags_fixed = free_to_move.has_any();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
@@ -133,9 +101,9 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraint
     HXL3_read_sides(d);
     return d.is_met_as_given();
   };
-  constraint_finder constraints(lists, are_constraints_in_place, [&](HXL3_d_node& d) {
+  const auto counts = [&](HXL3_d_node& d) {
     return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && holds_on_some_side(d);
-  });
+  };
 
   std::unordered_set<const HXL3_g_node*> reached;
   std::unordered_set<const HXL3_d_node*> entered;
@@ -154,7 +122,9 @@ void HXL3_drag_data::take_hold(const HXL3_node_lists& lists, bool are_constraint
   for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
   std::size_t next_variable = 0;
   for (std::size_t i = 0; i < linked_.bodies.size(); ++i) {
-    for (HXL3_d_node* d : constraints.on(*linked_.bodies[i])) enter_constraint(*d, steps_away_[i]);
+    for_each_constraint_on(*linked_.bodies[i], [&](HXL3_d_node& d) {
+      if (counts(d)) enter_constraint(d, steps_away_[i]);
+    });
     for (; next_variable < variables_.size(); ++next_variable)
       for (const HXL3_cf_node& link : variables_[next_variable]->links)
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);

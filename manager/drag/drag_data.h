@@ -37,9 +37,7 @@ class HXL3_drag_data {
 
   // Whether the next call goes on with this drag. Then this takes over where the hand is now.
   virtual bool goes_on_with(const HXL3_drag_data& next) = 0;
-  // Once the first call has evaluated the model: finds out what may move. That needn't look at all when the
-  // constraints hang where they were made.
-  virtual void take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place);
+  virtual void take_hold();  // once the first call has evaluated the model: finds out what may move
   void follow_hand();
   virtual bool has_arrived() const = 0;  // where the hand is
   // Only what is close to the dragged geometry moves, as long as that is enough. Answers what joins in now,
@@ -49,9 +47,6 @@ class HXL3_drag_data {
   // and nothing moves.
   void take_what_has_changed();
   bool has_contradiction() const { return has_contradiction_; }
-
-  // Its rigid set, or the one that this was merged into, or itself.
-  static HXL3_g_node& body_of(HXL3_g_node& node);
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   const HXL3_linked_bodies& moving() const { return moving_; }

@@ -28,13 +28,13 @@ bool HXL3_drag_explicit_data::goes_on_with(const HXL3_drag_data& next) {
 }
 
 bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
-  return axis && &body_of(*axis) == &body && !is_dragged(body);
+  return axis && axis->set_or_self() == &body && !is_dragged(body);
 }
 
 // Held near its centre, a wheel or shaft is taken hold of there: pulled beside that, it would only spin.
-void HXL3_drag_explicit_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
+void HXL3_drag_explicit_data::take_hold() {
   constexpr double near = 0.1;
-  HXL3_drag_data::take_hold(lists, are_constraints_in_place);
+  HXL3_drag_data::take_hold();
   for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d centre = centre_of(*body);
     HXL3_vec_3d place = centre;
@@ -46,7 +46,7 @@ void HXL3_drag_explicit_data::take_hold(const HXL3_node_lists& lists, bool are_c
     };
     for (const HXL3_d_node* d : moving().constraints)
       for (HXL3_g_node* end : HXL3_ends_of(*d)) {
-        if (!end || &body_of(*end) != body) continue;
+        if (!end || end->set_or_self() != body) continue;
         const HXL3_geometry& held = *end->geometry;
         if (held.has_axis()) try_place(HXL3_ray_3d(held).project(centre));
         if (end->has_type(HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere)))
@@ -110,7 +110,7 @@ HXL3_drag_trail::hand HXL3_drag_explicit_data::places_by(auto motion_of) const {
 
 HXL3_transform_3d HXL3_drag_explicit_data::motion_of_hand(const HXL3_g_node& body) const {
   for (HXL3_g_node* node : dragged_)
-    if (node->move_record && &body_of(*node) == &body) return node->move_record->transform;
+    if (node->move_record && node->set_or_self() == &body) return node->move_record->transform;
   return motion;
 }
 

@@ -12,11 +12,11 @@ bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
   return true;
 }
 
-void HXL3_drag_ray_data::take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) {
-  HXL3_drag_data::take_hold(lists, are_constraints_in_place);
+void HXL3_drag_ray_data::take_hold() {
+  HXL3_drag_data::take_hold();
   first_ray_ = ray;
   for (HXL3_g_node* node : dragged_) {
-    const HXL3_transform_3d to_start = body_of(*node).geometry->motion_since_start().inverse();
+    const HXL3_transform_3d to_start = node->set_or_self()->geometry->motion_since_start().inverse();
     const bool is_set = node->as_set_g_node() != nullptr;
     places_.push_back(is_set ? ray.point : to_start.apply_to_point(node->geometry->position()));
   }
@@ -30,7 +30,7 @@ HXL3_ray_3d HXL3_drag_ray_data::ray_of(std::size_t i) const {
 }
 
 HXL3_vec_3d HXL3_drag_ray_data::place_now(std::size_t i) const {
-  return body_of(*dragged_[i]).geometry->motion_since_start().apply_to_point(places_[i]);
+  return dragged_[i]->set_or_self()->geometry->motion_since_start().apply_to_point(places_[i]);
 }
 
 void HXL3_drag_ray_data::go_to_hand() {
@@ -40,7 +40,7 @@ void HXL3_drag_ray_data::go_to_hand() {
       if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
         system.add_row<HXL3_curve_to_ray_row>(node, ray_of(i));
       else
-        system.add_row<HXL3_point_to_ray_row>(body_of(node), place_now(i), ray_of(i));
+        system.add_row<HXL3_point_to_ray_row>(*node.set_or_self(), place_now(i), ray_of(i));
     }
   };
   pull(draw, turning::free);

@@ -11,7 +11,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
  public:
   using HXL3_drag_data::HXL3_drag_data;
   bool goes_on_with(const HXL3_drag_data& next) override;
-  void take_hold(const HXL3_node_lists& lists, bool are_constraints_in_place) override;
+  void take_hold() override;
   bool has_arrived() const override;
 
   HXL3_ray_3d ray;

@@ -161,8 +161,8 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   }
   drag_data_ = std::move(asked);
   drag_data_->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
-  for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(HXL3_drag_data::body_of(*node));
-  drag_data_->take_hold(node_lists_, outward_order_.is_known());
+  for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(*node->set_or_self());
+  drag_data_->take_hold();
   open_step(drag_data_->moving());
   return found;
 }

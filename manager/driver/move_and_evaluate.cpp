@@ -60,8 +60,7 @@ bool has_radius_asked(const HXL3_g_node* node) {
 
 // The stages may have given up the moved geometry where others could have made way for it. None when nothing
 // can be drawn.
-std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved, const HXL3_node_lists& lists,
-                                            HXL3_move_eval_mode mode) {
+std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved, HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
   std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
     return node && node->move_record && !node->is_fixed();
@@ -71,7 +70,7 @@ std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved,
       mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
   auto hand = std::make_unique<HXL3_drag_explicit_data>(drawn, HXL3_drag_manner{others, HXL3_DRAG_POSSIBLE});
   hand->moves_fixed = false;
-  hand->take_hold(lists, false);
+  hand->take_hold();
   do hand->follow_hand();
   while (!hand->take_more().bodies.empty());
   return hand;
@@ -105,7 +104,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->is_fixed())
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
-      std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, node_lists_, asked);
+      std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);
   contradictions_.find_more(node_lists_);
   if (!contradictions_.is_empty()) find_reasons();
   judge();

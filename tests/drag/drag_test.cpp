@@ -216,7 +216,6 @@ TEST(drag, leaves_a_fixed_body_with_what_it_holds) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// What hangs on a curve is solved by the graph, where the lid becomes one with the box.
 TEST(drag, takes_a_lid_along_with_its_box) {
   application app;
   const vec right = {1, 0, 0}, beside = {3, 0, 0};
