@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <functional>
 #include <unordered_set>
-#include <utility>
 
 #include "linked/kept_sides.h"
 #include "nodes/dimensions/d_node.h"
@@ -169,7 +168,6 @@ HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   next.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
                           linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
   moving_.add(next);
-  joining_.add(next);
   return next;
 }
 
@@ -195,7 +193,7 @@ void HXL3_drag_data::follow_hand() {
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   if (moving_.bodies.empty()) return;
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_);
-  trail_.go_on(hand(), moving_, std::exchange(joining_, {}), size_);
+  trail_.go_on(hand(), moving_, size_);
   go_to_hand();
 }
 

@@ -95,7 +95,6 @@ class HXL3_drag_data {
   HXL3_linked_bodies linked_;                     // nearest first
   std::vector<std::size_t> constraint_counts_;    // on each of these and all before it
   HXL3_linked_bodies moving_;                     // the first of them
-  HXL3_linked_bodies joining_;                    // the last of these, until they do
   std::vector<HXL3_variable_g_node*> variables_;  // on its constraints, and tied to these by equations
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body

@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "linked/linked_bodies.h"
-#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "numeric/dependent_shapes.h"
 
@@ -34,10 +33,10 @@ double distance_from_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::
 }  // namespace
 
 void HXL3_drag_trail::place::take_in(const HXL3_linked_bodies& moving) {
-  for (HXL3_g_node* body : moving.bodies)
-    changes.push_back({body->geometry->motion_since_start(), body->geometry->growth_since_start()});
-  for (const HXL3_d_node* d : moving.constraints)
-    contacts.push_back(d->dimension_data() ? d->dimension_data()->contact : std::nullopt);
+  for (std::size_t i = changes.size(); i < moving.bodies.size(); ++i) {
+    const HXL3_geometry& geometry = *moving.bodies[i]->geometry;
+    changes.push_back({geometry.motion_since_start(), geometry.growth_since_start()});
+  }
 }
 
 HXL3_geometry_change HXL3_drag_trail::place::way_to(std::size_t i, const HXL3_g_node& body) const {
@@ -59,16 +58,16 @@ void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
   }
   HXL3_let_members_follow(moving.bodies);
   HXL3_follow_shapes(moving.constraints);
-  for (std::size_t i = 0; i < moving.constraints.size(); ++i)
-    if (contacts[i]) moving.constraints[i]->dimension_data()->contact = contacts[i];
 }
 
 double HXL3_drag_trail::longest_way(double size) const { return way_ + std::sqrt(size * way_); }
 
 void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving) {
   forget_last(std::exchange(taken_back_, 0));
-  last_ = {std::move(now), left};
-  last_motion_ = moving.bodies.front()->geometry->motion_since_start();
+  if (!places_.empty() && apart(places_.back().at, now) == 0.0) places_.pop_back();
+  places_.push_back({std::move(now), left});
+  places_.back().take_in(moving);
+  thin_out();
 }
 
 void HXL3_drag_trail::start_from_last(const hand& now) {
@@ -76,24 +75,14 @@ void HXL3_drag_trail::start_from_last(const hand& now) {
   left_ = places_.back().left;
 }
 
-void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
-                            const HXL3_linked_bodies& joining, double size) {
-  for (place& each : places_) each.take_in(joining);
-  const HXL3_transform_3d motion = moving.bodies.front()->geometry->motion_since_start();
-  const auto is_now = [&motion](const HXL3_transform_3d& then) {
-    return (motion * then.inverse()).is_identity();
-  };
-  if (places_.empty() || is_now(last_motion_)) {
-    if (!places_.empty() && apart(places_.back().at, last_.at) == 0.0) places_.pop_back();
-    places_.push_back(last_);
-    places_.back().take_in(moving);
-    thin_out();
-  } else {  // the last steps have been undone
-    const auto present = std::find_if(places_.rbegin(), places_.rend(), [&is_now](const place& each) {
-      return is_now(each.changes.front().motion);
-    });
-    if (present != places_.rend()) places_.erase(present.base(), places_.end());
-  }
+void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, double size) {
+  for (place& each : places_) each.take_in(moving);
+  // The last steps may have been undone.
+  const HXL3_transform_3d back = moving.bodies.front()->geometry->motion_since_start().inverse();
+  const auto present = std::find_if(places_.rbegin(), places_.rend(), [&back](const place& each) {
+    return (each.changes.front().motion * back).is_identity();
+  });
+  if (present != places_.rend()) places_.erase(present.base(), places_.end());
   start_from_last(now);
 
   // Where the circle closes on which it is led, a hand doesn't go back. So only what lies just behind counts.
@@ -115,10 +104,12 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving,
   start_from_last(now);
 }
 
-// It needn't be known exactly.
+// It needn't be known exactly, but for its ends.
 void HXL3_drag_trail::thin_out() {
   constexpr std::size_t few = 32, most_changes = 100000;
-  if (places_.size() < few || places_.size() * places_.back().changes.size() < most_changes) return;
+  if (places_.size() < few || places_.size() % 2 == 0 ||
+      places_.size() * places_.back().changes.size() < most_changes)
+    return;
   std::size_t count = 0;
   for (std::size_t i = 0; i < places_.size(); i += 2) places_[count++] = std::move(places_[i]);
   forget_last(places_.size() - count);

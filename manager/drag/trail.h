@@ -1,11 +1,9 @@
 #pragma once
 
 #include <cstddef>
-#include <optional>
 #include <vector>
 
 #include "foundation/undoable_transform.h"
-#include "values/contact.h"
 
 struct HXL3_linked_bodies;
 
@@ -19,9 +17,8 @@ class HXL3_drag_trail {
   // It has led them there, but for so much.
   void lead_to(hand now, double left, const HXL3_linked_bodies& moving);
   // The hand goes on from there. If it takes back its way, all go back to an earlier place first, but for
-  // one from which they had jumped. Who joins in now has stood still so far.
-  void go_on(const hand& now, const HXL3_linked_bodies& moving, const HXL3_linked_bodies& joining,
-             double size);
+  // one from which they had jumped.
+  void go_on(const hand& now, const HXL3_linked_bodies& moving, double size);
 
   double way() const { return way_; }  // that it has gone by that
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
@@ -33,10 +30,9 @@ class HXL3_drag_trail {
   struct place {
     hand at = {};
     double left = 0.0;
-    std::vector<HXL3_geometry_change> changes = {};          // of the moving bodies since the drag began
-    std::vector<std::optional<HXL3_contact>> contacts = {};  // of their constraints
+    std::vector<HXL3_geometry_change> changes = {};  // of the moving bodies since the drag began
 
-    void take_in(const HXL3_linked_bodies& moving);
+    void take_in(const HXL3_linked_bodies& moving);  // who joins in later has stood still until then
     HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
     double greatest_way(const HXL3_linked_bodies& moving, double size) const;
     void put_back(const HXL3_linked_bodies& moving) const;
@@ -47,8 +43,6 @@ class HXL3_drag_trail {
   void thin_out();
 
   std::vector<place> places_;
-  place last_;                     // where its contacts are is only known when the step has ended
-  HXL3_transform_3d last_motion_;  // of the first body
   double way_ = 0.0, left_ = 0.0;
   std::size_t taken_back_ = 0;  // of the places, by the present step
 };
