@@ -33,6 +33,8 @@
 
 namespace {
 
+constexpr std::size_t few_bodies = 8;
+
 bool is_between_points(const HXL3_d_node* d) {
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
   return is_point(d->g_node_1()) && is_point(d->g_node_2());
@@ -79,10 +81,11 @@ class joint_search {
  public:
   enum class from { start, here };
 
-  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents)
+  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents, bool may_turn_over)
       : linked_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
+        may_turn_over_(may_turn_over),
         descents_(descents),
         places_(linked) {
     for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
@@ -115,7 +118,7 @@ class joint_search {
 
   bool find_place() {
     go_to_start();
-    switch (HXL3_go_into_line(linked_, !is_from_here_)) {
+    switch (HXL3_go_into_line(linked_, may_turn_over_)) {
       case HXL3_line_up_end::impossible: return false;
       case HXL3_line_up_end::lined_up:
         if (descend_in_line()) return true;
@@ -123,17 +126,72 @@ class joint_search {
       case HXL3_line_up_end::unknown: break;
     }
     if (descend_as_drawn()) return true;
+    if (descents_ == HXL3_look::here) return false;
+    if (descents_ == HXL3_look::first) return hop(most_hops_);
     // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer. But
     // what takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays
-    // on its sides, a place is near.
+    // on its sides, a place is near. What keeps many from one is looked for among a few of them later.
     constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000;
+    const std::size_t affordable = enough / std::max<std::size_t>(linked_.constraints.size(), 1);
+    if (!is_from_here_ && grow(some, std::min(affordable, 10 * some))) return true;
+    if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
     std::size_t freedoms = 0;
     for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
     const std::size_t most =
         HXL3_does_all_stay(linked_.constraints) ? near : std::max(some, most_for_each * freedoms);
-    const std::size_t count = std::max<std::size_t>(linked_.constraints.size(), 1);
-    return descents_ != HXL3_look::here &&
-           hop(descents_ == HXL3_look::first ? some : std::clamp(enough / count, some, most));
+    return hop(std::clamp(affordable, some, most));
+  }
+  // Where most bodies were drawn off, one after the other finds its place beside those that have found each
+  // other. Who finds none comes earlier next time, and each looks longer.
+  bool grow(std::size_t hops, std::size_t most_hops) {
+    constexpr std::size_t few = 3;
+    go_to_start();
+    const auto holding = std::ranges::count_if(linked_.constraints, &HXL3_d_node::is_met_as_given);
+    if (linked_.bodies.size() <= few || !linked_.numbers.empty() ||
+        2 * holding > std::ssize(linked_.constraints))
+      return false;
+    std::unordered_map<const HXL3_g_node*, std::size_t> failed;
+    for (; hops <= most_hops; hops *= 2) {
+      HXL3_g_node* const last = grow_from_start(failed, hops);
+      if (!last) return true;
+      failed[last] += 2;
+    }
+    return false;
+  }
+  // Answers who finds none.
+  HXL3_g_node* grow_from_start(std::unordered_map<const HXL3_g_node*, std::size_t>& failed,
+                               std::size_t hops) {
+    go_to_start();
+    HXL3_linked_bodies some{.radii = linked_.radii};
+    std::unordered_set<HXL3_g_node*> left(linked_.bodies.begin(), linked_.bodies.end());
+    while (!left.empty()) {
+      std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;  // to those that have a place
+      for (HXL3_d_node* d : linked_.constraints) {
+        std::vector<HXL3_g_node*> open = HXL3_free_bodies_at(*d);
+        std::erase_if(open, [&left](HXL3_g_node* body) { return !left.contains(body); });
+        if (!open.empty() && std::ranges::count(open, open.front()) == std::ssize(open))
+          ties[open.front()].push_back(d);
+      }
+      const auto rank = [&](HXL3_g_node* body) {
+        const std::size_t count = ties[body].size();
+        return std::pair(left.contains(body), count == 0 ? 0 : count + failed[body]);
+      };
+      HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
+      const HXL3_linked_bodies alone{.bodies = {next}, .constraints = ties[next], .radii = linked_.radii};
+      some.add(alone);
+      some.radii = linked_.radii;
+      left.erase(next);
+      if (!alone.hold() && !find(alone, hops) && !find(some, hops)) return next;
+    }
+    return descend(true) ? nullptr : linked_.bodies.back();
+  }
+  bool find(const HXL3_linked_bodies& some, std::size_t hops) {
+    joint_search search(some, from::here, HXL3_look::first, may_turn_over_);
+    search.random_ = random_;
+    search.most_hops_ = hops;
+    const bool is_found = search.run();
+    random_ = search.random_;
+    return is_found;
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
   // have come to more other sides than it has to: these return one by one.
@@ -162,8 +220,7 @@ class joint_search {
   // Who can stay, stays, and who can't may still belong close to there: the others find together from where
   // they are.
   void let_stay() {
-    constexpr std::size_t few = 8;
-    if (linked_.bodies.size() > few) return;
+    if (linked_.bodies.size() > few_bodies) return;
     for (HXL3_g_node* body : linked_.bodies) {
       held_.push_back(body);
       if (come_nearer([this] { let_held_return(); }, briefly)) continue;
@@ -403,12 +460,12 @@ class joint_search {
   }
   // Parts that come in for the first time may have been drawn anyhow.
   bool turns_over(HXL3_d_node& d) const {
-    return has_turned_over(d) && (is_from_here_ || std::ranges::none_of(HXL3_free_bodies_at(d), is_new));
+    return has_turned_over(d) && (!may_turn_over_ || std::ranges::none_of(HXL3_free_bodies_at(d), is_new));
   }
 
   const HXL3_linked_bodies& linked_;
   const double size_;
-  const bool is_from_here_;
+  const bool is_from_here_, may_turn_over_;
   const HXL3_look descents_;
   const HXL3_kept_places places_;
   HXL3_kept_sides sides_;
@@ -422,15 +479,16 @@ class joint_search {
   bool has_hopped_ = false;
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
   std::vector<HXL3_g_node*> held_;         // while others move
+  std::size_t most_hops_ = 10;
   HXL3_random random_;
 };
 
 }  // namespace
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::start, HXL3_look::all).run();
+  return joint_search(linked, joint_search::from::start, HXL3_look::all, true).run();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::from::here, descents).run();
+  return joint_search(linked, joint_search::from::here, descents, false).run();
 }

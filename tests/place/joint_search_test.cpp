@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <numbers>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -166,6 +167,42 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
     app.distance(corner, post, length(last - vec{0, 0, 1}));
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
+  }
+}
+
+// Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
+TEST(joint_search, finds_many_that_were_drawn_anywhere) {
+  const struct {
+    int count;
+    unsigned seed;
+  } nets[] = {{16, 29}, {24, 10}, {24, 17}};
+  for (const auto& [count, seed] : nets) {
+    application app;
+    std::minstd_rand random(seed);
+    const auto any = [&random] { return 2e-9 * double(random() % 1000000001) - 1; };
+    const auto any_way = [&any] {
+      const double along = any(), across = any(), up = any();
+      return vec{along, across, up};
+    };
+    std::vector<geometry*> parts = {app.fixed(app.set({}))};
+    std::vector<motion> drawn(1);
+    const auto put = [&](int part, geometry* made) {
+      app.move_to_set(made, parts[part]);
+      return made;
+    };
+    for (int i = 1; i < count; ++i) {
+      parts.push_back(app.set({}));
+      const vec off = 10 * any_way(), axis = unit(any_way());
+      drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
+      for (const int other : {i - 1, i / 2}) {
+        const vec joint = 9 * any_way(), face = 9 * any_way(), way = unit(any_way());
+        app.coincident(put(other, app.point(drawn[other](joint))), put(i, app.point(drawn[i](joint))));
+        app.distance(put(other, app.plane(drawn[other](face), drawn[other].turn(way))),
+                     put(i, app.plane(drawn[i](face + 2 * way), drawn[i].turn(way))), 2);
+      }
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << count;
   }
 }
 
