@@ -38,7 +38,7 @@ class block_walk {
   }
 
   std::vector<HXL3_graph_block> run() {
-    enter(0, -1, -1);
+    enter(0, -1);
     for (int at = 0; at >= 0;) {
       vertex& here = vertices_[at];
       if (here.next == incidence_.end(at)) {
@@ -51,14 +51,13 @@ class block_walk {
       const int other = a == at ? b : a;
       if (vertices_[other].number == unseen) {
         open_.push_back({edge, at, other, true});
-        enter(other, at, edge);
+        enter(other, at);
         at = other;
       } else if (vertices_[other].number < here.number && other != here.from) {
         open_.push_back({edge, at, other, false});
         here.lowest = std::min(here.lowest, vertices_[other].number);
       }
     }
-    find_parents();
     return std::move(blocks_);
   }
 
@@ -69,14 +68,11 @@ class block_walk {
     int number = unseen;
     int lowest;      // that can be reached from here by one arc back
     int from;        // the vertex before it
-    int entry_edge;  // and the edge from there
     int next;        // position of the next edge to look at
-    int block = -1;  // into which the walk came here
     int first_open;  // the arc that led here, among the open ones
   };
 
-  void enter(int v, int from, int edge) {
-    vertices_[v].entry_edge = edge;
+  void enter(int v, int from) {
     vertices_[v].number = vertices_[v].lowest = entered_++;
     vertices_[v].from = from;
     vertices_[v].first_open = static_cast<int>(open_.size()) - 1;
@@ -88,20 +84,8 @@ class block_walk {
     before.lowest = std::min(before.lowest, left.lowest);
     if (left.lowest < before.number) return;
     const auto first = open_.begin() + left.first_open;
-    for (auto arc = first; arc != open_.end(); ++arc)
-      if (arc->leads_on) vertices_[arc->head].block = static_cast<int>(blocks_.size());
     blocks_.push_back({{first, open_.end()}});
     open_.erase(first, open_.end());
-  }
-
-  void find_parents() {
-    if (blocks_.empty()) return;
-    const int last = static_cast<int>(blocks_.size()) - 1;
-    for (int i = 0; i < last; ++i) {
-      const int top = blocks_[i].top();
-      blocks_[i].parent = top == 0 ? last : vertices_[top].block;
-      blocks_[i].edge_above = top == 0 ? blocks_[last].arcs.front().edge : vertices_[top].entry_edge;
-    }
   }
 
   const HXL3_graph& graph_;

@@ -16,11 +16,10 @@ struct HXL3_graph_arc {
   bool leads_on;
 };
 
-// What no single vertex cuts apart. The blocks form a tree, in which each comes before its parent.
+// What no single vertex cuts apart. Each comes before the one on which it hangs, and the last contains vertex
+// 0.
 struct HXL3_graph_block {
   std::vector<HXL3_graph_arc> arcs;  // in the order of the walk, which entered by the first one
-  int parent = -1;                   // the last block has none, and contains vertex 0
-  int edge_above = -1;               // an edge of the parent where the block hangs
 
   int top() const { return arcs.front().tail; }  // the vertex where it hangs
 };

@@ -11,7 +11,6 @@
 #include "model/relations.h"
 #include "nodes/dimensions/copy_d_node.h"
 #include "nodes/dimensions/make_d_node.h"
-#include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
@@ -105,7 +104,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
     return enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_COINCIDENT, lists_.d_nodes), d);
   if (d.symmetry_plane() || d.is_dependence()) return state_as_it_is(d);
   if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
-  if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_equal_parameters(d);
+  if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_as_it_is(d);
   const bool keeps_axis = lies_flat && rest_in_middle(d);
   if (keeps_axis || HXL3_brings_centres_together(d)) {
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
@@ -137,15 +136,6 @@ void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sens
   const HXL3_alignment asked = d.symmetry_sign();
   enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense),
         d);
-}
-
-// From now on the equations see to it, and no group.
-void HXL3_stated_constraints::state_equal_parameters(HXL3_d_node& d) {
-  HXL3_p_node* places[2];
-  d.p_nodes(2, places, nullptr);
-  for (const HXL3_p_node* place : places)
-    place->d_node()->dimension_data()->release_parameters_for(*place->g_node().geometry);
-  state_as_it_is(d);
 }
 
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {

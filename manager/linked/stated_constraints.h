@@ -38,7 +38,6 @@ class HXL3_stated_constraints {
 
  private:
   void state_parallel(HXL3_d_node& d, HXL3_alignment sense);
-  void state_equal_parameters(HXL3_d_node& d);
   void enter(HXL3_d_node& made, HXL3_d_node& original);
 
   HXL3_node_lists lists_;

@@ -65,11 +65,6 @@ bool HXL3_dd_help_point::is_told_by_point() const {
   return !is_told_by_parameters() || geometry_->declared_kind() == kind::sweep_surface;
 }
 
-bool HXL3_dd_help_point::is_fixed() const {
-  if (stores_point(*geometry_) && !has_parameter()) return false;
-  return (fixed_1 || held_1) && (!has_uv() || fixed_2 || held_2);
-}
-
 // --- Reading ---
 
 HXL3_vec_3d HXL3_dd_help_point::position_of(const HXL3_stored_place& place) const {
@@ -148,18 +143,18 @@ void HXL3_dd_help_point::rebase() {
 
 // The geometry itself goes back to where the step starts, and takes a stored point along.
 void HXL3_dd_help_point::set_undo_change() {
-  if (!is_fixed()) change_.set_undo_change();
+  if (!is_fixed) change_.set_undo_change();
   if (stores_point(*geometry_)) change_.set({{}, change_.current().u, change_.current().v});
 }
 
 void HXL3_dd_help_point::move_parameter_to(double t) {
-  if (!fixed_1 && !held_1) change_.add({{}, geometry_->normalise_parameter(t) - current().u, 0.0});
+  if (!is_fixed) change_.add({{}, geometry_->normalise_parameter(t) - current().u, 0.0});
 }
 
 void HXL3_dd_help_point::move_uv_to(double u, double v) {
+  if (is_fixed) return;
   const HXL3_stored_place now = current();
-  const HXL3_surface_parameters at =
-      normalised(*geometry_, fixed_1 || held_1 ? now.u : u, fixed_2 || held_2 ? now.v : v);
+  const HXL3_surface_parameters at = normalised(*geometry_, u, v);
   change_.add({{}, at.u - now.u, at.v - now.v});
 }
 

@@ -63,12 +63,7 @@ class HXL3_dd_help_point {
   void merge() { change_.merge(); }
   void commit() { change_.commit(); }
 
-  bool is_fixed() const;
-
-  bool fixed_1 = false;  // a parameter node determines the parameter, or u
-  bool held_1 = false;   // a group of equal parameters does
-  bool fixed_2 = false;  // the same for v
-  bool held_2 = false;
+  bool is_fixed = false;  // its parameters, by a parameter node; along a ruling it stays free
 
  private:
   HXL3_stored_place current() const { return base_ + change_.current(); }

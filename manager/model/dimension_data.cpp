@@ -129,23 +129,15 @@ void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const 
 
 bool HXL3_dimension_data::help_point_fixed_for(const HXL3_geometry& g) const {
   const HXL3_dd_help_point* found = help_point_for(g);
-  return found && found->is_fixed();
+  return found && found->is_fixed;
 }
 
-// Only the ruling of a sweep can be given; along it a help point stays free.
 void HXL3_dimension_data::fix_help_point_for(const HXL3_geometry& g) {
-  HXL3_dd_help_point* found = help_point_for(g);
-  if (!found) return;
-  found->fixed_1 = true;
-  if (g.solving_kind() != HXL3_g_node_type::sweep_surface) found->fixed_2 = true;
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->is_fixed = true;
 }
 
 void HXL3_dimension_data::unfix_help_point_for(const HXL3_geometry& g) {
-  if (HXL3_dd_help_point* found = help_point_for(g)) found->fixed_1 = found->fixed_2 = false;
-}
-
-void HXL3_dimension_data::release_parameters_for(const HXL3_geometry& g) {
-  if (HXL3_dd_help_point* found = help_point_for(g)) found->held_1 = found->held_2 = false;
+  if (HXL3_dd_help_point* found = help_point_for(g)) found->is_fixed = false;
 }
 
 // --- The help points in the course of an evaluation ---
@@ -153,9 +145,8 @@ void HXL3_dimension_data::release_parameters_for(const HXL3_geometry& g) {
 void HXL3_dimension_data::reload_free_help_points() {
   for (HXL3_dimension_end& end : ends_) {
     if (!end.help_point) continue;
-    end.help_point->held_1 = end.help_point->held_2 = false;
     end.help_point->set_undo_change();
-    if (is_internal_ || end.help_point->is_fixed()) continue;
+    if (is_internal_ || end.help_point->is_fixed) continue;
     reload_half_space(end);
     reload_end(end);
   }
@@ -164,7 +155,7 @@ void HXL3_dimension_data::reload_free_help_points() {
 void HXL3_dimension_data::reload_fixed_help_points() {
   if (is_internal_) return;
   for (HXL3_dimension_end& end : ends_) {
-    if (!end.help_point || !end.help_point->is_fixed()) continue;
+    if (!end.help_point || !end.help_point->is_fixed) continue;
     reload_half_space(end);
     reload_end(end);
   }

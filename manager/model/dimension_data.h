@@ -104,15 +104,14 @@ class HXL3_dimension_data {
   void set_help_parameters_for(const HXL3_geometry& end, const HXL3_help_point& place,
                                bool ends_step = false);
 
-  // A fixed help point is determined by a parameter node, a held one by a group of equal parameters.
+  // By a parameter node.
   bool help_point_fixed_for(const HXL3_geometry& end) const;
   void fix_help_point_for(const HXL3_geometry& end);
   void unfix_help_point_for(const HXL3_geometry& end);
-  void release_parameters_for(const HXL3_geometry& end);  // that were held
 
   // --- Its own help points in the course of an evaluation ---
 
-  void reload_free_help_points();   // to where the application has them; releases those held
+  void reload_free_help_points();   // to where the application has them
   void reload_fixed_help_points();  // the others
   void reset_help_points();         // back, for a new attempt
   void reset_help_point_for(const HXL3_geometry& end);

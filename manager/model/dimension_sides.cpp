@@ -204,7 +204,7 @@ void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
 
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   for_each_help_point([](HXL3_dd_help_point& p) {
-    if (!p.fixed_1) p.reset();  // else its parameter node has seen to it
+    if (!p.is_fixed) p.reset();  // else its parameter node has seen to it
   });
   reload_free_help_points();
   keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);

@@ -77,8 +77,6 @@ class HXL3_geometry : public HXL3_undoable_transform {
     return is(HXL3_g_node_type::plane, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere,
               HXL3_g_node_type::sweep_surface, HXL3_g_node_type::parametric_surface);
   }
-  // The geometry alone doesn't say where something meets it.
-  bool needs_help_point() const { return is(HXL3_g_node_type::circle) || n_parameters() > 0; }
 
   int n_dof() const;
   int n_position_dof() const;

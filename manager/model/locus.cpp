@@ -25,37 +25,19 @@ HXL3_locus_kind kind_left_by(HXL3_g_node_type fixed) {
 HXL3_locus::HXL3_locus(const HXL3_geometry& fixed)
     : HXL3_locus(kind_left_by(fixed.surface_centre_kind()), fixed.position(), fixed.direction()) {}
 
-int HXL3_locus::count_a() const {
-  switch (kind_) {
-    case HXL3_locus_kind::point:
-    case HXL3_locus_kind::circle:
-    case HXL3_locus_kind::set: return 3;
-    case HXL3_locus_kind::line:
-    case HXL3_locus_kind::sweep: return 2;
-    case HXL3_locus_kind::plane: return 1;
-    case HXL3_locus_kind::curve:
-    case HXL3_locus_kind::none: break;
-  }
-  return 0;
-}
-
-int HXL3_locus::count_b() const {
-  switch (kind_) {
-    case HXL3_locus_kind::sweep:
-    case HXL3_locus_kind::set: return 3;
-    case HXL3_locus_kind::line:
-    case HXL3_locus_kind::circle:
-    case HXL3_locus_kind::plane: return 2;
-    case HXL3_locus_kind::point:
-    case HXL3_locus_kind::curve:
-    case HXL3_locus_kind::none: break;
-  }
-  return 0;
-}
-
 // In general no motion leaves a curve where it is.
 int HXL3_locus::freedoms_left() const {
-  return kind_ == HXL3_locus_kind::curve ? 0 : 6 - count_a() - count_b();
+  switch (kind_) {
+    case HXL3_locus_kind::none: return 6;
+    case HXL3_locus_kind::point:
+    case HXL3_locus_kind::plane: return 3;
+    case HXL3_locus_kind::line: return 2;
+    case HXL3_locus_kind::circle:
+    case HXL3_locus_kind::sweep: return 1;
+    case HXL3_locus_kind::curve:
+    case HXL3_locus_kind::set: break;
+  }
+  return 0;
 }
 
 void HXL3_locus::reduce(const HXL3_locus& fixed) {

@@ -34,8 +34,6 @@ class HXL3_locus {
   // Leaves the motions that keep `fixed` in place too.
   void reduce(const HXL3_locus& fixed);
 
-  int count_a() const;  // translations taken
-  int count_b() const;  // rotations taken
   int freedoms_left() const;
 
  private:

@@ -39,8 +39,7 @@ class HXL3_basic_g_node : public HXL3_node {
 
   virtual void reset();  // to the start of an evaluation, with the present status as history
   virtual void start_step() {}
-  void update_dependants();        // re-reads what the application says, if that is news
-  virtual void refresh_value() {}  // a variable or a group reads it off what it is tied to
+  void update_dependants();  // re-reads what the application says, if that is news
   virtual void accept_status() { status.accept(); }
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
   virtual void report_status(HXL3_undo_mode) {}  // what changed since then

@@ -99,9 +99,6 @@ bool HXL3_v_node::unlink_variable(HXL3_cf_node* link) {
   return true;
 }
 
-// Two directions always have an angle, if not one that was asked for.
-bool HXL3_v_node::value_for(HXL3_cf_node*, double& value) const { return measure(value) || is_angle_like(); }
-
 void HXL3_v_node::clear_value_holder() {
   if (data_) data_->clear_value_holder();
 }

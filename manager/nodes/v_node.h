@@ -62,8 +62,6 @@ class HXL3_v_node : public HXL3_node {
   // --- Its value ---
 
   virtual bool measure(double& value) const = 0;  // the present one
-  // What the constraint decides for the variable of the link. An equation solves itself for it.
-  virtual bool value_for(HXL3_cf_node* link, double& value) const;
   // A solved value that goes before the one that is asked for. An equation has none.
   double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
   void clear_value_holder();

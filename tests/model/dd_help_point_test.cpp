@@ -109,14 +109,10 @@ TEST_F(dd_help_point, has_moved_on_a_surface_when_its_parameters_have) {
 TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
   HXL3_dd_help_point place(square);
   place.set_base_uv_parameters(0.25, 0.5);
-  place.held_1 = true;
+  place.is_fixed = true;
   place.move_uv_to(0.75, 0.75);
   EXPECT_EQ(place.uv_parameters().u, 0.25);
-  EXPECT_EQ(place.uv_parameters().v, 0.75);
-  EXPECT_FALSE(place.is_fixed());
-
-  place.fixed_2 = true;
-  EXPECT_TRUE(place.is_fixed());
+  EXPECT_EQ(place.uv_parameters().v, 0.5);
 }
 
 }  // namespace

@@ -29,54 +29,45 @@ TEST_F(locus, fixed_geometry_leaves_the_motions_that_keep_all_of_it) {
     const char* description;
     std::vector<HXL3_locus> fixed;
     kind left;
-    int translations_taken, rotations_taken;
+    int freedoms_left;
   } cases[] = {
-      {"nothing", {all}, kind::none, 0, 0},
-      {"a point", {point}, kind::point, 3, 0},
-      {"a point twice", {point, point}, kind::point, 3, 0},
-      {"two points", {point, point_on_z}, kind::circle, 3, 2},
-      {"three points in a row", {point, point_on_z, {kind::point, {0, 0, 9}}}, kind::circle, 3, 2},
-      {"three points", {point, point_on_z, point_beside}, kind::set, 3, 3},
-      {"a line and a point on it", {line, point}, kind::circle, 3, 2},
-      {"a line and a point beside it", {line, point_beside}, kind::set, 3, 3},
-      {"a line", {line}, kind::line, 2, 2},
-      {"parallel lines", {line, line_beside}, kind::sweep, 2, 3},
-      {"crossing lines", {line, line_across}, kind::set, 3, 3},
-      {"a circle and its axis", {line, circle}, kind::circle, 3, 2},
-      {"a circle and a parallel to its axis", {line, circle_beside}, kind::set, 3, 3},
-      {"a circle and a point of its axis", {circle, point}, kind::circle, 3, 2},
-      {"a circle and a plane across its axis", {circle, plane}, kind::circle, 3, 2},
-      {"a circle and a plane along its axis", {circle, plane_across}, kind::set, 3, 3},
-      {"a plane", {plane}, kind::plane, 1, 2},
-      {"a plane and a point", {plane, point_beside}, kind::circle, 3, 2},
-      {"a plane and its normal", {plane, line}, kind::circle, 3, 2},
-      {"a plane and a line along it", {plane, line_across}, kind::sweep, 2, 3},
-      {"a plane and a line aslant", {plane_slanted, line}, kind::set, 3, 3},
-      {"two planes", {plane, plane_across}, kind::sweep, 2, 3},
-      {"two planes and a plane across both",
-       {plane, plane_across, {kind::plane, origin, y}},
-       kind::set,
-       3,
-       3},
-      {"two planes and a plane along both",
-       {plane, plane_slanted, {kind::plane, origin, y}},
-       kind::sweep,
-       2,
-       3},
-      {"a sweep and a line along it", {sweep, line_beside}, kind::sweep, 2, 3},
-      {"a sweep and a plane along it", {sweep, plane_across}, kind::sweep, 2, 3},
-      {"a sweep and a plane across it", {sweep, plane}, kind::set, 3, 3},
-      {"two sweeps", {sweep, sweep_across}, kind::set, 3, 3},
-      {"a curve", {curve}, kind::curve, 0, 0},
-      {"a curve and a point", {curve, point}, kind::set, 3, 3},
+      {"nothing", {all}, kind::none, 6},
+      {"a point", {point}, kind::point, 3},
+      {"a point twice", {point, point}, kind::point, 3},
+      {"two points", {point, point_on_z}, kind::circle, 1},
+      {"three points in a row", {point, point_on_z, {kind::point, {0, 0, 9}}}, kind::circle, 1},
+      {"three points", {point, point_on_z, point_beside}, kind::set, 0},
+      {"a line and a point on it", {line, point}, kind::circle, 1},
+      {"a line and a point beside it", {line, point_beside}, kind::set, 0},
+      {"a line", {line}, kind::line, 2},
+      {"parallel lines", {line, line_beside}, kind::sweep, 1},
+      {"crossing lines", {line, line_across}, kind::set, 0},
+      {"a circle and its axis", {line, circle}, kind::circle, 1},
+      {"a circle and a parallel to its axis", {line, circle_beside}, kind::set, 0},
+      {"a circle and a point of its axis", {circle, point}, kind::circle, 1},
+      {"a circle and a plane across its axis", {circle, plane}, kind::circle, 1},
+      {"a circle and a plane along its axis", {circle, plane_across}, kind::set, 0},
+      {"a plane", {plane}, kind::plane, 3},
+      {"a plane and a point", {plane, point_beside}, kind::circle, 1},
+      {"a plane and its normal", {plane, line}, kind::circle, 1},
+      {"a plane and a line along it", {plane, line_across}, kind::sweep, 1},
+      {"a plane and a line aslant", {plane_slanted, line}, kind::set, 0},
+      {"two planes", {plane, plane_across}, kind::sweep, 1},
+      {"two planes and a plane across both", {plane, plane_across, {kind::plane, origin, y}}, kind::set, 0},
+      {"two planes and a plane along both", {plane, plane_slanted, {kind::plane, origin, y}}, kind::sweep, 1},
+      {"a sweep and a line along it", {sweep, line_beside}, kind::sweep, 1},
+      {"a sweep and a plane along it", {sweep, plane_across}, kind::sweep, 1},
+      {"a sweep and a plane across it", {sweep, plane}, kind::set, 0},
+      {"two sweeps", {sweep, sweep_across}, kind::set, 0},
+      {"a curve", {curve}, kind::curve, 0},
+      {"a curve and a point", {curve, point}, kind::set, 0},
   };
   for (auto c : cases) {
     for (int order = 0; order < 2; ++order) {
       HXL3_locus left;
       for (const HXL3_locus& fixed : c.fixed) left.reduce(fixed);
       EXPECT_EQ(left.kind(), c.left) << c.description;
-      EXPECT_EQ(left.count_a(), c.translations_taken) << c.description;
-      EXPECT_EQ(left.count_b(), c.rotations_taken) << c.description;
+      EXPECT_EQ(left.freedoms_left(), c.freedoms_left) << c.description;
       std::reverse(c.fixed.begin(), c.fixed.end());
     }
   }

@@ -98,11 +98,6 @@ void HXL3_variable_g_node::read_start_value() {
   value_.set_base(x);
 }
 
-void HXL3_variable_g_node::refresh_value() {
-  double x = value();
-  if (measured_value(x)) set_value(x);
-}
-
 // --- An evaluation ---
 
 void HXL3_variable_g_node::reset() {

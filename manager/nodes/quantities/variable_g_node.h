@@ -30,8 +30,7 @@ class HXL3_variable_value {
 };
 
 // A number that has to be solved for, and so it is placed like a geometry: the value of a
-// constraint, a term of equations, or both. It can be placed once a single constraint is left that decides
-// it.
+// constraint, a term of equations, or both.
 class HXL3_variable_g_node : public HXL3_basic_g_node {
  public:
   // For the value of the given constraint, which then follows the variable; or else free, for equations to
@@ -56,7 +55,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   double value() const { return value_.value(); }
   void set_value(double x);  // and that of the constraints that it drives
   void set_value_for_equations(double x) { value_.set_value(x); }  // what it drives doesn't hear of it
-  void refresh_value() override;
   // As its constraint has it now; an angle about an axis goes on from the turn that it was in.
   bool measured_value(double& x) const;
 
@@ -71,11 +69,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   void undo_to_previous() override;
   void save_as_previous() override;
 
-  // --- Levelling ---
-
   int free_dof() const override { return 1; }
-
-  // --- Closed-form resolution ---
 
   // For the caller, as far as there is room; answers how many there are.
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
