@@ -37,7 +37,8 @@ struct meeting {
 
 class direct_placement {
  public:
-  direct_placement(HXL3_set_g_node& body, std::size_t constraint_count) : body_(body) {
+  direct_placement(HXL3_g_node& body, std::size_t constraint_count)
+      : body_(body), set_(body.as_set_g_node()) {
     turns_.reserve(constraint_count + 2);
     places_.reserve(constraint_count);
   }
@@ -50,7 +51,7 @@ class direct_placement {
     if (is_parallel || d.implies_parallel()) {
       const bool is_opposite = HXL3_shall_be_opposite(d);
       turns_.push_back({both.moving.direction(), oriented(is_opposite, both.known.direction())});
-    } else if (d.is_angle_like() || d.implies_perpendicular()) {
+    } else if (d.is_angle_like() || (set_ && d.implies_perpendicular())) {
       return false;
     }
     return is_parallel || read_place(d, both);
@@ -63,7 +64,9 @@ class direct_placement {
     const HXL3_rotation turn = HXL3_find_rotation(turns_);
     if ((!may_be_loose && !is_turned()) || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
-    const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
+    const HXL3_vec_3d middle = !places_.empty() ? places_.front().from
+                               : set_           ? set_->centroid()
+                                                : body_.geometry->position();
     motion.place_point(middle, middle);
     for (auto& [place, turns, distance, from, to, way_apart] : places_) {
       if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);
@@ -73,7 +76,7 @@ class direct_placement {
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
     if (std::ranges::any_of(places_, &meeting::is_around)) {
-      if (may_be_loose) return {};
+      if (may_be_loose || !set_) return {};
       move(motion);
       if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
@@ -82,6 +85,10 @@ class direct_placement {
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
+      if (!set_) {  // it stays where it is along itself
+        const kind across = body_.geometry->is_plane() ? kind::line : kind::plane;
+        shift.go_to({across, HXL3_rotate_direction(turn, body_.geometry->direction()), {}});
+      }
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
@@ -90,7 +97,7 @@ class direct_placement {
       motion.translation += shift.way();
       move(motion);
     }
-    body_.rebase_free_members();
+    if (set_) set_->rebase_free_members();
     return HXL3_placed::there;
   }
 
@@ -208,6 +215,7 @@ class direct_placement {
 
   // No turn is left that would change anything.
   bool is_turned() const {
+    if (!set_) return !turns_.empty();
     const auto leads_across = [&](const HXL3_turn& each) {
       return length(cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
     };
@@ -241,7 +249,8 @@ class direct_placement {
     if (!motion.is_identity(HXL3_strict)) body_.geometry->apply_current(motion);
   }
 
-  HXL3_set_g_node& body_;
+  HXL3_g_node& body_;
+  HXL3_set_g_node* const set_;        // none where a line or plane is alone
   std::array<std::byte, 2048> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::pmr::vector<HXL3_turn> turns_{&memory_};
@@ -250,13 +259,18 @@ class direct_placement {
 
 }  // namespace
 
-std::optional<HXL3_placed> HXL3_place_directly(HXL3_set_g_node& body,
-                                               std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                                               bool may_be_loose) {
   direct_placement direct(body, constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
+  const HXL3_geometry_change before = body.geometry->current_change();
   const std::optional<HXL3_placed> found = direct.place(may_be_loose);
   if (found != HXL3_placed::there) return found;
+  if (!body.as_set_g_node() && !std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
+    body.geometry->set_change(before);
+    return {};
+  }
   for (HXL3_d_node* d : constraints) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
     d->remember_met(true);

@@ -90,8 +90,9 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   HXL3_set_g_node* const set = body.as_set_g_node();
-  if (set && !is_led)
-    if (const std::optional<HXL3_placed> direct = HXL3_place_directly(*set, constraints, may_be_loose))
+  const bool is_line_or_plane = body.type == HXL3_g_node_type::line || body.type == HXL3_g_node_type::plane;
+  if (!is_led && (set || (is_line_or_plane && !may_be_loose)))
+    if (const std::optional<HXL3_placed> direct = HXL3_place_directly(body, constraints, may_be_loose))
       return *direct;
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
