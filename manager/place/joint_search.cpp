@@ -200,8 +200,7 @@ class joint_search {
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
     let_stay();
     for (HXL3_g_node* body : linked_.bodies)
-      if (!body->as_set_g_node() && body->geometry->has_direction())
-        come_nearer([this, body] { look_back(*body); });
+      if (!body->as_set_g_node() && body->geometry->has_direction()) look_back(*body);
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {
@@ -213,9 +212,11 @@ class joint_search {
   void look_back(HXL3_g_node& body) {
     const HXL3_dir_3d now = body.geometry->direction(),
                       drawn = body.geometry->step_motion().inverse().apply_to_direction(now);
-    if (dot(now, drawn) < 0.0)
+    if (dot(now, drawn) >= 0.0) return;
+    come_nearer([&] {
       turn(body, unit_or(cross(now, drawn), any_perpendicular(now)), std::numbers::pi);
-    read_sides();
+      read_sides();
+    });
   }
   // Who can stay, stays, and who can't may still belong close to there: the others find together from where
   // they are.
