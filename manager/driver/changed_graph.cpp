@@ -28,8 +28,7 @@ bool HXL3_local_evaluation::is_rest_known(HXL3_driver_state reached) const {
   if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
   return reached == HXL3_driver_state::changed ||
          (reached == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
-          outward_order_.is_known() && !system_.p3_set && !system_.drag.goes_on() &&
-          node_lists_.soft_reference_nodes.is_empty());
+          outward_order_.is_known() && !system_.p3_set && !system_.drag.goes_on());
 }
 
 bool HXL3_local_evaluation::keeps_rest() {

@@ -25,7 +25,6 @@ void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   follow_shapes();
   HXL3_place_failed_together(node_lists_, do_stand);
-  apply_soft_references();
 }
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {

@@ -51,51 +51,19 @@ std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mod
   return found->is_new_graph ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
-namespace {
-
-// What is drawn in a plane that it shall be away from comes from the side on which it was before. That is
-// only remembered, and mustn't forbid what would hold without.
-std::vector<HXL3_d_node*> find_kept_sides(const HXL3_node_lists& lists) {
-  const HXL3_as_drawn view;
-  std::vector<HXL3_d_node*> kept;
-  for (HXL3_d_node& d : lists.d_nodes) {
-    HXL3_dimension_data* data = d.dimension_data();
-    double value = 0.0;
-    if (d.between_known || !data || data->half_space_pair.is_unspecified() ||
-        !d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value) || HXL3_is_zero_length(value))
-      continue;
-    const HXL3_geometry &first = *d.g_node_1()->geometry, &second = *d.g_node_2()->geometry;
-    if (!first.is_plane() && !second.is_plane()) continue;
-    const auto [side1, side2] = HXL3_dimension_half_spaces(*data, first, second);
-    if ((first.is_plane() && side1 == HXL3_side::none) || (second.is_plane() && side2 == HXL3_side::none))
-      kept.push_back(&d);
-  }
-  return kept;
-}
-
-}  // namespace
-
 void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
   HXL3_restore_creation_order(node_lists_);
   system_.set_mode(asked);
-  const std::vector<HXL3_d_node*> kept = find_kept_sides(node_lists_);
   place_anew(listed);
-  if (std::ranges::any_of(kept, [this](HXL3_d_node* d) { return contradictions_.names(*d); })) {
-    contradictions_.forget(node_lists_);
-    for (HXL3_d_node* d : kept) d->dimension_data()->half_space_pair = {};
-    place_anew(listed);
-  }
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-// What gets stuck on its way goes on from there, as an evaluation of a new system would.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
-  constexpr int most_starts = 3;
   contradictions_.forget_changed(node_lists_);
   HXL3_later_start start(node_lists_);
   if (listed.empty() && let_newcomers_come()) start.go_on();
-  for (int i = 1; !place_what_can_hold(listed, start) && i < most_starts && start.go_on();) ++i;
+  place_what_can_hold(listed);
   find_reasons();
 }
 
@@ -145,22 +113,16 @@ bool HXL3_evaluation::let_newcomers_come() {
   return HXL3_let_newcomers_come(std::move(mates));
 }
 
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
-// some of these don't hold either, and may from another start.
-bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start) {
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed);
-    if (contradictions_.count_unmet(node_lists_) == 0) return true;
+    if (contradictions_.count_unmet(node_lists_) == 0) return;
     reset();
     start_together();
-    if (contradictions_.find_more(node_lists_)) continue;
-    // Where nothing more contradicts itself, that may have led to where all others hold.
-    if (contradictions_.count_unmet(node_lists_) > 0) return false;
-    // Equal places on a curve would be read anew.
-    if (node_lists_.seen.has_dimension(HXL3_EQUAL_PARAMETER) || !start.go_on()) return true;
+    if (!contradictions_.find_more(node_lists_)) return;
   }
-  return false;
 }
 
 // Outwards as far as that leads, and the others all at once. From there, an order is found for all.
@@ -171,8 +133,10 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   const bool goes_outwards = listed.empty() && system_.mode == HXL3_driver_mode::standard &&
                              !system_.p3_set && !system_.drag.goes_on();
   if (!goes_outwards || !outward_order_.place(node_lists_)) {
-    process_soft_references(listed);
-    place_together([this](HXL3_basic_g_node& node) { return outward_order_.knows(node); });
+    place_together([&](HXL3_basic_g_node& node) {
+      const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
+      return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
+    });
     if (goes_outwards && contradictions_.count_unmet(node_lists_) == 0) {
       const HXL3_kept_places found({free_bodies()});
       if (!outward_order_.place(node_lists_)) found.put_back();
@@ -190,8 +154,8 @@ HXL3_solve_type HXL3_evaluation::with_known_order() const {
   return was_led ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
-// Without a list, the references of the last evaluation stay. What has no place any more is looked at afresh:
-// the reason has to be the same that a first evaluation would find.
+// What has no place any more is looked at afresh: the reason has to be the same that a first evaluation would
+// find.
 HXL3_solve_type HXL3_evaluation::re_evaluate(bool full, HXL3_evaluate_mode asked) {
   return re_evaluate({}, full, asked);
 }
@@ -202,10 +166,7 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*ful
   begin_step();
   const HXL3_solve_type as_before = with_known_order();
   system_.drag.end();
-  if (const auto type = follow_changes(asked, listed)) {
-    if (!outward_order_.is_known()) process_soft_references(listed);
-    return std::min(*type, as_before);
-  }
+  if (const auto type = follow_changes(asked, listed)) return std::min(*type, as_before);
   if (!rests_without_geometry()) evaluate_anew(listed, asked);
   return HXL3_FULL;
 }
@@ -241,7 +202,6 @@ void HXL3_evaluation::reset(bool force) {
   contradictions_.put_back(node_lists_);
   destroy_internal(node_lists_.d_nodes);
   destroy_internal(node_lists_.r_nodes);
-  node_lists_.soft_reference_nodes.destroy_nodes();
   reset_constraints();
   system_.drag.forget();
 

@@ -7,7 +7,6 @@
 #include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
-class HXL3_later_start;
 
 // Evaluates the whole model: where everything can be, what became of it, and what the application hears.
 class HXL3_evaluation : HXL3_driver_part {
@@ -31,9 +30,7 @@ class HXL3_evaluation : HXL3_driver_part {
 
   void initialise_graph();
   void place_anew(HXL3_g_node_span listed);  // all that can hold, from the beginning
-  void process_soft_references(HXL3_g_node_span listed);
-  void apply_soft_references();
-  void find_reasons();  // of what contradicts itself
+  void find_reasons();                       // of what contradicts itself
   void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);
@@ -41,7 +38,7 @@ class HXL3_evaluation : HXL3_driver_part {
  private:
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
-  bool place_what_can_hold(HXL3_g_node_span listed, HXL3_later_start& start);
+  void place_what_can_hold(HXL3_g_node_span listed);
   void place_all(HXL3_g_node_span listed);
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other

@@ -35,7 +35,6 @@ class HXL3_idimension_system {
   bool is_undone() const {
     return state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   }
-  bool mode_is_minimum_move() const { return mode == HXL3_driver_mode::minimum_move; }
   HXL3_evaluate_mode evaluate_mode() const;
   void set_mode(HXL3_evaluate_mode asked);
   void set_mode(HXL3_move_eval_mode asked);

@@ -11,7 +11,6 @@
 #include "judge/verdicts.h"
 #include "linked/kept_sides.h"
 #include "nodes/each_node.h"
-#include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -124,20 +123,9 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 
 // --- Where it goes ---
 
-// All stays on its side of what has moved within its set, also if the last evaluation hasn't found a place
-// there.
-void HXL3_local_evaluation::read_sides_before() {
-  const auto& moved = node_lists_.motions_within_sets;
-  for (const auto& [g, motion] : moved) present_step_.bring_body(*g);
-  const HXL3_places_before before;
-  for (const auto& [g, motion] : moved)
-    for (const HXL3_h_node& half : g->h_nodes) HXL3_read_sides(half.d_node());
-}
-
 // As if what contradicts itself weren't asked for; but that goes along, and tells where it ends.
 std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_changes& changes,
                                                                bool is_new_graph) {
-  read_sides_before();
   contradictions_.take_out();
   std::optional<HXL3_linked_bodies> moved;
   if (!system_.chirality.has_chosen()) {

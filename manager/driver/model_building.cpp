@@ -7,7 +7,6 @@
 #include "driver/accepted_dimensions.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "driver/soft_reference.h"
 #include "foundation/journal.h"
 #include "foundation/node_walk.h"
 #include "foundation/timer.h"
@@ -315,8 +314,6 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   outward_order_.leave_out(*g);
   system_.local_evaluation.leave_out(*g);
   system_.way_back.forget();
-  for (HXL3_soft_reference& reference : HXL3_removable(node_lists_.soft_reference_nodes))
-    if (reference.leads_to(*g)) reference.destroy();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
     while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);

@@ -98,7 +98,6 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
       ask_for(*moved[i],
               std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
   start_pass();
-  if (!system_.mode_is_minimum_move()) process_soft_references(moved);
   place_together();
   for (HXL3_g_node* node : moved)
     if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->is_fixed())

@@ -15,7 +15,6 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
-#include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
 #include "place/local_change.h"
@@ -255,16 +254,8 @@ class newcomers {
 
 }  // namespace
 
-// What an end has only left by moving within its set isn't new.
-static bool was_met_before(HXL3_d_node& d) {
-  const HXL3_phase_scope trial(2);
-  for (HXL3_g_node* end : HXL3_ends_of(d))
-    if (end) end->geometry->clear_change();
-  const HXL3_places_before before(HXL3_ends_of(d));
-  return before.are_others() && d.is_met_as_given();
-}
 bool HXL3_is_new_mate(HXL3_d_node& d) {
-  return !d.between_known && d.reported.is_new() && !d.is_met_as_given() && !was_met_before(d);
+  return !d.between_known && d.reported.is_new() && !d.is_met_as_given();
 }
 
 std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,

@@ -5,7 +5,6 @@
 #include <ranges>
 
 #include "driver/present_step.h"
-#include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
@@ -68,16 +67,8 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
       break;
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
-    // It may have held on sides that were left since.
-    HXL3_kept_sides sides;
-    for (HXL3_d_node* d : moved.constraints)
-      if (!d->is_met_as_given()) {
-        sides.keep(*d);
-        HXL3_read_sides(*d);
-      }
     // Without an order, more may hang on them.
     if (moved.hold() && (outward_order_.is_known() || do_all_hold(node_lists_))) return moved;
-    sides.restore();
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }

@@ -62,11 +62,9 @@ class loose_order {
  private:
   static constexpr int none = HXL3_joined_bodies::none;
 
-  // The bodies without a place that a joint leads to. All that has its place is one neighbour. A mirror
-  // between one of each kind leads to both: what else joins the two bodies may ask for another place then.
+  // The bodies without a place that a joint leads to. All that has its place is one neighbour.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour held{none, none};
-  static constexpr int beside_held = none - 1;
 
   // The constraints to one neighbour, and the freedoms that they take once somebody has asked.
   struct tie {
@@ -82,13 +80,7 @@ class loose_order {
 
   neighbour neighbour_at(const HXL3_joined_bodies::joint& at) const {
     const auto without_place = [this](int body) { return body == none || is_placed_[body] ? none : body; };
-    const neighbour found = std::minmax({without_place(at.other), without_place(at.third)});
-    if (found == held || found.first != none) return found;
-    const HXL3_g_node* mirror = at.constraint->symmetry_plane();
-    const auto has_place = [&](const HXL3_g_node* end) { return without_place(end->tag) == none; };
-    const bool leads_to_held = mirror && (has_place(mirror) || has_place(at.constraint->g_node_1()) ||
-                                          has_place(at.constraint->g_node_2()));
-    return {leads_to_held ? beside_held : none, found.second};
+    return std::minmax({without_place(at.other), without_place(at.third)});
   }
   bool is_there(const neighbour& at) const {
     const auto is_there = [this](int body) { return body < 0 || !is_gone_[body]; };

@@ -154,9 +154,6 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     if (unmet.size() > most_unmet) return {};
   }
   if (unmet.empty()) return {};
-  // Several may tell each other's sides, as bodies are placed.
-  if (unmet.size() > 1 && std::ranges::any_of(unmet, HXL3_has_open_side)) return {};
-  HXL3_assume_open_sides(unmet);
   const int ring = some.front()->ring;
   const auto is_loose = [&](HXL3_g_node& body) {
     const int found = step_of(body);
