@@ -19,6 +19,7 @@
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
+#include "place/joint_search.h"
 
 bool HXL3_is_about_points(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
@@ -304,6 +305,15 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
   HXL3_mobility(others).go_where_balanced();
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
+  // From where most was drawn off, many get stuck on their way.
+  const std::size_t few = linked.constraints.size() / 10;
+  if (as_drawn.size() > linked.constraints.size() / 2 && unmet.size() > few && all.numbers.empty()) {
+    const HXL3_kept_places near(all);
+    HXL3_go_where_many_hold(all);
+    std::vector<HXL3_v_node*> now = find_unmet(linked);
+    if (now.size() < unmet.size()) return now;
+    near.put_back();
+  }
   if (unmet.size() < as_drawn.size()) return unmet;
   drawn.put_back();
   return as_drawn;

@@ -19,17 +19,11 @@ class HXL3_places_before {
   HXL3_places_before() {
     for (const auto& [g, motion] : HXL3_current_graph().motions_within_sets) take_back(*g, motion);
   }
-  explicit HXL3_places_before(const auto& nodes) {
-    for (HXL3_g_node* g : nodes)
-      if (const HXL3_transform_3d* motion = g ? HXL3_motion_within_set(*g) : nullptr) take_back(*g, *motion);
-  }
   ~HXL3_places_before() {
     for (const auto& [g, change] : kept_) g->geometry->set_change(change);
   }
   HXL3_places_before(const HXL3_places_before&) = delete;
   HXL3_places_before& operator=(const HXL3_places_before&) = delete;
-
-  bool are_others() const { return !kept_.empty(); }
 
  private:
   void take_back(HXL3_g_node& g, const HXL3_transform_3d& motion) {

@@ -14,7 +14,6 @@
 class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
-class HXL3_soft_reference;
 class HXL3_v_node;
 
 // What the application has changed since the last evaluation. Where nobody has kept an eye on that, it may be
@@ -54,7 +53,6 @@ struct HXL3_node_lists {
   HXL3_typed_list<HXL3_e_node> e_nodes;
   HXL3_typed_list<HXL3_r_node> r_nodes;
 
-  HXL3_typed_list<HXL3_soft_reference> soft_reference_nodes;
   HXL3_kinds_seen seen;
   int node_count = 0;  // of all geometry and constraints that were ever made
 

@@ -103,6 +103,11 @@ class joint_search {
     return false;
   }
 
+  void go_where_many_hold() {
+    std::unordered_map<const HXL3_g_node*, std::size_t> none_failed;
+    grow_from_start(none_failed, most_hops_, true);
+  }
+
  private:
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
 
@@ -158,9 +163,9 @@ class joint_search {
     }
     return false;
   }
-  // Answers who finds none.
-  HXL3_g_node* grow_from_start(std::unordered_map<const HXL3_g_node*, std::size_t>& failed,
-                               std::size_t hops) {
+  // Answers who finds none; or it goes on, and leaves out what would have to hold for that.
+  HXL3_g_node* grow_from_start(std::unordered_map<const HXL3_g_node*, std::size_t>& failed, std::size_t hops,
+                               bool may_leave_out = false) {
     go_to_start();
     HXL3_linked_bodies some{.radii = linked_.radii};
     std::unordered_set<HXL3_g_node*> left(linked_.bodies.begin(), linked_.bodies.end());
@@ -177,13 +182,26 @@ class joint_search {
         return std::pair(left.contains(body), count == 0 ? 0 : count + failed[body]);
       };
       HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
-      const HXL3_linked_bodies alone{.bodies = {next}, .constraints = ties[next], .radii = linked_.radii};
-      some.add(alone);
-      some.radii = linked_.radii;
+      HXL3_linked_bodies alone{.bodies = {next}, .constraints = ties[next], .radii = linked_.radii};
+      HXL3_linked_bodies with_next = some;
+      with_next.add(alone);
+      with_next.radii = linked_.radii;
       left.erase(next);
-      if (!alone.hold() && !find(alone, hops) && !find(some, hops)) return next;
+      if (!alone.hold() && !find(alone, hops) && !find(with_next, hops)) {
+        if (!may_leave_out) return next;
+        with_next.constraints = some.constraints;
+        for (HXL3_d_node* left_out : ties[next]) {
+          std::erase(alone.constraints, left_out);
+          if (alone.hold() || find(alone, hops)) {
+            with_next.add(alone);
+            break;
+          }
+          alone.constraints = ties[next];
+        }
+      }
+      some = std::move(with_next);
     }
-    return descend(true) ? nullptr : linked_.bodies.back();
+    return may_leave_out || descend(true) ? nullptr : linked_.bodies.back();
   }
   bool find(const HXL3_linked_bodies& some, std::size_t hops) {
     joint_search search(some, from::here, HXL3_look::first, may_turn_over_);
@@ -492,4 +510,8 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
   return joint_search(linked, joint_search::from::here, descents, false).run();
+}
+
+void HXL3_go_where_many_hold(const HXL3_linked_bodies& linked) {
+  joint_search(linked, joint_search::from::start, HXL3_look::first, true).go_where_many_hold();
 }

@@ -11,3 +11,7 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
 enum class HXL3_look { here, first, all };
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
+
+// Where all together have no place: one after the other goes to where most of its constraints hold to those
+// before it.
+void HXL3_go_where_many_hold(const HXL3_linked_bodies& linked);

@@ -25,9 +25,8 @@ bool has_other_sides_by_now(const HXL3_d_node& d) {
          (side1 == side2) != HXL3_directions_opposed(*end1.geometry, *end2.geometry);
 }
 
-}  // namespace
-
-bool HXL3_has_open_side(const HXL3_d_node* d) {
+// Whether it lies in the plane that it shall be away from, and nobody has told to which side it goes.
+bool has_open_side(const HXL3_d_node* d) {
   double value = 0.0;
   if (!d->is_dimension(HXL3_DISTANCE) || HXL3_gap_row::states(*d) ||
       !(d->g_node_1()->geometry->is_plane() || d->g_node_2()->geometry->is_plane()) ||
@@ -37,9 +36,11 @@ bool HXL3_has_open_side(const HXL3_d_node* d) {
   return side == HXL3_side::none || HXL3_is_assumed(side);
 }
 
+}  // namespace
+
 void HXL3_assume_open_sides(std::span<HXL3_d_node* const> constraints) {
   for (HXL3_d_node* d : constraints) {
     if (has_other_sides_by_now(*d)) HXL3_read_sides(*d);
-    if (HXL3_has_open_side(d)) side_of_plane(*d) = HXL3_side::assumed_positive;
+    if (has_open_side(d)) side_of_plane(*d) = HXL3_side::assumed_positive;
   }
 }

@@ -171,12 +171,14 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
 }
 
 // Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
+// Nor does one that is wrong keep the others from theirs.
 TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   const struct {
     int count;
     unsigned seed;
-  } nets[] = {{16, 29}, {24, 10}, {24, 17}};
-  for (const auto& [count, seed] : nets) {
+    int wrong = 0;
+  } nets[] = {{16, 29}, {24, 10}, {24, 17}, {16, 29, 9}, {24, 10, 20}};
+  for (const auto& [count, seed, wrong] : nets) {
     application app;
     std::minstd_rand random(seed);
     const auto any = [&random] { return 2e-9 * double(random() % 1000000001) - 1; };
@@ -186,6 +188,7 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
     };
     std::vector<geometry*> parts = {app.fixed(app.set({}))};
     std::vector<motion> drawn(1);
+    std::vector<application::dimension*> asked;
     const auto put = [&](int part, geometry* made) {
       app.move_to_set(made, parts[part]);
       return made;
@@ -196,13 +199,16 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
       drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
       for (const int other : {i - 1, i / 2}) {
         const vec joint = 9 * any_way(), face = 9 * any_way(), way = unit(any_way());
-        app.coincident(put(other, app.point(drawn[other](joint))), put(i, app.point(drawn[i](joint))));
-        app.distance(put(other, app.plane(drawn[other](face), drawn[other].turn(way))),
-                     put(i, app.plane(drawn[i](face + 2 * way), drawn[i].turn(way))), 2);
+        asked.push_back(
+            app.coincident(put(other, app.point(drawn[other](joint))), put(i, app.point(drawn[i](joint)))));
+        asked.push_back(app.distance(put(other, app.plane(drawn[other](face), drawn[other].turn(way))),
+                                     put(i, app.plane(drawn[i](face + 2 * way), drawn[i].turn(way))),
+                                     i == wrong && other < i - 1 ? 3 : 2));
       }
     }
     app.evaluate();
-    EXPECT_TRUE(app.satisfied()) << count;
+    const auto fails = [&app](const application::dimension* d) { return !app.satisfied(d); };
+    EXPECT_EQ(std::ranges::count_if(asked, fails), wrong == 0 ? 0 : 1) << count;
   }
 }
 
