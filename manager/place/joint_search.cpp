@@ -298,6 +298,9 @@ class joint_search {
   bool hop(std::size_t most) {
     constexpr double far = 10.0;  // what is off by an angle seems to hold ever better, the farther off it is
     constexpr double nearly = 1e-3;
+    // Who comes back to the same valley so often has seen them all. A hasty descent ends somewhere in it.
+    constexpr double same = 0.1;
+    constexpr int often = 5;
     go_to_start();
     std::optional<HXL3_kept_places> closest;
     std::vector<HXL3_g_node*> pulled;
@@ -305,6 +308,7 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints)
       if (may_lie_flat(*d)) laid.insert(d);
     double least = std::numeric_limits<double>::infinity();
+    int times_back = 0;
     for (std::size_t i = 0; i <= most; ++i) {
       has_hopped_ = i > 0;
       if (closest) {
@@ -320,10 +324,12 @@ class joint_search {
       }
       read_sides();
       if (descend(true, hastily)) return true;
+      if (closest && std::abs(misfit_ - least) < same * least && ++times_back == often) break;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
       // Where little tells one direction from another, it takes longer, and mostly fits close to the start.
       if (std::sqrt(misfit_) < nearly * size_ && descend(true, thoroughly)) return true;
       least = misfit_;
+      times_back = 0;
       closest.emplace(linked_);
       pulled = find_pulled();
       if (pulled.empty()) break;
