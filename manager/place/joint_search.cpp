@@ -300,7 +300,7 @@ class joint_search {
     constexpr double nearly = 1e-3;
     // Who comes back to the same valley so often has seen them all. A hasty descent ends somewhere in it.
     constexpr double same = 0.1;
-    constexpr int often = 5;
+    constexpr int often = 10;
     go_to_start();
     std::optional<HXL3_kept_places> closest;
     std::vector<HXL3_g_node*> pulled;
