@@ -27,6 +27,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/gap_row.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
 #include "place/turned_over.h"
@@ -133,11 +134,14 @@ class joint_search {
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
-    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer. But
-    // what takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays
-    // on its sides, a place is near. What keeps many from one is looked for among a few of them later.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000;
-    const std::size_t affordable = enough / std::max<std::size_t>(linked_.constraints.size(), 1);
+    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer, and
+    // most for those that look for the nearest places on a curve or surface. But what takes part in most of
+    // them, such as a plate on its pins, soon takes all along. And where all stays on its sides, a place is
+    // near. What keeps many from one is looked for among a few of them later.
+    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000, for_a_gap = 200;
+    std::size_t cost = 1;
+    for (const HXL3_d_node* d : linked_.constraints) cost += HXL3_gap_row::states(*d) ? for_a_gap : 1;
+    const std::size_t affordable = enough / cost;
     if (!is_from_here_ && grow(some, std::min(affordable, 10 * some))) return true;
     if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
     std::size_t freedoms = 0;
