@@ -57,6 +57,7 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
     system_.add_unknown(*node);
     HXL3_set_g_node* set = node->as_set_g_node();
     if (!set) continue;
+    has_held_members_ |= HXL3_has_fixed_member(set);
     stated_.state_held_members(*set);
     idle_motions_ += 6 - set->dof_count();
   }
@@ -220,7 +221,18 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
   return found;
 }
 
+// Unless what is fixed in a free set has given way to many that pull at it.
+bool HXL3_mobility::do_held_members_stay() {
+  if (!has_held_members_) return true;
+  const std::unordered_set<const HXL3_v_node*> asked(constraints_.begin(), constraints_.end());
+  return system_.evaluate() && std::ranges::all_of(system_.equations(), [&](const auto& each) {
+           return std::abs(each.residual) <= HXL3_linear_resolution() ||
+                  asked.contains(stated_.original(each.row->constraint()));
+         });
+}
+
 void HXL3_mobility::stay_here() {
+  if (!do_held_members_stay()) return go_back();
   system_.commit();
   for (HXL3_basic_g_node* node : nodes_)
     if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();

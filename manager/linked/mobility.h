@@ -87,6 +87,7 @@ class HXL3_mobility {
   columns lead_on(columns step, double length);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model
+  bool do_held_members_stay();
   void stay_here();
   bool go_where_rules_hold();
 
@@ -100,5 +101,6 @@ class HXL3_mobility {
   columns units_;             // of the columns: in these, each is felt as much as the others
   int node_columns_ = 0;      // the others are places where dimensions end
   int idle_motions_ = 0;      // of rigid sets, that move none of their members
+  bool has_held_members_ = false;
   bool is_defined_ = false;
 };

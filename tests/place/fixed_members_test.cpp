@@ -139,6 +139,16 @@ TEST(fixed_curve, holds_its_body_when_that_is_dragged) {
   }
 }
 
+TEST_P(fixed_member, stays_though_more_pull_at_its_body) {
+  geometry *held = pivot(app, GetParam(), {}), *hook = app.point({1, 0, 0});
+  app.set({held, hook, app.point({0, 3, 1})});
+  geometry* far = app.fixed(app.point({9, 2, 7}));
+  for (int i = 0; i < 3; ++i) app.coincident(hook, far);
+  app.evaluate();
+  EXPECT_FALSE(held->is_moved_while_fixed);
+  EXPECT_FALSE(app.satisfied());
+}
+
 INSTANTIATE_TEST_SUITE_P(of, fixed_member, testing::Values(HXL3_POINT, HXL3_LINE, HXL3_PLANE),
                          [](const auto& kind) { return HXL3_name_of(kind.param); });
 
