@@ -27,7 +27,7 @@ auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
 
 }  // namespace
 
-bool HXL3_shared_direction::add(int body, const HXL3_dir_3d& along) {
+bool HXL3_shared_direction::add(int body, HXL3_dir_3d along) {
   if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
   if (body >= std::ssize(along_)) along_.resize(body + 1);
   along_[body] = along;

@@ -12,7 +12,7 @@ class HXL3_shared_direction {
     return body < std::ssize(along_) && along_[body] ? &*along_[body] : nullptr;
   }
   // False when it is known there, and another one.
-  bool add(int body, const HXL3_dir_3d& along);
+  bool add(int body, HXL3_dir_3d along);  // a copy: it may be one of its own
   bool add(const HXL3_shared_direction& other);
   int body_count() const { return static_cast<int>(along_.size()); }
 
