@@ -1,5 +1,6 @@
 #include "engine/package/package_solver.h"
 
+#include <unordered_set>
 #include <utility>
 
 #include "engine/constraints/constraint.h"
@@ -94,6 +95,10 @@ package_solver::~package_solver() {
 }
 
 // --- Nodes of elements ---
+
+bool package_solver::older::operator()(const eng_n* a, const eng_n* b) const {
+  return a->as_element->creation_number < b->as_element->creation_number;
+}
 
 package_solver::entry& package_solver::use(eng_n* element) {
   const auto [found, is_new] = entries_.try_emplace(element);

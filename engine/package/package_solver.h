@@ -11,9 +11,10 @@
 // so the steps of a drag find the model as they have left it, and go on from there.
 
 #include <array>
+#include <map>
 #include <memory>
+#include <set>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/host.h"
@@ -79,7 +80,11 @@ class package_solver {
 
   eng_s& package_;
   std::unique_ptr<ZYRDimensionSystem3> solver_;
-  std::unordered_map<eng_n*, entry> entries_;
-  std::unordered_set<eng_n*> grasped_;
+  // What is asked of the solver comes in the order in which elements were made, wherever they lie in memory.
+  struct older {
+    bool operator()(const eng_n* a, const eng_n* b) const;
+  };
+  std::map<eng_n*, entry, older> entries_;
+  std::set<eng_n*, older> grasped_;
   std::unordered_map<eng_n*, std::array<double, 16>> motions_;
 };
