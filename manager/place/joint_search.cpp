@@ -27,7 +27,6 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
-#include "numeric/rows/gap_row.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
 #include "place/turned_over.h"
@@ -74,6 +73,10 @@ bool has_turned_over(const HXL3_d_node& d) {
   const double drawn = HXL3_drawn_way(d);
   return drawn != 0.0 &&
          drawn * HXL3_direction_cosine(*d.g_node_1()->geometry, *d.g_node_2()->geometry) <= 0.0;
+}
+
+bool ends_on_evaluated(const HXL3_d_node& d) {
+  return d.g_node_1()->geometry->n_parameters() + d.g_node_2()->geometry->n_parameters() > 0;
 }
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
@@ -138,9 +141,9 @@ class joint_search {
     // most for those that look for the nearest places on a curve or surface. But what takes part in most of
     // them, such as a plate on its pins, soon takes all along. And where all stays on its sides, a place is
     // near. What keeps many from one is looked for among a few of them later.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000, for_a_gap = 200;
+    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000, for_evaluated = 200;
     std::size_t cost = 1;
-    for (const HXL3_d_node* d : linked_.constraints) cost += HXL3_gap_row::states(*d) ? for_a_gap : 1;
+    for (const HXL3_d_node* d : linked_.constraints) cost += ends_on_evaluated(*d) ? for_evaluated : 1;
     const std::size_t affordable = enough / cost;
     if (!is_from_here_ && grow(some, std::min(affordable, 10 * some))) return true;
     if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
