@@ -33,7 +33,7 @@
 
 namespace {
 
-constexpr std::size_t few_bodies = 8;
+constexpr std::size_t few_bodies = 8;  // each of them can be asked by itself
 
 bool is_between_points(const HXL3_d_node* d) {
   const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
@@ -108,12 +108,16 @@ class joint_search {
   }
 
   void go_where_many_hold() {
-    std::unordered_map<const HXL3_g_node*, std::size_t> none_failed;
-    grow_from_start(none_failed, most_hops_, true);
+    go_to_start();
+    HXL3_linked_bodies some{.radii = linked_.radii};
+    bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
+    while (!left.empty()) place_beside(some, take_next(left, {}));
   }
 
  private:
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+  using counts = std::unordered_map<const HXL3_g_node*, std::size_t>;
+  using bodies_left = std::unordered_set<HXL3_g_node*>;
 
   static HXL3_iteration_end briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal, HXL3_briefly);
@@ -162,7 +166,7 @@ class joint_search {
     if (linked_.bodies.size() <= few || !linked_.numbers.empty() ||
         2 * holding > std::ssize(linked_.constraints))
       return false;
-    std::unordered_map<const HXL3_g_node*, std::size_t> failed;
+    counts failed;
     for (; hops <= most_hops; hops *= 2) {
       HXL3_g_node* const last = grow_from_start(failed, hops);
       if (!last) return true;
@@ -170,45 +174,55 @@ class joint_search {
     }
     return false;
   }
-  // Answers who finds none; or it goes on, and leaves out what would have to hold for that.
-  HXL3_g_node* grow_from_start(std::unordered_map<const HXL3_g_node*, std::size_t>& failed, std::size_t hops,
-                               bool may_leave_out = false) {
+  // Answers who finds none.
+  HXL3_g_node* grow_from_start(const counts& failed, std::size_t hops) {
     go_to_start();
     HXL3_linked_bodies some{.radii = linked_.radii};
-    std::unordered_set<HXL3_g_node*> left(linked_.bodies.begin(), linked_.bodies.end());
+    bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
     while (!left.empty()) {
-      std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;  // to those that have a place
-      for (HXL3_d_node* d : linked_.constraints) {
-        std::vector<HXL3_g_node*> open = HXL3_free_bodies_at(*d);
-        std::erase_if(open, [&left](HXL3_g_node* body) { return !left.contains(body); });
-        if (!open.empty() && std::ranges::count(open, open.front()) == std::ssize(open))
-          ties[open.front()].push_back(d);
-      }
-      const auto rank = [&](HXL3_g_node* body) {
-        const std::size_t count = ties[body].size();
-        return std::pair(left.contains(body), count == 0 ? 0 : count + failed[body]);
-      };
-      HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
-      HXL3_linked_bodies alone{.bodies = {next}, .constraints = ties[next], .radii = linked_.radii};
-      HXL3_linked_bodies with_next = some;
-      with_next.add(alone);
-      with_next.radii = linked_.radii;
-      left.erase(next);
-      if (!alone.hold() && !find(alone, hops) && !find(with_next, hops)) {
-        if (!may_leave_out) return next;
-        with_next.constraints = some.constraints;
-        for (HXL3_d_node* left_out : ties[next]) {
-          std::erase(alone.constraints, left_out);
-          if (alone.hold() || find(alone, hops)) {
-            with_next.add(alone);
-            break;
-          }
-          alone.constraints = ties[next];
-        }
-      }
-      some = std::move(with_next);
+      const HXL3_linked_bodies next = take_next(left, failed);
+      add(next, some);
+      if (!next.hold() && !find(next, hops) && !find(some, hops)) return next.bodies.front();
     }
-    return may_leave_out || descend(true) ? nullptr : linked_.bodies.back();
+    return descend(true) ? nullptr : linked_.bodies.back();
+  }
+  // Who has most ties to those that have a place, alone with these.
+  HXL3_linked_bodies take_next(bodies_left& left, const counts& failed) const {
+    std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;
+    for (HXL3_d_node* d : linked_.constraints) {
+      std::vector<HXL3_g_node*> open = HXL3_free_bodies_at(*d);
+      std::erase_if(open, [&left](HXL3_g_node* body) { return !left.contains(body); });
+      if (!open.empty() && std::ranges::count(open, open.front()) == std::ssize(open))
+        ties[open.front()].push_back(d);
+    }
+    const auto rank = [&](HXL3_g_node* body) {
+      const std::size_t count = ties[body].size();
+      const auto before = failed.find(body);
+      return std::pair(left.contains(body),
+                       count == 0 ? 0 : count + (before == failed.end() ? 0 : before->second));
+    };
+    HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
+    left.erase(next);
+    return {.bodies = {next}, .constraints = ties[next], .radii = linked_.radii};
+  }
+  void add(const HXL3_linked_bodies& next, HXL3_linked_bodies& some) const {
+    some.add(next);
+    some.radii = linked_.radii;
+  }
+  // With all its ties, or all but one; else it stays.
+  void place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next) {
+    HXL3_linked_bodies all = some, most = next;
+    add(next, all);
+    if (next.hold() || find(next, most_hops_) || find(all, most_hops_)) {
+      some = std::move(all);
+      return;
+    }
+    for (HXL3_d_node* left_out : next.constraints) {
+      std::erase(most.constraints, left_out);
+      if (most.hold() || find(most, most_hops_)) return add(most, some);
+      most.constraints = next.constraints;
+    }
+    add({.bodies = next.bodies}, some);
   }
   bool find(const HXL3_linked_bodies& some, std::size_t hops) {
     joint_search search(some, from::here, HXL3_look::first, may_turn_over_);
