@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
@@ -33,12 +34,11 @@ bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
 
 // Held near its centre, a wheel or shaft is taken hold of there: pulled beside that, it would only spin.
 void HXL3_drag_explicit_data::take_hold() {
-  constexpr double near = 0.1;
   HXL3_drag_data::take_hold();
   for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d centre = centre_of(*body);
     HXL3_vec_3d place = centre;
-    double nearest = near * felt_reach_of(*body);
+    double nearest = HXL3_slight * felt_reach_of(*body);
     const auto try_place = [&](const HXL3_vec_3d& held) {
       if (distance(held, centre) >= nearest) return;
       nearest = distance(held, centre);

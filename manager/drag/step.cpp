@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "drag/drag_data.h"
+#include "foundation/thresholds.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
@@ -50,10 +51,9 @@ void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) 
 
 // Its radius follows the others, but not to nothing.
 void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
-  constexpr double least_part = 0.1;
   HXL3_solved_number& radius = system.add_unknown(body).number;
   const double at_start = radius.value - body.geometry->growth_since_start();
-  radius.range.low = std::max(radius.range.low, std::min(radius.value, least_part * at_start));
+  radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_slight * at_start));
 }
 
 // What is said twice, each time a little rounded, can't hold any better than where it was last evaluated, and
@@ -77,12 +77,12 @@ bool hold_again(HXL3_equation_system& system) {
 // Axes that lean ever so little have their distance where they cross, and there alone: what touched is apart
 // for all to see.
 bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double size) {
-  constexpr double far = 10.0, hardly = 1e-6, rounding = 1e-14;
+  constexpr double far = 10.0, rounding = 1e-14;
   const HXL3_vec_3d across = cross(first.direction, second.direction);
   const double lean = length(across);
   if (lean <= rounding) return false;
   const double aside = std::abs(dot(second.point - first.point, cross(first.direction, across))) / lean;
-  return aside > size * std::max(hardly, far * lean);
+  return aside > size * std::max(HXL3_hardly_any, far * lean);
 }
 
 }  // namespace
@@ -98,7 +98,6 @@ void HXL3_drag_data::pull(const pulls& add_pulls, turning how) {
 
 // False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
 bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
-  constexpr double hardly = 1e-6;
   HXL3_stated_constraints stated;
   for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
@@ -130,7 +129,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
     const double left = left_ = HXL3_distance_left(system);
     const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
     const bool is_stuck =
-        can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - hardly) * at_start;
+        can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - HXL3_hardly_any) * at_start;
     if (have_slipped_apart(system, is_stuck)) return false;
     system.commit();
   }
@@ -243,9 +242,8 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
 
 // Whether the pull of the hand goes through what moves to what stands still.
 bool HXL3_drag_data::strains_others(HXL3_equation_system& system) const {
-  constexpr double slight = 1e-3;
   const std::vector<double> strains = HXL3_strains(system);
-  const double most = slight * HXL3_distance_left(system);
+  const double most = HXL3_hardly_crossing * HXL3_distance_left(system);
   const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
   const int farthest = steps_away_[moving_.bodies.size() - 1];
   for (std::size_t i = moving_.bodies.size(); i-- > 0 && steps_away_[i] == farthest;)

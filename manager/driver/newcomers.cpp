@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "foundation/eq_elt.h"
+#include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"
@@ -230,9 +231,8 @@ class newcomers {
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    constexpr double far = 0.1, clearly = 0.2;
     const double size = all_.size();
-    if (all_.greatest_motion(size) < far * size) return;
+    if (all_.greatest_motion(size) < HXL3_slight * size) return;
     HXL3_trial together(all_);
     go_back();
     const HXL3_kept_state drawn(all_);
@@ -242,7 +242,7 @@ class newcomers {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    if (together.keep_nearer(HXL3_correct_nearby(unmet, may_move, counts, size).has_value(), clearly))
+    if (together.keep_nearer(HXL3_correct_nearby(unmet, may_move, counts, size).has_value(), HXL3_slight))
       drawn_ = {drawn};
   }
 

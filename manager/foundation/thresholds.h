@@ -31,6 +31,18 @@ inline constexpr double HXL3_hardly_crossing = 1e-3;
 // Of a length, or an angle. A search ends when half of the digits are exact (1e-8); this is a hundred times
 // as much, since the errors of many add up.
 inline constexpr double HXL3_hardly_any = 1e-6;
+// How much of an equation is felt, squared: by a ten-thousandth, directions that are nearly parallel and
+// levers that are short hold nothing.
+inline constexpr double HXL3_hardly_felt = 1e-8;
+// Of what something is made of, where nothing should be left: a double has 16 digits, and long sums lose 4.
+inline constexpr double HXL3_only_rounding = 1e-12;
+
+// --- What counts less than another ---
+
+// A tenth of it, or of a right angle's sine: it may be left out of account, and directions nearly agree.
+inline constexpr double HXL3_slight = 0.1;
+// Half of it: so much nearer is worth another way to get there, or another side.
+inline constexpr double HXL3_clearly_less = 0.5;
 
 // --- What can be seen ---
 

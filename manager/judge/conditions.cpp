@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -22,13 +23,12 @@ class frame {
     tell_way(place - *origin_, to);
   }
   void tell_way(const HXL3_vec_3d& way, std::vector<double>& to) {
-    constexpr double clearly = 1e-3;
     HXL3_vec_3d across = way;
     for (const HXL3_vec_3d& axis : axes_) {
       to.push_back(dot(way, axis));
       across = across - dot(way, axis) * axis;
     }
-    if (axes_.size() == 3 || length(across) <= clearly * std::max(1.0, length(way))) return;
+    if (axes_.size() == 3 || length(across) <= HXL3_hardly_crossing * std::max(1.0, length(way))) return;
     to.push_back(length(across));
     axes_.push_back(1.0 / length(across) * across);
     if (axes_.size() == 2) axes_.push_back(cross(axes_[0], axes_[1]));

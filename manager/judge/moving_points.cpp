@@ -47,7 +47,6 @@ class moving_points {
 
   // The last one goes first, each by chance as far as those before it leave it a choice.
   std::vector<HXL3_basic_g_node*> find() {
-    constexpr double nothing = 1e-9;
     HXL3_random random;
     std::vector<HXL3_basic_g_node*> moving;
     for (point* each : order_ | std::views::reverse) {
@@ -59,6 +58,7 @@ class moving_points {
         longest = std::max(longest, length(with));
         way = way + dot(held.slope, with - way) / dot(held.slope, held.across) * held.across;
       }
+    constexpr double nothing = 1e-9;
       if (length(way) > nothing * longest) moving.push_back(each->node);
     }
     return moving;

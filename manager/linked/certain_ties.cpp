@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "foundation/undoable.h"
 #include "linked/line_up.h"
@@ -18,7 +19,7 @@
 
 namespace {
 
-bool is_zero(double sine) { return std::abs(sine) <= 1e-10; }  // but for rounding
+bool is_zero(double sine) { return std::abs(sine) <= HXL3_only_rounding; }  // but for rounding
 
 }  // namespace
 
@@ -40,8 +41,8 @@ std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const 
                          : std::abs(dot(way, to.along));
 }
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b) {
-  constexpr double rounding = 1e-10;  // of how far off they are
-  return a.is == b.is && HXL3_way_between(a, b).value_or(1.0) <= rounding * (length(a.at) + length(b.at));
+  return a.is == b.is &&
+         HXL3_way_between(a, b).value_or(1.0) <= HXL3_only_rounding * (length(a.at) + length(b.at));
 }
 
 namespace {

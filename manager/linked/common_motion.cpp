@@ -158,11 +158,10 @@ class movable_search {
 
   // Whatever keeps two directions can't turn at all.
   bool keeps_direction(const HXL3_g_node& body, const HXL3_geometry& g) {
-    constexpr double clearly = 0.1;
     const HXL3_dir_3d* other = nullptr;
     for (const hanging& each : all_hanging()) {
       if (!each.directions.contains(&body)) continue;
-      if (each.is_along(g) || (other && length(cross(*other, each.along)) > clearly)) return true;
+      if (each.is_along(g) || (other && length(cross(*other, each.along)) > HXL3_slight)) return true;
       if (!other) other = &each.along;
     }
     return false;

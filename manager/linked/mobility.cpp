@@ -27,7 +27,7 @@
 
 namespace {
 
-constexpr double damping = 1e-10;       // hardly matters where the equations say anything
+constexpr double damping = 1e-10;       // what should move freely mustn't feel it
 constexpr double longest_trial = 1e-3;  // of the size of everything
 constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
 
@@ -44,7 +44,7 @@ HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
 HXL3_motion_space space_of(const auto& ways) {
   std::vector<HXL3_small_motion> motions;
   for (const auto& each : ways) motions.push_back(each.motion);
-  return HXL3_motion_space(motions, 1e-9);
+  return HXL3_motion_space(motions, HXL3_only_rounding);
 }
 
 }  // namespace
@@ -85,7 +85,6 @@ using equations = std::vector<const HXL3_equation_system::equation*>;
 
 // From this column on. Few columns have anything to do with the equations of one constraint.
 int rank_of(const equations& own, int first_column) {
-  constexpr double least = 1e-4;
   constexpr bool with_vectors = false;
   std::vector<int> felt;
   for (const HXL3_equation_system::equation* each : own)
@@ -102,7 +101,8 @@ int rank_of(const equations& own, int first_column) {
             own[i]->derivatives[k];
   HXL3_svd svd;
   if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
-  return static_cast<int>(std::ranges::count_if(svd.values, [](double value) { return value > least; }));
+  return static_cast<int>(
+      std::ranges::count_if(svd.values, [](double value) { return value > HXL3_hardly_crossing; }));
 }
 
 }  // namespace
@@ -112,7 +112,7 @@ int rank_of(const equations& own, int first_column) {
 bool HXL3_mobility::go_where_rules_hold() {
   constexpr double beside = 0.1;
   constexpr int most_columns = 200, most_steps = 20;
-  constexpr double nearly = 1e-13, far = 1e-5;
+  constexpr double far = 1e-5;
   HXL3_random random;
   columns step(system_.column_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
@@ -128,7 +128,7 @@ bool HXL3_mobility::go_where_rules_hold() {
       else
         std::ranges::fill(each.derivatives, 0.0);
     }
-    if (error < nearly * system_.size()) return true;
+    if (error < HXL3_only_rounding * system_.size()) return true;
     normal().read(system_);
     normal().solve(damping, step);
     system_.take_step(step.data());
@@ -383,7 +383,6 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
 
 // As far as a pull leads where nothing resists it.
 HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
-  constexpr double hardly = 1e-6;
   const columns pull = step;
   keep_what_is_free(step);
   double longest = 0.0;
@@ -398,7 +397,7 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
   const columns whole = step;
   const double part = system_.shorten_to_limit(step), part_back = system_.shorten_to_limit(back);
   // Places at both ends of a curve would hold up everything, whichever way it goes: they stay there.
-  if (std::max(part, part_back) < hardly && system_.hold_at_limits(whole.data(), normal().held())) {
+  if (std::max(part, part_back) < HXL3_hardly_any && system_.hold_at_limits(whole.data(), normal().held())) {
     columns ignored(units_.size());
     normal().solve(damping, ignored);
     return lead_on(pull, length);
@@ -411,7 +410,7 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
 // than it must.
 bool HXL3_mobility::return_to_constraints() {
   constexpr int most_steps = 16;
-  constexpr double negligible = 1e-12, nearly = 1e-10, heavy = 100.0;
+  constexpr double heavy = 100.0;
   columns step(system_.column_count());
   const auto weigh_turns = [this](double weight) {
     std::ranges::transform(
@@ -425,11 +424,11 @@ bool HXL3_mobility::return_to_constraints() {
     double square = 0.0;
     for (const HXL3_equation_system::equation& each : system_.equations())
       square += each.residual * each.residual;
-    normal().solve(std::max(negligible, square / (system_.size() * system_.size())), step);
+    normal().solve(std::max(HXL3_only_rounding, square / (system_.size() * system_.size())), step);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
     const auto [least, most] = std::ranges::minmax(step);
-    is_back = std::max(-least, most) < nearly * system_.size();
+    is_back = std::max(-least, most) < HXL3_only_rounding * system_.size();
   }
   weigh_turns(1.0);
   return is_back;

@@ -4,12 +4,12 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 
 namespace {
 
 constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
-constexpr double clearly = 0.1;  // from here on, what follows from two is hardly less exact than they are
 
 // On a body that has both.
 bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
@@ -120,7 +120,7 @@ bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
     if (!along || !other) continue;
     const double here = HXL3_line_angle(*along, *other);
     if (std::abs(here - angle.value_or(here)) > hardly) return false;
-    if (here < clearly) return true;
+    if (here < HXL3_slight) return true;
     angle = here;
     on = body;
     across.add(body, unit(cross(*along, *other)));

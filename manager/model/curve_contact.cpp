@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/thresholds.h"
 #include "model/geometry.h"
 #include "model/relations.h"
 #include "values/curve_tangent.h"
@@ -103,7 +104,6 @@ facing_places nearest_along(const HXL3_geometry& g1, const HXL3_vec_3d& along1, 
 
 bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                                HXL3_help_point& place2) {
-  constexpr double clearly_nearer = 0.5;
   if (!is_round(g1) || !is_round(g2) || HXL3_directions_parallel(g1, g2)) return false;
   const HXL3_dir_3d &n1 = g1.direction(), &n2 = g2.direction();
   const HXL3_vec_3d tangent = cross(n1, n2), beside = HXL3_way_between_axes(g1, g2);
@@ -111,7 +111,7 @@ bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1,
   const facing_places flat =
       nearest_along(g1, beside - dot(beside, n1) * n1, g2, beside - dot(beside, n2) * n2);
   const double turned = length(tangent) * distance(g1.position(), g2.position());
-  const facing_places& nearest = flat.apart + turned < clearly_nearer * shifted.apart ? flat : shifted;
+  const facing_places& nearest = flat.apart + turned < HXL3_clearly_less * shifted.apart ? flat : shifted;
   place1.set_point(nearest.first);
   place2.set_point(nearest.second);
   return true;

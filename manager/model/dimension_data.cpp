@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "model/dimension_help_points.h"
 #include "model/frustum.h"
@@ -196,7 +197,6 @@ int asked_side(const HXL3_dimension_end& end) {
 
 // Whether the point lies straight across from the place, or nearly so: then the dimension still ends there.
 bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
-  constexpr double nearly = 0.1;
   const HXL3_vec_3d offset = point - place.position();
   HXL3_vec_3d sideways;
   if (place.has_uv()) {
@@ -207,7 +207,7 @@ bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const 
     const HXL3_dir_3d tangent = unit(g.evaluate(place.parameter()).first);
     sideways = dot(offset, tangent) * tangent;
   }
-  return length(sideways) < nearly * std::max(length(offset), g.major_radius());
+  return length(sideways) < HXL3_slight * std::max(length(offset), g.major_radius());
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
 #include "model/geometry.h"
@@ -86,9 +87,8 @@ bool is_to_centre(const HXL3_dimension_data& dimension, const HXL3_geometry& g) 
 
 // Whether the way doesn't lead along the geometry at the place.
 bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_dir_3d& way) {
-  constexpr double nearly = 1e-4;
   const auto is_across = [&way](const HXL3_vec_3d& along) {
-    return std::abs(dot(way, along)) <= nearly * length(along);
+    return std::abs(dot(way, along)) <= HXL3_hardly_crossing * length(along);
   };
   if (place.has_uv()) {
     const HXL3_surface_evaluation at = g.evaluate_surface(place.uv().u, place.uv().v);

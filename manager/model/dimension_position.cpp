@@ -2,6 +2,7 @@
 #include <array>
 #include <cmath>
 
+#include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
 #include "model/dimension_value.h"
 #include "model/geometry.h"
@@ -217,11 +218,10 @@ class asked_position {
 
   // Whether the round geometry can lie around all of the other.
   static bool can_hold(const HXL3_geometry& round, const HXL3_geometry& other) {
-    constexpr double nearly = 0.01;
     const HXL3_g_node_type core = other.centre_kind();
     if (round.centre_kind() != HXL3_g_node_type::line || core != HXL3_g_node_type::line)
       return core == HXL3_g_node_type::point;
-    return HXL3_direction_sine(round, other) < nearly;
+    return HXL3_direction_sine(round, other) < HXL3_noticeable;
   }
 
   // How far the boundaries are apart when the centres are so.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "foundation/thresholds.h"
 #include "model/frustum.h"
 
 HXL3_geometry_data::HXL3_geometry_data(const HXL3_ray_3d& axis, double r)
@@ -147,9 +148,8 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
 
 // The application makes the motions that it is told by itself, and leaves out those that mean nothing to it.
 bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
-  constexpr double clearly = 0.2;
-  const double length_tolerance = clearly * HXL3_linear_resolution(),
-               sine_tolerance = clearly * HXL3_angular_resolution();
+  const double length_tolerance = HXL3_slight * HXL3_linear_resolution(),
+               sine_tolerance = HXL3_slight * HXL3_angular_resolution();
   const auto are_near = [length_tolerance](double x, double y) {
     return std::abs(x - y) <= length_tolerance;
   };

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 
+#include "foundation/thresholds.h"
 #include "model/dimension_data.h"
 #include "model/geometry.h"
 #include "model/relations.h"
@@ -27,12 +28,11 @@ bool have_to_turn(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 // A line or drum that leans a little to a sweep may lie along it, where that is nearer than a contact in one
 // point. Infinite for others.
 double way_to_lie_along(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  constexpr double little = 0.2;
   if (g2.solving_kind() == kind::sweep_surface && g1.solving_kind() != kind::sweep_surface)
     return way_to_lie_along(g2, g1);
   const bool are_straight = g1.solving_kind() == kind::sweep_surface &&
                             (g2.solving_kind() == kind::line || g2.solving_kind() == kind::cylinder);
-  if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > little)
+  if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > HXL3_slight)
     return std::numeric_limits<double>::infinity();
   const HXL3_sph_3d beside(g2.position(), g2.radius_or_none());
   return std::abs(HXL3_find_nearest_places(HXL3_new_geo_3d(g1), beside).apart);

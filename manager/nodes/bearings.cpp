@@ -1,5 +1,6 @@
 #include "model/bearings.h"
 
+#include "foundation/thresholds.h"
 #include "nodes/set_g_node.h"
 #include "values/turn_and_shift.h"
 
@@ -13,12 +14,11 @@ HXL3_vec_3d way_to(const HXL3_g_node& member, const HXL3_g_node& from) {
 }  // namespace
 
 HXL3_bearings::HXL3_bearings(HXL3_g_node& node) {
-  constexpr double clearly_across = 1e-3;
   const auto add = [&](HXL3_g_node& member) {
     const HXL3_vec_3d way = way_to(member, node);
     if (bearings_.size() == 2 || member.is_auxiliary() || is_zero(way)) return;
     const HXL3_dir_3d along = unit(way);
-    if (bearings_.empty() || length(cross(bearings_.front().direction, along)) > clearly_across)
+    if (bearings_.empty() || length(cross(bearings_.front().direction, along)) > HXL3_hardly_crossing)
       bearings_.push_back({member.reference(), along});
   };
   add(node);

@@ -10,12 +10,11 @@
 #include "foundation/dense_kernels.h"
 #include "foundation/globals.h"
 #include "foundation/random.h"
+#include "foundation/thresholds.h"
 #include "numeric/iteration.h"
 #include "numeric/normal_equations.h"
 
 namespace {
-
-constexpr double least_damping = 1e-9;  // hardly matters where the equations say anything
 
 // A number for each column of the system: a step, or the derivatives of something.
 using columns = std::vector<double>;
@@ -99,11 +98,11 @@ class held_descent {
 
   // False when nothing is left to gain.
   bool advance() {
-    constexpr double hardly = 1e-11;
     constexpr std::size_t enough_to_slip = 30;
     constexpr double worth_a_step = 1e-3;  // of the distance
     constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
-    double expected = propose(pull_, {hardly * distance_, hardly * distance_ * distance_, 2 * step_.size()});
+    double expected = propose(pull_, {HXL3_only_rounding * distance_,
+                                      HXL3_only_rounding * distance_ * distance_, 2 * step_.size()});
     if (length(step_) < rough_ && expected <= hardly_more_than_rounding())  // a summit is in balance too
       expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, enough_to_slip});
     const double way = length(step_);
@@ -127,8 +126,7 @@ class held_descent {
       radius_ = 0.25 * way;
       // Between two walls the equations see only the one that was met last. What ran into the other one, and
       // was pushed back to where it came from, goes on with that one in sight.
-      constexpr double hardly = 0.1;
-      const bool is_back = has_returned && length(gone_) < hardly * way && std::abs(gained) <= rounding;
+      const bool is_back = has_returned && length(gone_) < HXL3_slight * way && std::abs(gained) <= rounding;
       if (is_back)
         system_.save(here_);
       else
@@ -166,8 +164,7 @@ class held_descent {
   // steps, and rounding ends them early.
   bool return_to_equations(double longest) {
     constexpr int max_returns = 20;
-    constexpr double close = 0.1;      // resolutions
-    constexpr double damping = 1e-13;  // as good as none
+    constexpr double close = 0.1;  // resolutions
     const double exact = HXL3_rounding_error();
     double way = 0.0;
     for (int i = 0; way <= longest; ++i) {
@@ -176,7 +173,7 @@ class held_descent {
       if (error <= exact) return true;
       if (i == max_returns) return error <= close;
       normal_.read(system_);
-      keep_within_limits([this] { normal_.solve(damping, step_); });
+      keep_within_limits([this] { normal_.solve(HXL3_only_rounding, step_); });
       way += length(step_);
       add_scaled(gone_, 1.0, step_);
       system_.take_step(step_.data());
@@ -197,7 +194,7 @@ class held_descent {
   // Here the forces take up all of the pull that they can; the second time what rounding has left.
   void balance_forces() {
     normal_.read(system_);
-    normal_.solve(least_damping, allowed_);  // so that it can be solved again
+    normal_.solve(HXL3_damping, allowed_);  // so that it can be solved again
     std::ranges::fill(forces_, 0.0);
     find_pull(pull_);
     for (int k = 0; k < 2; ++k) {
@@ -265,7 +262,7 @@ class held_descent {
     allowed_ = rest_;
     for (int k = 0; k < 2; ++k) {
       normal_.solve_again(allowed_, allowed_);
-      for (double& column : allowed_) column *= -least_damping;
+      for (double& column : allowed_) column *= -HXL3_damping;
     }
     return dot(allowed_, allowed_);
   }

@@ -10,6 +10,7 @@
 #include "foundation/dense_kernels.h"
 #include "foundation/random.h"
 #include "foundation/singular_values.h"
+#include "foundation/thresholds.h"
 
 namespace {
 
@@ -42,7 +43,7 @@ std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3
     for (double& part : direction) part = random.uniform() - 0.5;
   auto& [first, second] = weakest;
   std::vector<double> unused(count);
-  normal.solve(1e-12 * longest * longest, unused);  // so that no direction is left out
+  normal.solve(HXL3_only_rounding * longest * longest, unused);  // so that no direction is left out
   for (int i = 0; i < rounds; ++i)
     for (std::vector<double>& direction : weakest) {
       normal.solve_again(direction, direction);

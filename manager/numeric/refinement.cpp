@@ -4,11 +4,10 @@
 #include <cmath>
 
 #include "foundation/singular_values.h"
+#include "foundation/thresholds.h"
 #include "numeric/iteration.h"
 
 namespace {
-
-constexpr double least_share = 1e-12;  // of the clearest direction: what is less isn't felt at all
 
 // The derivatives of all equations, and below them as many rows of 0 as it takes for a square.
 HXL3_dense_matrix read_slopes(const HXL3_equation_system& system) {
@@ -50,7 +49,7 @@ HXL3_dense_vector linear_step(const HXL3_equation_system& system, HXL3_svd svd, 
 HXL3_dense_vector find_step(HXL3_equation_system& system) {
   HXL3_svd svd;
   if (!HXL3_svd_decompose(read_slopes(system), svd)) return {};
-  return linear_step(system, svd, count_above(least_share, svd));
+  return linear_step(system, svd, count_above(HXL3_only_rounding, svd));
 }
 
 // By how much the slopes differ between both sides of this place. The way is as long as the step.
@@ -74,7 +73,7 @@ HXL3_dense_vector find_touching_step(HXL3_equation_system& system) {
   constexpr double flat = 1e-5;  // of the clearest curvature
   HXL3_svd svd;
   if (!HXL3_svd_decompose(read_slopes(system), svd)) return {};
-  const int felt_count = count_above(least_share, svd), clear_count = count_clear(svd, felt_count);
+  const int felt_count = count_above(HXL3_only_rounding, svd), clear_count = count_clear(svd, felt_count);
   const int faint_count = felt_count - clear_count, open_count = system.column_count() - clear_count;
   if (faint_count == 0) return {};
   HXL3_dense_vector step = linear_step(system, svd, clear_count);

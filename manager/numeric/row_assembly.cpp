@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
 #include "model/relations.h"
 #include "nodes/quantities/e_node.h"
@@ -68,11 +69,10 @@ class row_assembly {
 
   // Before anything has its place, the ends needn't be quite across the axis.
   bool turns_about_axis(const HXL3_d_node& d) const {
-    constexpr double nearly_across = 0.1;
     if (d.is_planar_angle() || d.turns_beyond_half()) return true;
     const HXL3_g_node* axis = is_as_drawn_ && d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
     return axis && std::ranges::all_of(d.ends(), [axis](const HXL3_g_node* end) {
-             return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < nearly_across;
+             return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < HXL3_slight;
            });
   }
   // One that has two sides in the plane that holds both ends.

@@ -8,6 +8,8 @@
 #include <tuple>
 #include <utility>
 
+#include "foundation/thresholds.h"
+
 namespace {
 
 using equations = std::vector<HXL3_asked_equation>;
@@ -137,9 +139,8 @@ askers find_first(const equations& some, const HXL3_equation_system& system, dou
 
 askers HXL3_find_unmeetable(const equations& all, const HXL3_equation_system& system) {
   constexpr std::size_t most_tried = 60;  // it takes a solve to leave one out
-  constexpr double least_share = 0.1;
   if (all.empty()) return {};
-  const double clear = least_share * error_of(*std::ranges::max_element(all, {}, error_of));
+  const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
   equations some = put_nearest_first(all, system);
   askers found = find_first(some, system, clear, 0.0);
   const auto keep_found = [&] {

@@ -133,9 +133,8 @@ class group_search {
 
   // Small bodies turn on a short lever. What a turn does to places counts as much as a shift.
   void find_units(const HXL3_equation_system& system, const std::vector<int>& member_at) {
-    constexpr double shortest = 1e-4;
     const std::span<const HXL3_column_kind> kinds = system.column_kinds();
-    std::vector<double> levers(members_.size(), shortest);
+    std::vector<double> levers(members_.size(), HXL3_hardly_crossing);
     for (const HXL3_equation_system::equation& each : system.equations())
       for (std::size_t i = 0; i < each.columns.size(); ++i)
         if (const int column = each.columns[i], at = member_at[column];
@@ -160,7 +159,7 @@ class group_search {
       (end == 0 ? entered.first : entered.second)[column - members_[at].first_column] += slope;
       square += slope * slope;
     }
-    if (!(square > least_effect)) return;
+    if (!(square > HXL3_hardly_felt)) return;
     for (slopes* side : {&entered.first, &entered.second})
       for (double& slope : *side) slope /= std::sqrt(square);
     if (ends[1] == none) {
@@ -423,7 +422,6 @@ class group_search {
     waiting_.erase(first, waiting_.end());
     return group;
   }
-  static constexpr double least_effect = 1e-8;  // squared: what is nearly parallel holds nothing
 
   const std::vector<int>& numbers_;
   std::vector<member> members_;

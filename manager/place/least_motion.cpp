@@ -87,8 +87,6 @@ class least_motion {
 
  private:
   static constexpr int none = -1;
-  static constexpr double most_left = 0.1;  // of the squares, after a step
-  static constexpr double clearly_nearer = 0.5;
   static constexpr double far = 2.0;  // so many times what is close by
   static constexpr int most_steps = 50;
 
@@ -140,7 +138,7 @@ class least_motion {
       let_go(kind::turn, of_others);
       HXL3_turn_first(system_, normal_, nearly);
       if (const double gone = way_gone();
-          HXL3_error_of_directions(system_) < leans && gone < clearly_nearer * nearest) {
+          HXL3_error_of_directions(system_) < leans && gone < HXL3_clearly_less * nearest) {
         nearest = gone;
         system_.save(turned);
       }
@@ -188,7 +186,7 @@ class least_motion {
         (may_grow && last_kind == kind::shift && can_turn_ && (is_untried || !may_turn()) && shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
-      if (gone < (last_kind == found_by_ ? nearer : clearly_nearer) * nearest_) {
+      if (gone < (last_kind == found_by_ ? nearer : HXL3_clearly_less) * nearest_) {
         nearest_ = gone, found_by_ = last_kind;
         system_.save(found_);
       }
@@ -266,7 +264,7 @@ class least_motion {
       const bool is_met = share == 0.0 && HXL3_greatest_error(system_) <= 1.0;
       if (share > 0.0 ? way <= almost * first : is_met && (way <= nothing || !is_shorter))
         return HXL3_approached::there;
-      if (!is_met && find_rest(share) > most_left) return HXL3_approached::blocked;
+      if (!is_met && find_rest(share) > HXL3_slight) return HXL3_approached::blocked;
       return steps_left_-- > 0 ? HXL3_approached::not_yet : HXL3_approached::astray;
     };
     return HXL3_approach(propose, judge, [&] { return take(step_, system_); });
@@ -287,7 +285,7 @@ class least_motion {
 
   // Of each equation that isn't met, one body. False when all of them are free.
   bool let_go(kind last_kind, bool of_others = false) {
-    constexpr double clearly = 0.3, hardly = 1e-3;
+    constexpr double clearly = 0.3;
     double greatest = 0.0, greatest_held = 0.0;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const double rest = std::abs(rest_[i]);
@@ -295,7 +293,7 @@ class least_motion {
       greatest = std::max(greatest, rest);
       if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
     }
-    if (greatest_held <= hardly * greatest) return false;
+    if (greatest_held <= HXL3_hardly_crossing * greatest) return false;
     for (std::size_t i = 0; i < rest_.size(); ++i)
       if (chosen_[i] != none && std::abs(rest_[i]) > clearly * greatest_held)
         let_go(chosen_[i], system_.equations()[i], last_kind);

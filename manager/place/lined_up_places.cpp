@@ -4,6 +4,7 @@
 #include <cmath>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
 #include "linked/linked_bodies.h"
@@ -36,10 +37,9 @@ class moved_body {
     if (told_.empty()) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
     if (told_.size() == 1)
       turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &told_.front()) * turn_;
-    constexpr double hardly = 1e-3;
     HXL3_vec_3d open = to;
     for (const HXL3_dir_3d& each : told_) open = open - dot(open, each) * each;
-    if (length(open) < hardly) return;
+    if (length(open) < HXL3_hardly_crossing) return;
     shift_ = shift_ + further / dot(open, open) * open;
     told_.push_back(unit(open));
   }

@@ -121,8 +121,9 @@ class shifts_across {
 
   // What follows from others comes right behind them, and what has no choice before what has one.
   void put_in_order() {
-    constexpr double least = 1e-12;
-    const auto follows = [](const height& each) { return product(each.upright, each.upright) < least; };
+    const auto follows = [](const height& each) {
+      return product(each.upright, each.upright) < HXL3_only_rounding;
+    };
     std::vector<height> ordered;
     for (height& each : heights_) each.upright = each.slope;
     std::ranges::stable_sort(heights_, {}, [](const height& each) { return each.asked.size(); });

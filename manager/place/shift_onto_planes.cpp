@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 
@@ -117,13 +118,12 @@ class shifts {
 
   // Without a change along the others. What can't be met so will be seen.
   static void shift_along(shifted& body, const HXL3_dir_3d& along, double far) {
-    constexpr double least = 1e-6;
     if (body.count == 3) return;
     HXL3_vec_3d across = along;
     for (const HXL3_dir_3d& known : std::span(body.known).first(body.count))
       across = across - dot(across, known) * known;
     HXL3_dir_3d upright;
-    if (normalise(across, upright) < least) return;
+    if (normalise(across, upright) < HXL3_hardly_any) return;
     body.shift += (far - dot(body.shift, along)) / dot(upright, along) * upright;
     body.known[body.count++] = upright;
   }

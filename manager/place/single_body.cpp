@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -42,15 +43,14 @@ void HXL3_single_body::read_kinds(bool is_radius_open) {
 }
 
 HXL3_placed HXL3_single_body::place() {
-  constexpr double least_held = 1e-6;
   const int count = system_.column_count();
   if (count > most_columns || !system_.evaluate())
     return HXL3_placed::lost;  // places on curves are solved for, too
-  if (freedoms_taken(least_held) < count) return HXL3_placed::loose;
+  if (freedoms_taken(HXL3_hardly_any) < count) return HXL3_placed::loose;
   if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
   if (!move_least()) return HXL3_placed::lost;
   // Before it is in place, some that say the same seem to hold it.
-  return freedoms_taken(least_held) == count ? HXL3_placed::there : HXL3_placed::loose;
+  return freedoms_taken(HXL3_hardly_any) == count ? HXL3_placed::there : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
@@ -90,7 +90,6 @@ bool HXL3_single_body::has_to_grow() {
 // The columns that are felt most come first, so that what others replace but for a trifle is seen as that. A
 // radius comes after all motions, which therefore can't replace one that counts.
 std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(double least_share) const {
-  constexpr double least_turn = 1e-8;  // however short its lever is
   constexpr int none = -1;
   const int count = system_.column_count();
   std::array<std::array<double, most_columns>, most_columns> left{};
@@ -113,7 +112,7 @@ std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(do
     for (int i = 0; i < count; ++i)
       if (!is_done[i] && (next == none || comes_before(i, next))) next = i;
     is_done[next] = true;
-    const double least = kinds_[next] == HXL3_column_kind::shift ? least_share : least_turn;
+    const double least = kinds_[next] == HXL3_column_kind::shift ? least_share : HXL3_hardly_felt;
     if (!(left[next][next] > std::max(least_share * whole[next], least))) continue;
     is_taken[next] = true;
     for (int i = 0; i < count; ++i) {

@@ -86,10 +86,9 @@ class way_onto_planes {
   explicit way_onto_planes(const HXL3_vec_3d& start) : at(start) {}
 
   void meet(const HXL3_vec_3d& on_plane, const HXL3_dir_3d& normal) {
-    constexpr double hardly_crosses = 1e-4;
     HXL3_dir_3d across;
     const double slope = normalise(within(normal), across);
-    if (slope < hardly_crosses) return;
+    if (slope < HXL3_hardly_crossing) return;
     at += dot(on_plane - at, normal) / slope * across;
     taken_.push_back(across);
   }
@@ -160,7 +159,6 @@ HXL3_placed HXL3_single_point::place(bool may_be_loose) {
 }
 
 HXL3_single_point::proposal HXL3_single_point::propose_step() {
-  constexpr double least_share = 1e-6, least_effect = 1e-8;  // squared, of what holds it along an axis
   HXL3_vec_3d pull;
   std::array<HXL3_vec_3d, 3> rows;  // of the normal matrix
   double greatest = 0.0;
@@ -176,6 +174,7 @@ HXL3_single_point::proposal HXL3_single_point::propose_step() {
   const double volume = dot(rows[0], x);
   const double others[] = {x.x, y.y, z.z};
   bool is_held = true;
-  for (int i = 0; i < 3; ++i) is_held &= volume > std::max(least_share * whole[i], least_effect) * others[i];
+  for (int i = 0; i < 3; ++i)
+    is_held &= volume > std::max(HXL3_hardly_any * whole[i], HXL3_hardly_felt) * others[i];
   return {(pull.x * x + pull.y * y + pull.z * z) / volume, greatest / HXL3_linear_resolution(), is_held};
 }

@@ -4,6 +4,7 @@
 #include <limits>
 #include <numbers>
 
+#include "foundation/thresholds.h"
 #include "values/cir_3d.h"
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
@@ -71,7 +72,7 @@ class line_distance {
   // From the nearest point, the last quadrant may hold a local maximum and a local minimum. The slope between
   // them is steepest where tan³ φ = −b / a.
   bool find_others(HXL3_vec_3d& lowest, HXL3_vec_3d& highest) const {
-    const double least = 1e-12 * pull_;  // off the ends of the quadrant
+    const double least = HXL3_only_rounding * pull_;  // off the ends of the quadrant
     const double between = -std::atan2(std::cbrt(std::max(b_, least)), std::cbrt(std::max(a_, least)));
     if (HXL3_is_zero_length(pull_) || slope(between) <= 0.0) return false;
     lowest = point_at(minimum_between([this](double t) { return slope(t); }, -quarter, between));

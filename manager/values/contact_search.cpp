@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "values/endless_cone.h"
 #include "values/touching_places.h"
@@ -200,7 +201,6 @@ bool cut_elsewhere(HXL3_moving_pair& pair, const candidate& at, double radius) {
 
 std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                               const HXL3_contact_test& is_asked_for) {
-  constexpr double nearly = 0.05;
   const std::vector<candidate> found = contact_search(first, second, is_asked_for).run();
   if (found.empty()) return std::nullopt;
   const double least = std::abs(found.front().places.apart);
@@ -212,6 +212,6 @@ std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HX
                                        : 0.0;
   for (const candidate& each : found)
     if (!cut_elsewhere(pair, each, radius))
-      return least < nearly * std::abs(each.places.apart) ? found.front().contact : each.contact;
+      return least < HXL3_slight * std::abs(each.places.apart) ? found.front().contact : each.contact;
   return found.front().contact;
 }

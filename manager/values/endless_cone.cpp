@@ -6,6 +6,7 @@
 #include <numbers>
 #include <vector>
 
+#include "foundation/thresholds.h"
 #include "model/geometry.h"
 
 HXL3_endless_cone::HXL3_endless_cone(const HXL3_moving_place& cone) {
@@ -242,9 +243,8 @@ std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const
     if (away == never) return std::nullopt;
   }
   if (away <= HXL3_angular_resolution()) return std::nullopt;
-  constexpr double more = 0.01;  // so that they don't meet again far off
   const HXL3_dir_3d axis = length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis_);
-  return turn{oriented(leads_in, axis), away + more};
+  return turn{oriented(leads_in, axis), away + HXL3_noticeable};
 }
 
 std::vector<HXL3_vec_3d> HXL3_endless_cone::ways_out(const HXL3_moving_place& other,

@@ -6,6 +6,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "foundation/singular_values.h"
+#include "foundation/thresholds.h"
 
 namespace {
 
@@ -64,7 +65,7 @@ HXL3_small_motion HXL3_motion_space::part_within(const HXL3_small_motion& motion
 }
 
 HXL3_motion_space HXL3_motion_space::seen_by(const linear_map& map) const {
-  return HXL3_motion_space(images(basis_, map), 1e-9);
+  return HXL3_motion_space(images(basis_, map), HXL3_only_rounding);
 }
 
 // The longest image tells next what doesn't vanish: the basis is reflected so that only its first motion is

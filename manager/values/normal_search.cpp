@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "foundation/globals.h"
+#include "foundation/thresholds.h"
 #include "values/shared_normal.h"
 
 HXL3_vec_3d HXL3_normal_across(const std::array<const HXL3_moving_place*, 2>& places,
                                const std::array<HXL3_surface_evaluation, 2>& now) {
-  constexpr double least_sine = 1e-3;
   for (const int end : {places[1]->slide_count() == 2 ? 1 : 0, places[1]->slide_count() == 2 ? 0 : 1}) {
     const HXL3_moving_place& place = *places[end];
     std::array<HXL3_vec_3d, 4> ways;
@@ -18,7 +18,7 @@ HXL3_vec_3d HXL3_normal_across(const std::array<const HXL3_moving_place*, 2>& pl
         ways[count++] = unit(along);
     for (int i = 0; i < place.slide_count(); ++i) ways[count++] = place.slide(i);
     const HXL3_vec_3d normal = cross(ways[0], ways[1]);
-    if (count == 2 && length(normal) > least_sine) return unit(normal);
+    if (count == 2 && length(normal) > HXL3_hardly_crossing) return unit(normal);
   }
   return {};
 }

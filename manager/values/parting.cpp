@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "foundation/globals.h"
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "values/nearest_places.h"
 
@@ -31,7 +32,7 @@ HXL3_vec_3d shortest_past(const std::vector<shift_limit>& limits) {
       shift += change * limits[i].normal;
       most_changed = std::max(most_changed, std::abs(change));
     }
-    if (most_changed <= 1e-12 * length(shift)) break;
+    if (most_changed <= HXL3_only_rounding * length(shift)) break;
   }
   return shift;
 }

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/globals.h"
+#include "foundation/thresholds.h"
 #include "values/endless_cone.h"
 #include "values/normal_search.h"
 
@@ -383,7 +384,7 @@ class HXL3_place_search::descent {
       h[i][i] += damping;
       for (int k = 0; k <= i; ++k) {
         for (int m = 0; m < k; ++m) h[i][k] -= h[i][m] * h[k][m];
-        if (i == k && !(h[i][i] > 1e-12)) return false;
+        if (i == k && !(h[i][i] > HXL3_only_rounding)) return false;
         h[i][k] = i == k ? std::sqrt(h[i][i]) : h[i][k] / h[k][k];
       }
       for (int k = 0; k < i; ++k) step[i] -= h[i][k] * step[k];
@@ -625,7 +626,7 @@ HXL3_place_search::result HXL3_place_search::nearest_around(const places_at& at,
     around[end].on[i] = next;
     around[end].at[i] = is_at_high ? next->low : next->high;
     const result beyond = walk();
-    const bool is_nearer = beyond.apart < (1.0 - 1e-12) * nearest.apart;
+    const bool is_nearer = beyond.apart < (1.0 - HXL3_only_rounding) * nearest.apart;
     if (is_nearer)
       nearest = beyond;
     else
@@ -725,7 +726,6 @@ std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
 }
 
 bool HXL3_place_search::are_beside(const places_at& a, const places_at& b) const {
-  constexpr double nearly = 0.05;
   const auto is_at_apex = [&](int end, const places_at& at) {
     return place_of(end).is_cone() &&
            at[end][0] < place_of(end).pieces_of(0).front().low + HXL3_linear_resolution();
@@ -735,7 +735,8 @@ bool HXL3_place_search::are_beside(const places_at& a, const places_at& b) const
     for (int i = 0; i < place_of(end).count(); ++i) {
       const std::vector<moving_place::piece>& pieces = place_of(end).pieces_of(i);
       const double whole = pieces.back().high - pieces.front().low, way = std::abs(a[end][i] - b[end][i]);
-      if (std::min(way, std::abs(way - whole)) > nearly * (std::isfinite(whole) ? whole : 1.0)) return false;
+      if (std::min(way, std::abs(way - whole)) > HXL3_slight * (std::isfinite(whole) ? whole : 1.0))
+        return false;
     }
   }
   return true;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "values/common_normal.h"
 #include "values/normal_search.h"
@@ -68,14 +69,14 @@ class search_around {
   }
 
   bool is_at(const found_normal& normal, const parameter_pair& at) const {
-    constexpr double same = 1e-6;
     if (!normal) return false;
     for (const int end : {0, 1})
       for (int i = 0; i < place(end).count(); ++i) {
         const std::vector<moving_place::piece>& pieces = place(end).pieces_of(i);
         const double whole = pieces.back().high - pieces.front().low,
                      way = std::abs(normal->at[end][i] - at[end][i]);
-        if (std::min(way, std::abs(way - whole)) > same * (std::isfinite(whole) ? whole : 1.0)) return false;
+        if (std::min(way, std::abs(way - whole)) > HXL3_hardly_any * (std::isfinite(whole) ? whole : 1.0))
+          return false;
       }
     return true;
   }

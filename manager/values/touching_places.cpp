@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "foundation/globals.h"
+#include "foundation/thresholds.h"
 #include "values/shared_normal.h"
 
 namespace {
@@ -54,7 +55,7 @@ class search : HXL3_shared_normal {
     const HXL3_vec_3d last_normal = normal_;
     take_step(step_.data(), turns);
     stay_inside();
-    if (see() && cost() <= before * (1.0 + 1e-12)) return true;
+    if (see() && cost() <= before * (1.0 + HXL3_only_rounding)) return true;
     unknowns_ = last_unknowns;
     normal_ = last_normal;
     see();

@@ -2,6 +2,7 @@
 #include <numbers>
 
 #include "foundation/parameter.h"
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -143,29 +144,27 @@ bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
 // At a distance from a plane a circle counts as its axis, which runs along the plane. But it can also lie
 // flat, if other constraints ask for that, or it does or nearly does now.
 directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
-  constexpr double nearly_flat = 0.1;
   if (d.depends_on(circle)) return directions::free;
   const bool is_upright = is_angled(circle, plane);
   const double sine = HXL3_direction_sine(*circle.geometry, *plane.geometry);
-  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < nearly_flat);
+  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < HXL3_slight);
   return is_flat ? directions::parallel : directions::perpendicular;
 }
 
 // Axes that are nearly parallel cross each other far off, and may pass there at another distance than where
 // they are. It would take a long way to change that, where a slight turn brings them side by side.
 bool belong_side_by_side(const HXL3_d_node& d) {
-  constexpr double nearly_parallel = 0.15, slightly = 0.1, clearly_less = 0.5;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dir_3d normal;
   const double sine = normalise(cross(g1.direction(), g2.direction()), normal);
-  if (sine > nearly_parallel || sine <= HXL3_angular_resolution()) return false;
+  if (sine > HXL3_slight || sine <= HXL3_angular_resolution()) return false;
   double asked = 0.0;
   if (!d.required_value(asked, true)) return false;
   asked = std::abs(asked);
   const HXL3_vec_3d way = g2.position() - g1.position();
   const double beside = length(HXL3_way_between_axes(g1, g2));
   const double shift = std::abs(std::abs(dot(way, normal)) - asked);
-  return std::abs(beside - asked) < clearly_less * shift && sine * beside < slightly * shift;
+  return std::abs(beside - asked) < HXL3_clearly_less * shift && sine * beside < HXL3_slight * shift;
 }
 
 }  // namespace
