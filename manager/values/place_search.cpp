@@ -473,6 +473,8 @@ bool HXL3_place_search::may_be_nearer(const start& from, const HXL3_vec_3d& shif
   if (cone_) return from.least < apart;
   constexpr int most_steps = 4;
   const auto& [first, second] = from.cells;
+  constexpr double untold = 0.01;  // of a cell's radius, by its derivatives
+  apart += untold * (first->radius + second->radius);
   const HXL3_vec_3d middle = second->now + free_->across(shift) - first->now;
   HXL3_vec_3d gap = middle;
   for (int i = 0; i < most_steps; ++i) {

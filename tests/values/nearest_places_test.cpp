@@ -93,6 +93,9 @@ TEST(nearest_places, are_found_in_special_positions) {
   const vec x{1, 0, 0}, z{0, 0, 1};
   const double eighth = pi / 4;
   const auto parabola = [](double t) { return curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
+  const auto wave = [](double t) {
+    return curve_point{{t, 3 * std::sin(t), 0}, {1, 3 * std::cos(t), 0}, {0, -3 * std::sin(t), 0}};
+  };
   const struct {
     geometry *first, *second;
     double apart;
@@ -106,8 +109,9 @@ TEST(nearest_places, are_found_in_special_positions) {
       {app.cone({0, 0, 3}, z, 1, eighth), app.cone({0, 0, -3}, -z, 1, eighth), 4},
       {app.cone({}, z, 3, eighth), app.torus({}, z, 4, 0.8), 0},  // cuts it all around
       {app.circle({}, z, 2), app.circle({}, z, 3), 1},
-      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},  // touches it with its bend
-      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                // touches it from inside
+      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},   // touches it with its bend
+      {app.point({4.1, -5.25, 0}), app.curve(wave, {-3, 3}), 5.778861749},  // its end is hardly farther
+      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                 // touches it from inside
       {app.sphere({1, 2, 3}, 2), app.plane({1, 2, 3}, x), 0},
   };
   int i = 0;
