@@ -58,7 +58,7 @@ class moving_points {
         longest = std::max(longest, length(with));
         way = way + dot(held.slope, with - way) / dot(held.slope, held.across) * held.across;
       }
-    constexpr double nothing = 1e-9;
+      constexpr double nothing = 1e-9;
       if (length(way) > nothing * longest) moving.push_back(each->node);
     }
     return moving;
