@@ -182,7 +182,6 @@ void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
 // rather than going far, such as along a flat wedge, all may turn, or others join in.
 bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr double far = 5.0;
-  constexpr std::size_t few = 16;
   const auto way = [&system, this] {
     double longest = 0.0;
     for (HXL3_g_node* body : moving_.bodies)
@@ -211,8 +210,8 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
     return !can_more_move && trail_.left() <= HXL3_linear_resolution() &&
            HXL3_meet_in_parts(system, normal, kept.back());
   if (!can_more_move && shortest > trail_.longest_way(size_)) return false;  // there may be a place near by
-  is_enough_ =
-      !can_more_move || (shortest <= far * trail_.way() && (!had_to_turn || moving_.bodies.size() >= few));
+  is_enough_ = !can_more_move ||
+               (shortest <= far * trail_.way() && (!had_to_turn || moving_.bodies.size() >= HXL3_few));
   if (is_enough_) system.restore(found);
   return true;
 }

@@ -52,6 +52,9 @@ inline constexpr double HXL3_noticeable = 0.01;
 
 // --- How many can be looked at ---
 
+// Bodies, constraints or directions of which each is tried by itself, or with each other one: a few hundred
+// trials.
+inline constexpr std::size_t HXL3_few = 20;
 // Bodies or constraints that are looked at all together. Chosen by trying: so many take a moment, and the
 // time grows faster than their number.
 inline constexpr std::size_t HXL3_many = 300;

@@ -6,6 +6,7 @@
 #include <ranges>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -47,9 +48,8 @@ bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_nod
 
 // All nodes have the number of their body.
 HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
-  constexpr std::size_t some = 32;
-  bodies.reserve(some);
-  are_left_out_.reserve(some);
+  bodies.reserve(HXL3_few);
+  are_left_out_.reserve(HXL3_few);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) node.tag = none;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)

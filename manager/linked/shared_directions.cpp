@@ -97,11 +97,10 @@ std::size_t HXL3_shared_directions::number_of(const HXL3_certain_tie::end& end) 
 }
 
 bool HXL3_shared_directions::find_across() {
-  constexpr std::size_t most = 12;
   constexpr int most_looks = 3;  // each goes on from what the last one has found
   for (int look = 0; look < most_looks; ++look) {
     has_changed_ = false;
-    for (std::size_t i = 1; i < all_.size() && all_.size() < most; ++i)
+    for (std::size_t i = 1; i < all_.size() && all_.size() < HXL3_few; ++i)
       for (std::size_t k = 0; k < i && i < all_.size(); ++k)
         if (!share_across(i, k)) return false;
     if (!has_changed_) break;

@@ -163,7 +163,6 @@ class held_descent {
   // By the shortest way. False when it is longer than that. Where the equations hardly slope, it takes many
   // steps, and rounding ends them early.
   bool return_to_equations(double longest) {
-    constexpr int max_returns = 20;
     constexpr double close = 0.1;  // resolutions
     const double exact = HXL3_rounding_error();
     double way = 0.0;
@@ -171,7 +170,7 @@ class held_descent {
       if (!system_.evaluate()) return false;
       const double error = HXL3_greatest_error(system_);
       if (error <= exact) return true;
-      if (i == max_returns) return error <= close;
+      if (i == HXL3_most_steps) return error <= close;
       normal_.read(system_);
       keep_within_limits([this] { normal_.solve(HXL3_only_rounding, step_); });
       way += length(step_);
@@ -325,13 +324,12 @@ class close_approach {
 
  private:
   bool converge(bool are_distances_asked) {
-    constexpr int most_steps = 12;
     constexpr double much = 0.5;
     const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
     HXL3_group_places start;
     system_.save(start);
     double left = error(are_distances_asked), way = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < most_steps && left > exact; ++i) {
+    for (int i = 0; i < HXL3_most_steps && left > exact; ++i) {
       find_step(are_distances_asked);
       const double way_before = std::exchange(way, length(step_));
       if (way > much * way_before && way > 1e-6 * system_.size()) break;

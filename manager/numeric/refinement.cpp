@@ -111,7 +111,7 @@ HXL3_dense_vector find_touching_step(HXL3_equation_system& system) {
 }  // namespace
 
 void HXL3_refine(HXL3_equation_system& system) {
-  constexpr int most_columns = 60, most_steps = 25;
+  constexpr int most_columns = 60;
   constexpr double most_error = 1e5;  // in resolutions
   const double error = HXL3_greatest_error(system);
   if (error <= 1.0 || error > most_error || system.column_count() > most_columns ||
@@ -122,7 +122,7 @@ void HXL3_refine(HXL3_equation_system& system) {
   system.save(start);
   for (const auto find : {find_step, find_touching_step}) {
     // A step may bend what holds already, and the next ones see to that.
-    for (int i = 0; i < most_steps; ++i) {
+    for (int i = 0; i < HXL3_most_steps; ++i) {
       HXL3_dense_vector step = find(system);
       const double length = std::sqrt(step.squared_norm());
       if (!(length > least_step && length < most_step)) break;

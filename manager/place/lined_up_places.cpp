@@ -78,8 +78,8 @@ class line_up_search {
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
   bool run(std::vector<moved_body>& bodies) {
-    constexpr int few = 10, most_others = 4;
-    tries_left_ = few + 4000 / static_cast<int>(ties_.size());
+    constexpr int most_others = 4;
+    tries_left_ = HXL3_few + 4000 / static_cast<int>(ties_.size());
     for (int others = 0; tries_left_ > 0 && others <= most_others; ++others)
       if (place(bodies, 0, others)) return true;
     return false;

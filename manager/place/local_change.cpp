@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
@@ -29,10 +30,7 @@ class neighbourhood {
   std::vector<HXL3_d_node*> constraints;
 
   // Where so much hangs on a body, few can't make up for what it does.
-  bool is_crowded() const {
-    constexpr std::size_t most_constraints = 10;  // for each body
-    return constraints.size() > most_constraints * most_bodies_;
-  }
+  bool is_crowded() const { return constraints.size() > HXL3_few * most_bodies_; }
 
  private:
   void enter_all_on(const HXL3_g_node& g) {
@@ -96,9 +94,8 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size) {
-  constexpr std::size_t most = 12;
-  const neighbourhood around(unmet, may_move, counts, most);
+  const neighbourhood around(unmet, may_move, counts, HXL3_few);
   if (around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
-  return correct(around, size, around.bodies.size() < most ? HXL3_move_least : HXL3_shift_least);
+  return correct(around, size, around.bodies.size() < HXL3_few ? HXL3_move_least : HXL3_shift_least);
 }

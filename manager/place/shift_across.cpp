@@ -207,9 +207,8 @@ bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
 }  // namespace
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
-  constexpr std::size_t many = 20;
   constexpr double much_farther = 4.0;
-  return linked.constraints.size() <= many && std::ranges::any_of(linked.constraints, is_new) &&
+  return linked.constraints.size() <= HXL3_few && std::ranges::any_of(linked.constraints, is_new) &&
          std::ranges::any_of(linked.bodies, can_turn) &&
          std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) &&
          shifts_across(linked, much_farther * gone).run();

@@ -55,7 +55,6 @@ class shifts {
   }
 
   bool enter(HXL3_d_node& d) {
-    constexpr std::size_t most_directions = 12;
     HXL3_g_node &first = *d.g_node_1(), &second = *d.g_node_2();
     if (!first.geometry->is_plane() || !second.geometry->is_plane() || !d.implies_parallel()) return false;
     double asked = 0.0;
@@ -67,7 +66,7 @@ class shifts {
     auto at = std::ranges::find_if(
         directions_, [&normal](const direction& known) { return parallel(known.along, normal); });
     if (at == directions_.end()) {
-      if (directions_.size() == most_directions) return false;
+      if (directions_.size() == HXL3_few) return false;
       directions_.push_back({normal, {}});
       at = directions_.end() - 1;
     }
