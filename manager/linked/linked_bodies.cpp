@@ -1,6 +1,7 @@
 #include "linked/linked_bodies.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <utility>
 
@@ -98,13 +99,16 @@ bool HXL3_linked_bodies::hold() const {
 }
 
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
-  const HXL3_set_g_node* set = body.as_set_g_node();
-  const HXL3_vec_3d place = set ? set->centroid() : body.geometry->position();
-  double turned = 0.0;
-  if (set || body.geometry->has_direction())
+  const HXL3_transform_3d back = motion.inverse();
+  double gone = 0.0, turned = 0.0;
+  HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
+    const HXL3_vec_3d at = g.geometry->position();
+    if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, back.apply_to_point(at)));
+  });
+  if (body.as_set_g_node() || body.geometry->has_direction())
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-      turned = std::max(turned, length(motion.apply_to_vector(axis) - axis));
-  return std::max(length(place - motion.inverse().apply_to_point(place)), 0.5 * size * turned);
+      turned = std::max(turned, distance(motion.apply_to_vector(axis), axis));
+  return std::hypot(gone, 0.5 * size * turned);
 }
 
 double HXL3_linked_bodies::greatest_motion(double size) const {

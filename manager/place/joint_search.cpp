@@ -29,6 +29,7 @@
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
+#include "place/place_body.h"
 #include "place/turned_over.h"
 
 namespace {
@@ -238,24 +239,13 @@ class joint_search {
     constexpr std::size_t many = 40;
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
     let_stay();
-    for (HXL3_g_node* body : linked_.bodies)
-      if (!body->as_set_g_node() && body->geometry->has_direction()) look_back(*body);
+    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, constraints_on(*body));
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {
         go_back();
         sides_.restore_of(d);
       });
-  }
-  // The same plane or line may as well look the way that it did.
-  void look_back(HXL3_g_node& body) {
-    const HXL3_dir_3d now = body.geometry->direction(),
-                      drawn = body.geometry->step_motion().inverse().apply_to_direction(now);
-    if (dot(now, drawn) >= 0.0) return;
-    come_nearer([&] {
-      turn(body, unit_or(cross(now, drawn), any_perpendicular(now)), std::numbers::pi);
-      read_sides();
-    });
   }
   // Who can stay, stays, and who can't may still belong close to there: the others find together from where
   // they are.

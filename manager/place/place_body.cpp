@@ -7,6 +7,7 @@
 #include "foundation/bounding_box.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
+#include "linked/trial.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
@@ -109,10 +110,24 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 
 }  // namespace
 
+void HXL3_look_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  HXL3_geometry& g = *body.geometry;
+  if (body.as_set_g_node() || !g.has_direction()) return;
+  const HXL3_dir_3d now = g.direction(), drawn = g.step_motion().inverse().apply_to_direction(now);
+  if (dot(now, drawn) >= 0.0) return;
+  const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
+  HXL3_trial back(alone);
+  g.apply_current(HXL3_transform_3d::rotation_about(
+      g.position(), unit_or(cross(now, drawn), any_perpendicular(now)), 0.0, -1.0));
+  for (HXL3_d_node* d : constraints) HXL3_read_sides(*d);
+  back.keep(alone.hold());
+}
+
 // What had to turn, or found no place, may only have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
+  if (found == HXL3_placed::there) HXL3_look_back(body, constraints);
   if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
     return found;
   return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},

@@ -22,3 +22,6 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 // Takes several there as one body, with nothing between them changed. False when that leads nowhere; then
 // they stay.
 bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints);
+
+// The same plane, line or circle may as well look the way that it did.
+void HXL3_look_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);

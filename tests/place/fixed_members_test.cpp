@@ -55,6 +55,19 @@ TEST_P(fixed_member, stays_when_its_body_is_mated_later) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(fixed_floor, is_slid_along_without_a_turn) {
+  for (const double way : {6.0, 10.0, 30.0}) {
+    application app;
+    geometry *floor = app.plane({}, z), *edge = app.line({10, 0, 0}, {0, 1, 0}), *corner = app.point({});
+    app.set({floor, edge, corner});
+    app.fixed(floor);
+    app.distance(corner, app.fixed(app.point({-3, 3, 0})), way);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(edge->along.y, 1, 1e-9) << way;
+  }
+}
+
 // Two distances that are one too many are left to all bodies together.
 TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
   auto *ball = app.sphere({1, 0.3, 0.2}, 1), *other = app.sphere({1, 3, 0}, 1);

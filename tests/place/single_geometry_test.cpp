@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 #include "place/grown_model.h"
 
 namespace {
@@ -15,6 +18,24 @@ TEST(single_geometry, places_a_point_where_three_distances_meet) {
   EXPECT_TRUE(app.satisfied());
   EXPECT_EQ(app.status(p), HXL3_G_WELL_DEFINED);
   EXPECT_GT(p->at.z, 0);
+}
+
+// Either way round, a line or plane is in the same place.
+TEST(single_geometry, looks_the_way_that_it_did) {
+  std::mt19937 random;
+  const auto any = [&random] {
+    std::uniform_real_distribution coordinate(-9.0, 9.0);
+    return vec{coordinate(random), coordinate(random), coordinate(random)};
+  };
+  for (int i = 0; i < 50; ++i) {
+    application app;
+    const vec drawn = unit(any());
+    geometry *line = app.line(any(), drawn), *plane = app.plane(any(), drawn);
+    for (geometry* held : {line, line, plane, plane}) app.coincident(held, app.fixed(app.point(any())));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_GE(std::min(dot(line->along, drawn), dot(plane->along, drawn)), 0) << i;
+  }
 }
 
 TEST(single_geometry, returns_to_where_a_model_was_measured) {
