@@ -32,6 +32,7 @@ bool HXL3_is_about_points(HXL3_v_node* v) {
 namespace {
 
 constexpr std::size_t most_tried = HXL3_impossible_few::most;
+constexpr std::size_t most_searched = 5;  // of those that don't hold
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
 
@@ -306,7 +307,7 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
   HXL3_mobility(others).go_where_balanced();
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
   // From where most was drawn off, many get stuck on their way.
-  const std::size_t few = linked.constraints.size() / 10;
+  const std::size_t few = std::min(linked.constraints.size() / 10, most_searched);
   if (as_drawn.size() > linked.constraints.size() / 2 && unmet.size() > few && all.numbers.empty()) {
     const HXL3_kept_places near(all);
     HXL3_go_where_many_hold(all);
@@ -322,7 +323,6 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
 }  // namespace
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
-  constexpr std::size_t most_searched = 5;
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);

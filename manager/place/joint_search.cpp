@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <limits>
 #include <numbers>
 #include <optional>
@@ -210,20 +211,44 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
-  // With all its ties, or all but one; else it stays.
+  // With all its ties, or all but one, or as many as hold beside the others.
   void place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next) {
-    HXL3_linked_bodies all = some, most = next;
+    HXL3_linked_bodies all = some;
     add(next, all);
     if (next.hold() || find(next, most_hops_) || find(all, most_hops_)) {
       some = std::move(all);
       return;
     }
     for (HXL3_d_node* left_out : next.constraints) {
+      if (all.bodies.size() > few_bodies) break;
+      HXL3_linked_bodies most = all;
       std::erase(most.constraints, left_out);
-      if (most.hold() || find(most, most_hops_)) return add(most, some);
-      most.constraints = next.constraints;
+      if (!find(most, most_hops_)) continue;
+      some = std::move(most);
+      return;
     }
-    add({.bodies = next.bodies}, some);
+    add(place_with_most_ties(next), some);
+  }
+  // One after the other. Those that are left out are the first next time: the others may be wrong.
+  HXL3_linked_bodies place_with_most_ties(HXL3_linked_bodies next) {
+    constexpr std::size_t hops = 2;
+    HXL3_linked_bodies best{.bodies = next.bodies, .radii = next.radii};
+    for (bool is_better = true; is_better;) {
+      HXL3_trial trial(next, size_);
+      HXL3_linked_bodies now{.bodies = next.bodies, .radii = next.radii};
+      std::vector<HXL3_d_node*> left_out;
+      for (HXL3_d_node* d : next.constraints) {
+        now.constraints.push_back(d);
+        if (now.hold() || find(now, hops)) continue;
+        now.constraints.pop_back();
+        left_out.push_back(d);
+      }
+      is_better = trial.keep(now.constraints.size() > best.constraints.size());
+      if (is_better) best = now;
+      next.constraints = std::move(left_out);
+      std::ranges::copy(now.constraints, std::back_inserter(next.constraints));
+    }
+    return best;
   }
   bool find(const HXL3_linked_bodies& some, std::size_t hops) {
     joint_search search(some, from::here, HXL3_look::first, may_turn_over_);
