@@ -7,6 +7,7 @@
 #include "drag/drag_data.h"
 #include "driver/chirality.h"
 #include "driver/dimension_system.h"
+#include "driver/few_movers.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
@@ -64,6 +65,12 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   HXL3_later_start start(node_lists_);
   if (listed.empty() && let_newcomers_come()) start.go_on();
   place_what_can_hold(listed);
+  if (outward_order_.is_known()) {
+    HXL3_linked_bodies moved;
+    for (HXL3_g_node* body : free_bodies())
+      if (!body->geometry->step_motion().is_identity()) moved.add_with_constraints(*body);
+    HXL3_let_few_move(system_, moved);
+  }
   find_reasons();
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "driver/few_movers.h"
 #include "driver/idimension_system.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
@@ -183,13 +184,9 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   if (!moved || std::ranges::any_of(moved->constraints, is_missed) ||
       std::ranges::any_of(changes.constraints(), misses_change))
     return {};
-  for (HXL3_g_node* node : led) {
-    if (std::ranges::find(moved->bodies, node) != moved->bodies.end()) continue;
-    moved->bodies.push_back(node);
-    HXL3_for_each_in_body(*node, [&moved](const HXL3_g_node& g) {
-      for (const HXL3_h_node& half : g.h_nodes) moved->constraints.push_back(&half.d_node());
-    });
-  }
+  if (all.geometry().empty()) HXL3_let_few_move(system_, *moved);
+  for (HXL3_g_node* node : led)
+    if (std::ranges::find(moved->bodies, node) == moved->bodies.end()) moved->add_with_constraints(*node);
   return moved;
 }
 

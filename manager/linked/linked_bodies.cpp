@@ -9,6 +9,7 @@
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -77,6 +78,13 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
     append(*radii, *more.radii);
   else
     radii.reset();  // all count on one side
+}
+
+void HXL3_linked_bodies::add_with_constraints(HXL3_g_node& body) {
+  bodies.push_back(&body);
+  HXL3_for_each_in_body(body, [this](const HXL3_g_node& g) {
+    HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { constraints.push_back(&d); });
+  });
 }
 
 bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {

@@ -56,6 +56,7 @@ struct HXL3_linked_bodies {
   // its pin, may have gone anywhere: from there it finds a place close by.
   void slide_back() const;
   void add(const HXL3_linked_bodies& more);
+  void add_with_constraints(HXL3_g_node& body);
   bool asks_for(const HXL3_r_node& radius) const;
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone

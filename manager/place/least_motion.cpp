@@ -410,45 +410,6 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
   return run(system, normal, {kind::shift});
 }
 
-void HXL3_let_stay(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                   const HXL3_group_places& drawn) {
-  constexpr std::ptrdiff_t few = 4;  // else it takes too long to ask each
-  const auto way_of = [&system](const HXL3_group_places::mover& each) {
-    return each.body.way(system.length_per_radian());
-  };
-  const auto way_of_all = [&way_of](const HXL3_group_places& places) {
-    double sum = 0.0;
-    for (const HXL3_group_places::mover& each : places.movers) sum += way_of(each);
-    return sum;
-  };
-  HXL3_group_places reached;
-  system.save(reached);
-  std::vector<char> moves;
-  for (const HXL3_group_places::mover& each : reached.movers)
-    moves.push_back(way_of(each) > HXL3_linear_resolution());
-  if (std::ranges::count(moves, true) > few || std::ranges::count(system.column_kinds(), kind::place) > 0)
-    return;
-  for (std::size_t i = 0; i < moves.size() && std::ranges::count(moves, true) > 1; ++i) {
-    if (!std::exchange(moves[i], false)) continue;
-    const std::span<const int> firsts = system.column_blocks();
-    for (std::size_t k = 0; k < moves.size(); ++k)
-      std::fill(normal.held().begin() + firsts[k],
-                k + 1 < firsts.size() ? normal.held().begin() + firsts[k + 1] : normal.held().end(),
-                !moves[k]);
-    HXL3_group_places next = reached;
-    next.movers[i] = drawn.movers[i];
-    system.restore(next);
-    const HXL3_iteration_end end =
-        HXL3_descend(system, normal, {.least_gain = 0.7, .patience = 6, .keeps_held = true});
-    system.save(next);
-    moves[i] = end != HXL3_iteration_end::solved || way_of_all(next) > way_of_all(reached);
-    if (moves[i])
-      system.restore(reached);
-    else
-      reached = std::move(next);
-  }
-}
-
 bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   constexpr double any = std::numeric_limits<double>::infinity(), hardly_any = 0.05;
   const double nothing = 1e3 * HXL3_linear_resolution();

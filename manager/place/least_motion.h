@@ -12,11 +12,6 @@ inline constexpr double HXL3_close_by = 2.0;
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
-// Of those that have moved since then, who could stay does so, unless the others have to go much farther for
-// it.
-void HXL3_let_stay(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                   const HXL3_group_places& drawn);
-
 // In radians, by how much one is off at most.
 double HXL3_error_of_directions(const HXL3_equation_system& system);
 

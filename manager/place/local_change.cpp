@@ -50,6 +50,21 @@ class neighbourhood {
   std::unordered_set<const void*> seen_;
 };
 
+// As far as the equations are linear. That is soon told.
+bool can_be_met(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  if (!system.evaluate()) return false;
+  std::vector<double> step(system.column_count());
+  normal.read(system);
+  normal.solve(HXL3_damping, step);
+  double before = 0.0, after = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations()) {
+    const double rest = each.residual + each.change_by(step);
+    before += each.residual * each.residual;
+    after += rest * rest;
+  }
+  return after <= HXL3_slight * before;
+}
+
 using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
 
 std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, iteration move) {
@@ -64,10 +79,8 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     }
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    HXL3_group_places drawn;
-    system.save(drawn);
+    if (!can_be_met(system, normal)) return {};
     if (move(system, normal) != HXL3_iteration_end::solved) return {};
-    HXL3_let_stay(system, normal, drawn);
     system.commit();
   }
   HXL3_let_members_follow(around.bodies);
@@ -95,7 +108,7 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size) {
   const neighbourhood around(unmet, may_move, counts, HXL3_few);
-  if (around.is_crowded()) return {};
+  if (around.bodies.empty() || around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
   return correct(around, size, around.bodies.size() < HXL3_few ? HXL3_move_least : HXL3_shift_least);
 }

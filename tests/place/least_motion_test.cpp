@@ -181,6 +181,26 @@ TEST(changed_distance, moves_one_who_can_make_up_for_it_alone) {
   EXPECT_EQ(moved, 1);
 }
 
+// Beside the fixed floor and wall the first box can slide. Two others hang on it, one on the other.
+TEST(changed_distance, moves_the_few_rather_than_the_many) {
+  for (const bool is_first : {true, false}) {
+    application app;
+    const box slide(app, {5, 0, 0}), table(app, {25, 0, 0}), lamp(app, {45, 0, 0});
+    app.coincident(slide.faces[1], app.fixed(app.plane({}, y)));
+    app.coincident(slide.faces[2], app.fixed(app.plane({}, z)));
+    dimension* const reach = app.distance(slide.faces[0], table.faces[0], 20);
+    app.distance(table.faces[0], lamp.faces[0], 20);
+    for (const int i : {1, 2})
+      app.coincident(slide.faces[i], table.faces[i]), app.coincident(table.faces[i], lamp.faces[i]);
+    if (!is_first) app.evaluate();
+    reach->value = 22;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(slide.corner->at.x, 3, 1e-8) << is_first;
+    EXPECT_NEAR(lamp.corner->at.x, 45, 1e-8) << is_first;
+  }
+}
+
 // The one in the middle stands, whichever was made first.
 TEST(free_bodies, end_where_they_do_in_whatever_order_they_were_made) {
   const vec places[] = {{0, 0, 0}, {20, 3, 4}, {15, 9, 7}, {-8, 2, 5}, {-3, -9, 1}};
