@@ -1,7 +1,6 @@
 #include "linked/linked_bodies.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_map>
 #include <utility>
 
@@ -116,7 +115,7 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
   if (body.as_set_g_node() || body.geometry->has_direction())
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
       turned = std::max(turned, distance(motion.apply_to_vector(axis), axis));
-  return std::hypot(gone, 0.5 * size * turned);
+  return gone + 0.5 * size * turned;
 }
 
 double HXL3_linked_bodies::greatest_motion(double size) const {

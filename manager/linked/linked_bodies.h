@@ -51,7 +51,7 @@ struct HXL3_linked_bodies {
   std::optional<std::vector<HXL3_r_node*>> radii = {};
 
   double size() const;                        // of all that they hang on
-  double greatest_motion(double size) const;  // of a body since the step began; turns count as in this size
+  double greatest_motion(double size) const;  // of a body since the step began; with turns as in this size
   // To where each stood when the step began, turned as it is now. What nothing holds, such as a part along
   // its pin, may have gone anywhere: from there it finds a place close by.
   void slide_back() const;
@@ -62,5 +62,5 @@ struct HXL3_linked_bodies {
   bool can_be_placed() const;  // by their constraints alone
 };
 
-// How far it takes this body; turns count as in this size.
+// How far it takes this body, wherever that goes farthest; turns are added as in this size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);

@@ -207,11 +207,9 @@ bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
 }  // namespace
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
-  constexpr double much_farther = 4.0;
   return linked.constraints.size() <= HXL3_few && std::ranges::any_of(linked.constraints, is_new) &&
          std::ranges::any_of(linked.bodies, can_turn) &&
-         std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) &&
-         shifts_across(linked, much_farther * gone).run();
+         std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) && shifts_across(linked, gone).run();
 }
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,

@@ -14,8 +14,7 @@ struct HXL3_linked_bodies;
 // shifted across while it is being mated: where only values have changed, it stays on its sides.
 
 // To where all constraints hold, as near as is soon found. False when no shifts lead there, or only such that
-// are much longer than the way by which they have `gone` to another place; then the bodies haven't gone
-// anywhere.
+// are longer than the way by which they have `gone` to another place; then the bodies haven't gone anywhere.
 bool HXL3_shift_across(const HXL3_linked_bodies& linked,
                        double gone = std::numeric_limits<double>::infinity());
 // The same from where they were before they were placed, or weren't.
