@@ -44,10 +44,10 @@ HXL3_geometry_change HXL3_drag_trail::place::way_to(std::size_t i, const HXL3_g_
           changes[i].value - body.geometry->growth_since_start()};
 }
 
-double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving, double size) const {
+double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving) const {
   double greatest = 0.0;
   for (std::size_t i = 0; i < moving.bodies.size(); ++i)
-    greatest = std::max(greatest, HXL3_way_by(way_to(i, *moving.bodies[i]).motion, *moving.bodies[i], size));
+    greatest = std::max(greatest, HXL3_way_by(way_to(i, *moving.bodies[i]).motion, *moving.bodies[i], 0.0));
   return greatest;
 }
 
@@ -98,7 +98,7 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, d
   }
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
-  if (before.greatest_way(moving, size) > longest_way(size)) return;
+  if (before.greatest_way(moving) > longest_way(size)) return;
   before.put_back(moving);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);
