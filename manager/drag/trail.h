@@ -34,7 +34,7 @@ class HXL3_drag_trail {
 
     void take_in(const HXL3_linked_bodies& moving);  // who joins in later has stood still until then
     HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
-    double greatest_way(const HXL3_linked_bodies& moving) const;  // of any point
+    double greatest_way(const HXL3_linked_bodies& moving) const;                // of any point
     void put_back(const HXL3_linked_bodies& moving) const;
   };
 
