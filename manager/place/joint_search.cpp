@@ -101,6 +101,7 @@ class joint_search {
 
   bool run() {
     if (find_place()) {
+      keep_upright();
       come_back();
       return true;
     }
@@ -257,6 +258,13 @@ class joint_search {
     const bool is_found = search.run();
     random_ = search.random_;
     return is_found;
+  }
+  // What is loose may turn over for a value, but mostly there is another place where it needn't.
+  void keep_upright() {
+    if (!HXL3_have_turned_over_for_value(linked_.constraints, false)) return;
+    HXL3_trial upright(linked_, size_);
+    may_loose_turn_ = false;
+    may_loose_turn_ = !upright.keep(hop(HXL3_few));
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
   // have come to more other sides than it has to: these return one by one.
@@ -517,7 +525,7 @@ class joint_search {
     let_members_follow();
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold() &&
            std::ranges::none_of(linked_.constraints, [this](HXL3_d_node* d) { return turns_over(*d); }) &&
-           !HXL3_have_turned_over_for_value(linked_.constraints);
+           !HXL3_have_turned_over_for_value(linked_.constraints, may_loose_turn_);
   }
   // Parts that come in for the first time may have been drawn anyhow.
   bool turns_over(HXL3_d_node& d) const {
@@ -537,7 +545,7 @@ class joint_search {
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
-  bool has_hopped_ = false;
+  bool has_hopped_ = false, may_loose_turn_ = true;
   const HXL3_d_node* left_out_ = nullptr;  // of a descent
   std::vector<HXL3_g_node*> held_;         // while others move
   std::size_t most_hops_ = 10;

@@ -83,9 +83,10 @@ bool has_to_stay(HXL3_d_node& d, who_may_turn who) {
 
 }  // namespace
 
-bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints) {
+bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_loose_turn) {
   if (std::ranges::none_of(constraints, has_turned_over)) return false;
-  const who_may_turn who = find_who_may_turn(constraints);
+  who_may_turn who = find_who_may_turn(constraints);
+  if (who == who_may_turn::loose && !may_loose_turn) who = who_may_turn::none;
   return std::ranges::any_of(constraints,
                              [who](HXL3_d_node* d) { return has_turned_over(d) && has_to_stay(*d, who); });
 }

@@ -139,6 +139,26 @@ TEST(joint_search, may_turn_over_a_body_that_runs_on_a_wire) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// An arm on an axle is led by a wall, and its tip is drawn at another distance from a post than is asked for.
+TEST(joint_search, turns_nobody_over_for_a_value_that_fits_without) {
+  const struct {
+    vec led, end, post, wall;
+  } arms[] = {{{3, -2, -1}, {-3, -2, 0}, {3, -3, 1}, z},
+              {{-1, 3, -3}, {-1, 3, -3}, {3, 0, 2}, -x},
+              {{3, 0, -1}, {-1, 0, 2}, {0, 1, -2}, unit(-x - y)}};
+  for (const auto& [led, end, post, wall] : arms) {
+    application app;
+    geometry *axle = app.line({}, y), *guide = app.point(led), *tip = app.point(end);
+    app.set({axle, guide, tip});
+    app.coincident(axle, app.fixed(app.line({}, y)));
+    app.distance(guide, app.fixed(app.plane(led - 3 * wall, wall)), 3);
+    app.distance(tip, app.fixed(app.point(post)), 5);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_GT(axle->along.y, 0) << led.x;
+  }
+}
+
 // A row of blocks on a table, held by distances between their marks, and by the last corner. Each of them
 // tells only together with the others which way it looks and on which side it is.
 TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
