@@ -230,24 +230,20 @@ class joint_search {
     }
     add(place_with_most_ties(next), some);
   }
-  // One after the other. Those that are left out are the first next time: the others may be wrong.
-  HXL3_linked_bodies place_with_most_ties(HXL3_linked_bodies next) {
+  // It keeps one after the other if it can, whichever comes first. More than the best has could only hold
+  // without all that have been first.
+  HXL3_linked_bodies place_with_most_ties(const HXL3_linked_bodies& next) {
     constexpr std::size_t hops = 2;
+    const std::vector<HXL3_d_node*>& ties = next.constraints;
     HXL3_linked_bodies best{.bodies = next.bodies, .radii = next.radii};
-    for (bool is_better = true; is_better;) {
+    for (std::size_t first = 0; first + best.constraints.size() < ties.size(); ++first) {
       HXL3_trial trial(next, size_);
       HXL3_linked_bodies now{.bodies = next.bodies, .radii = next.radii};
-      std::vector<HXL3_d_node*> left_out;
-      for (HXL3_d_node* d : next.constraints) {
-        now.constraints.push_back(d);
-        if (now.hold() || find(now, hops)) continue;
-        now.constraints.pop_back();
-        left_out.push_back(d);
+      for (std::size_t i = 0; i < ties.size(); ++i) {
+        now.constraints.push_back(ties[(first + i) % ties.size()]);
+        if (!now.hold() && !find(now, hops)) now.constraints.pop_back();
       }
-      is_better = trial.keep(now.constraints.size() > best.constraints.size());
-      if (is_better) best = now;
-      next.constraints = std::move(left_out);
-      std::ranges::copy(now.constraints, std::back_inserter(next.constraints));
+      if (trial.keep(now.constraints.size() > best.constraints.size())) best = std::move(now);
     }
     return best;
   }
