@@ -85,10 +85,10 @@ class direct_placement {
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
-      if (!set_) {  // it stays where it is along itself
-        const kind across = body_.geometry->is_plane() ? kind::line : kind::plane;
-        shift.go_to({across, HXL3_rotate_direction(turn, body_.geometry->direction()), {}});
-      }
+      if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3)  // it stays along itself
+        shift.go_to({ways == 1 ? kind::line : kind::plane,
+                     HXL3_rotate_direction(turn, body_.geometry->direction()),
+                     {}});
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
@@ -215,7 +215,7 @@ class direct_placement {
 
   // No turn is left that would change anything.
   bool is_turned() const {
-    if (!set_) return !turns_.empty();
+    if (!set_) return !turns_.empty() || !body_.geometry->has_direction();
     const auto leads_across = [&](const HXL3_turn& each) {
       return length(cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
     };
@@ -250,7 +250,7 @@ class direct_placement {
   }
 
   HXL3_g_node& body_;
-  HXL3_set_g_node* const set_;        // none where a line or plane is alone
+  HXL3_set_g_node* const set_;        // none where one geometry is alone
   std::array<std::byte, 2048> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::pmr::vector<HXL3_turn> turns_{&memory_};

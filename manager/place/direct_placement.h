@@ -8,9 +8,9 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Most of what holds a rigid body, a line or a plane to known geometry only asks for directions, and for
-// places on planes, axes or points. These say in closed form how it is turned, and then where it is; where
-// distances meet takes a few steps. None when the constraints ask for anything else or contradict each other.
-// Only when it is there it has moved.
+// Most of what holds a rigid body, or a geometry that needn't grow, to known geometry only asks for
+// directions, and for places on planes, axes or points. These say in closed form how it is turned, and then
+// where it is; where distances meet takes a few steps. None when the constraints ask for anything else or
+// contradict each other. Only when it is there it has moved.
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose);

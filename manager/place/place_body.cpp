@@ -10,6 +10,7 @@
 #include "linked/trial.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "place/direct_placement.h"
 #include "place/open_sides.h"
@@ -66,6 +67,13 @@ bool comes_side_by_side(const HXL3_d_node* d) {
   return are_axes_apart(d) && !are_parallel(d) && d->implies_parallel();
 }
 
+// Lines and planes, and what is round and has the radius that it shall have. Points have a way of their own.
+bool is_rigid(HXL3_g_node& body) {
+  bool is_as_large = !HXL3_may_have_any_radius(body);
+  for (const HXL3_hr_node& entry : body.radius_entries) is_as_large &= entry.r_node.is_met();
+  return is_as_large && body.type != HXL3_g_node_type::point && body.geometry->n_parameters() == 0;
+}
+
 }  // namespace
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
@@ -91,8 +99,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   HXL3_set_g_node* const set = body.as_set_g_node();
-  const bool is_line_or_plane = body.type == HXL3_g_node_type::line || body.type == HXL3_g_node_type::plane;
-  if (!is_led && (set || (is_line_or_plane && !may_be_loose)))
+  if (!is_led && (set || (is_rigid(body) && !may_be_loose)))
     if (const std::optional<HXL3_placed> direct = HXL3_place_directly(body, constraints, may_be_loose))
       return *direct;
   const double size = size_of(body, constraints);
