@@ -103,6 +103,15 @@ struct look {
   }
 };
 
+// Whether it keeps the centre on a plane or a ball. All of these together leave two places at most, since
+// balls meet in planes.
+bool holds_centre(const HXL3_d_node* d) {
+  return std::ranges::none_of(d->ends(), [d](const HXL3_g_node* end) {
+    const bool is_rim = end->type == kind::circle && d->depends_on(*end) && !d->common_plane();
+    return is_rim || end->has_type(HXL3_axial_kinds) || end->n_parameters() > 0;
+  });
+}
+
 // All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
 // or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
@@ -116,7 +125,8 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
     halves.push_back(&half);
   }
   const HXL3_linked_bodies alone{{&g}, {holding.begin(), holding.end()}};
-  if (!are_neighbours_held(halves, lists) ||
+  if (halves.empty() ||  // as of a rigid set
+      !are_neighbours_held(halves, lists) ||
       HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
     return {};
 
@@ -135,7 +145,8 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   HXL3_vec_3d aside;
   const look first(geometry);
   std::map<look, HXL3_transform_3d> found{{first, {}}};
-  for (std::size_t i = 0; i < most_in_vain * found.size(); ++i) {
+  const bool are_two = std::ranges::all_of(holding, holds_centre);
+  for (std::size_t i = 0; i < most_in_vain * found.size() && !(are_two && found.size() == 2); ++i) {
     if (found.size() > most_places) return {};
     const HXL3_trial elsewhere(alone, size);
     aside = i % 2 == 0 ? 2.0 * size * any_way() : -aside;

@@ -781,6 +781,15 @@ TEST(chirality, is_none_of_a_bead_at_the_end_of_its_wire) {
   EXPECT_EQ(place_of(app, bead).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
 }
 
+TEST(chirality, is_none_of_a_body) {
+  application app;
+  geometry *below = app.plane(z, -z), *behind = app.plane(y, -y), *beside = app.plane(x, -x);
+  geometry* block = app.set({below, behind, beside});
+  for (geometry* face : {below, behind, beside}) app.coincident(face, app.fixed(app.plane({}, -face->along)));
+  app.evaluate();
+  EXPECT_EQ(place_of(app, block).status, HXL3_CHIRALITY_NOT_CHANGEABLE);
+}
+
 TEST(chirality, is_none_of_a_mirror_image) {
   application app;
   geometry *mirror = app.fixed(app.plane({}, x)), *image = app.point({-1, 2.5, 3.5});
