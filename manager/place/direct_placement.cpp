@@ -27,10 +27,10 @@ using kind = HXL3_g_node_type;
 // counts along the normal of a plane.
 struct meeting {
   HXL3_held_place place;
-  bool turns;  // its direction, since the wider one belongs to the body
-  double distance;
-  HXL3_vec_3d from, to;
-  HXL3_vec_3d way_apart;  // of the body
+  bool turns = false;  // its direction, since the wider one belongs to the body
+  double distance = 0.0;
+  HXL3_vec_3d from{}, to{};
+  HXL3_vec_3d way_apart{};  // of the body
 
   bool is_around() const { return place.on != kind::plane && !HXL3_is_zero_length(distance); }
 };
@@ -40,7 +40,7 @@ class direct_placement {
   direct_placement(HXL3_g_node& body, std::size_t constraint_count)
       : body_(body), set_(body.as_set_g_node()) {
     turns_.reserve(constraint_count + 2);
-    places_.reserve(constraint_count);
+    places_.reserve(constraint_count + 1);
   }
 
   // False when it asks for something else.
@@ -74,9 +74,14 @@ class direct_placement {
       if (place.on == kind::plane) place.way += (turns ? -distance : distance) * place.direction;
     }
 
+    if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3) {  // it stays along itself
+      const HXL3_dir_3d along = HXL3_rotate_direction(turn, body_.geometry->direction());
+      places_.insert(places_.begin(), {{ways == 1 ? kind::line : kind::plane, along, {}}});
+    }
+
     const HXL3_transform_3d before = body_.geometry->current_transform();
     if (std::ranges::any_of(places_, &meeting::is_around)) {
-      if (may_be_loose || !set_) return {};
+      if (may_be_loose) return {};
       move(motion);
       if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
@@ -85,10 +90,6 @@ class direct_placement {
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
-      if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3)  // it stays along itself
-        shift.go_to({ways == 1 ? kind::line : kind::plane,
-                     HXL3_rotate_direction(turn, body_.geometry->direction()),
-                     {}});
       for (const meeting& each : places_) shift.go_to(each.place);
       const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
@@ -126,7 +127,9 @@ class direct_placement {
 
   bool read_place(const HXL3_d_node& d, const ends& both) {
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
-    if (has_place(d.g_node_1()) || has_place(d.g_node_2())) return false;  // anywhere on a curve or surface
+    const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
+    if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
+      return false;  // anywhere on a curve or surface
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());

@@ -67,11 +67,19 @@ bool comes_side_by_side(const HXL3_d_node* d) {
   return are_axes_apart(d) && !are_parallel(d) && d->implies_parallel();
 }
 
-// Lines and planes, and what is round and has the radius that it shall have. Points have a way of their own.
-bool is_rigid(HXL3_g_node& body) {
-  bool is_as_large = !HXL3_may_have_any_radius(body);
-  for (const HXL3_hr_node& entry : body.radius_entries) is_as_large &= entry.r_node.is_met();
-  return is_as_large && body.type != HXL3_g_node_type::point && body.geometry->n_parameters() == 0;
+// Lines and planes, and what is round and has the radius that it shall have: from now on. Points have a way
+// of their own.
+bool become_rigid(HXL3_g_node& body) {
+  if (body.type == HXL3_g_node_type::point || body.geometry->n_parameters() > 0 ||
+      HXL3_may_have_any_radius(body))
+    return false;
+  bool is_as_large = true;
+  for (const HXL3_hr_node& entry : body.radius_entries) {
+    const HXL3_r_node& asked = entry.r_node;
+    if (!asked.variable_link && !asked.is_set_aside()) body.geometry->move_radius_to(asked.required_value());
+    is_as_large &= asked.is_met();
+  }
+  return is_as_large;
 }
 
 }  // namespace
@@ -99,9 +107,11 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   HXL3_assume_open_sides(constraints);
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, comes_side_by_side);
   HXL3_set_g_node* const set = body.as_set_g_node();
-  if (!is_led && (set || (is_rigid(body) && !may_be_loose)))
+  const HXL3_geometry_change before = body.geometry->current_change();
+  if (!is_led && (set || (!may_be_loose && become_rigid(body))))
     if (const std::optional<HXL3_placed> direct = HXL3_place_directly(body, constraints, may_be_loose))
       return *direct;
+  body.geometry->set_change(before);
   const double size = size_of(body, constraints);
   HXL3_placed found = place_alone(body, constraints, size, may_be_loose);
   if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, size, false);
