@@ -339,7 +339,8 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (HXL3_does_hold(v)) continue;
       std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, are_many);
       // The few around it may have gone to where others can't follow.
-      if (contradicting.empty()) contradicting = HXL3_mobility(others).find_contradicting();
+      if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
+        contradicting = HXL3_mobility(others).find_contradicting();
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting, v);

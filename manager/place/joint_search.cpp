@@ -337,16 +337,13 @@ class joint_search {
   // of Wales and Doye 1997).
   bool hop(std::size_t most) {
     constexpr double far = 10.0;  // what is off by an angle seems to hold ever better, the farther off it is
-    constexpr double nearly = 1e-3;
-    // Who comes back to the same valley so often has seen them all. A hasty descent ends somewhere in it.
+    // Who comes back to the same valley so often has seen them all. A hasty descent ends somewhere in it, and
+    // only what is closer than all before is followed to its end.
     constexpr double same = 0.1;
     constexpr int often = 10;
     go_to_start();
     std::optional<HXL3_kept_places> closest;
     std::vector<HXL3_g_node*> pulled;
-    std::unordered_set<HXL3_d_node*> laid;  // axes side by side, and circles flat
-    for (HXL3_d_node* d : linked_.constraints)
-      if (may_lie_flat(*d)) laid.insert(d);
     double least = std::numeric_limits<double>::infinity();
     int times_back = 0;
     for (std::size_t i = 0; i <= most; ++i) {
@@ -359,16 +356,15 @@ class joint_search {
         i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
         if (is_from_start) throw_somewhere(*any_of(pulled));
         let_members_follow();
-        flat_ = i % 5 != 2 ? laid : std::unordered_set<HXL3_d_node*>();
+        lay_some_flat();
         if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       }
       read_sides();
       if (descend(true, hastily)) return true;
       if (closest && std::abs(misfit_ - least) < same * least && ++times_back == often) break;
       if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
-      // Where little tells one direction from another, it takes longer, and mostly fits close to the start.
-      if (std::sqrt(misfit_) < nearly * size_ && descend(true, thoroughly)) return true;
       least = misfit_;
+      if (descend(true, thoroughly)) return true;
       times_back = 0;
       closest.emplace(linked_);
       pulled = find_pulled();
@@ -419,6 +415,11 @@ class joint_search {
   void go_across(HXL3_g_node& body) {
     for (const HXL3_d_node* d : constraints_on(body))
       if (any() > 0.0) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(*d, body)));
+  }
+  void lay_some_flat() {
+    flat_.clear();
+    for (HXL3_d_node* d : linked_.constraints)
+      if (may_lie_flat(*d) && any() > 0.0) flat_.insert(d);
   }
   static void turn(HXL3_g_node& body, const HXL3_dir_3d& axis, double angle) {
     body.geometry->apply_current(
