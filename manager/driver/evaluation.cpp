@@ -128,8 +128,9 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
     if (contradictions_.count_unmet(node_lists_) == 0) return;
     reset();
     start_together();
-    if (!contradictions_.find_more(node_lists_)) return;
+    if (!contradictions_.find_more(node_lists_)) break;
   }
+  contradictions_.put_back(node_lists_);  // those known before are judged as well
 }
 
 // Outwards as far as that leads, and the others all at once. From there, an order is found for all.

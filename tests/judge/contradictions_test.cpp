@@ -98,4 +98,19 @@ TEST(contradictions, are_left_to_few_wherever_a_part_was_drawn) {
   }
 }
 
+// Nothing can be done about the equation, but the wrong value is told all the same.
+TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
+  application app;
+  auto* lamp = app.point({3, 0, 0});
+  auto* wrong = app.distance(lamp, app.fixed(app.point({})), 3);
+  app.distance(lamp, app.fixed(app.point({6, 0, 0})), 3);
+  auto* driven = app.radius(app.circle({}, {0, 0, 1}, 2), 2);
+  app.residual({app.value_of(driven)}, [](const std::vector<double>& x) { return x[0] * x[0] - 4; });
+  app.evaluate();
+  app.erase(driven);
+  wrong->value = 2;
+  app.evaluate();
+  EXPECT_NE(app.status(wrong), HXL3_D_SOLVED);
+}
+
 }  // namespace

@@ -278,4 +278,14 @@ TEST(lines_at_an_angle, turn_about_any_geometry_with_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// By as much as many changes leave behind.
+TEST(lines_at_an_angle, keep_their_sense_of_turning_when_they_lean_a_trifle) {
+  application app;
+  auto* turned = app.line({}, unit(vec{1, -1, 1e-7}));
+  app.angle(app.fixed(app.line({}, {1, 0, 0})), turned, std::numbers::pi / 4)
+      ->about(app.fixed(app.line({}, {0, 0, 1})));
+  app.evaluate();
+  EXPECT_GT(turned->along.x * turned->along.y, 0);
+}
+
 }  // namespace

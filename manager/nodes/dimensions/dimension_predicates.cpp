@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "foundation/parameter.h"
@@ -250,9 +251,10 @@ HXL3_alignment HXL3_d_node::symmetry_sign() const {
 bool HXL3_d_node::is_planar_angle() const {
   const HXL3_g_node* axis = is_dimension(HXL3_ANGLE) ? angle_axis() : nullptr;
   if (!axis) return false;
-  // Nothing has turned the geometry out of the plane.
+  // Nothing has turned the geometry out of the plane. The angle doesn't feel so small a lean, its sense
+  // would.
   return std::ranges::all_of(ends(), [axis](const HXL3_g_node* end) {
-    return HXL3_directions_perpendicular(*axis->geometry, *end->geometry);
+    return std::abs(HXL3_direction_cosine(*axis->geometry, *end->geometry)) < HXL3_hardly_any;
   });
 }
 
