@@ -143,11 +143,15 @@ std::vector<double> minima(const std::function<double(double)>& f, const interva
   return found;
 }
 
-// Near a crossing the distance grows with the step, near a touch with its square.
+// Near a crossing the distance grows with the step, near a touch with its square; but only one way where the
+// other curve ends there.
 bool is_abrupt(const std::function<double(double)>& f, double t, const interval& over) {
   const double step = 1e-3 * (over.high - over.low);
-  const double forward = t + 2 * step <= over.high || over.is_periodic ? step : -step;
-  return f(t) < 1e-6 && f(t + 2 * forward) < 3 * f(t + forward);
+  const auto grows_at_once = [&](double by) {
+    const bool is_outside = t + 2 * by > over.high || t + 2 * by < over.low;
+    return (is_outside && !over.is_periodic) || f(t + 2 * by) < 3 * f(t + by);
+  };
+  return f(t) < 1e-6 && grows_at_once(step) && grows_at_once(-step);
 }
 
 }  // namespace
