@@ -77,8 +77,12 @@ bool has_turned_over(const HXL3_d_node& d) {
          drawn * HXL3_direction_cosine(*d.g_node_1()->geometry, *d.g_node_2()->geometry) <= 0.0;
 }
 
-bool ends_on_evaluated(const HXL3_d_node& d) {
-  return d.g_node_1()->geometry->n_parameters() + d.g_node_2()->geometry->n_parameters() > 0;
+// How long it takes, against that of two points. Where it ends on curves and surfaces, it looks for the
+// nearest places of all.
+std::size_t cost_of(const HXL3_d_node& d) {
+  constexpr int for_parameters = 100;
+  const int count = d.g_node_1()->geometry->n_parameters() + d.g_node_2()->geometry->n_parameters();
+  return 1 + for_parameters * count * count;
 }
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
@@ -144,13 +148,12 @@ class joint_search {
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
-    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer, and
-    // most for those that look for the nearest places on a curve or surface. But what takes part in most of
-    // them, such as a plate on its pins, soon takes all along. And where all stays on its sides, a place is
-    // near. What keeps many from one is looked for among a few of them later.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000, for_evaluated = 200;
+    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer. But
+    // what takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays
+    // on its sides, a place is near. What keeps many from one is looked for among a few of them later.
+    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000;
     std::size_t cost = 1;
-    for (const HXL3_d_node* d : linked_.constraints) cost += ends_on_evaluated(*d) ? for_evaluated : 1;
+    for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = enough / cost;
     if (!is_from_here_ && grow(some, std::min(affordable, 10 * some))) return true;
     if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
@@ -158,7 +161,7 @@ class joint_search {
     for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
     const std::size_t most =
         HXL3_does_all_stay(linked_.constraints) ? near : std::max(some, most_for_each * freedoms);
-    return hop(std::clamp(affordable, some, most));
+    return hop(std::clamp(affordable, some / 2, most));
   }
   // Where most bodies were drawn off, one after the other finds its place beside those that have found each
   // other. Who finds none comes earlier next time, and each looks longer.
