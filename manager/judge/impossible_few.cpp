@@ -119,15 +119,15 @@ bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_lin
   return some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked));
 }
 
-bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked,
-                                     HXL3_look descents) {
+bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked) {
   {  // All that held as it was drawn has a place there.
     const HXL3_as_drawn view;
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
   }
+  if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
   const HXL3_trial only_a_look(few);
-  return find_place(some, linked, descents);
+  return HXL3_have_joint_place(few);
 }
 
 bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
@@ -187,12 +187,14 @@ constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_lin
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
-  if (find_place_beside(some, ring, HXL3_look::here)) return {};
+  if (find_place_beside(some, ring, HXL3_look::here, most)) return {};
   if (some.size() > most) return few;
   leave_out_needless(some, unmet, ring);
   few = some;
-  if (find_place_beside(some, ring, HXL3_look::all)) return {};
-  return some.size() > most ? few : some;
+  constexpr std::size_t a_few_more = 5;
+  const std::size_t enough = few.size() + a_few_more;
+  if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
+  return some.size() > enough ? few : some;
 }
 
 // Far fewer than all may already have no place: the shortest way round.
@@ -200,7 +202,7 @@ constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HX
   for (const bool by_known : {true, false}) {
     const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
     const constraints ring(far_first.end() - on_shortest, far_first.end());
-    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked, HXL3_look::here)) continue;
+    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked)) continue;
     if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
   }
   return {};
@@ -209,10 +211,10 @@ constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HX
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well, first one by one. True where nothing does.
 bool HXL3_impossible_few::find_place_beside(constraints& some, const HXL3_linked_nodes& linked,
-                                            HXL3_look descents) {
+                                            HXL3_look descents, std::size_t one_by_one) {
   while (find_place(some, linked, descents)) {
     const std::size_t before = some.size();
-    if (before < most) {
+    if (before < one_by_one) {
       if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) some.push_back(more);
     } else {
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
@@ -226,6 +228,5 @@ void HXL3_impossible_few::leave_out_needless(constraints& few, HXL3_v_node& unme
                                              const HXL3_linked_nodes& linked) {
   if (constraints far_first = find_ways_round(unmet, {linked.nodes, few}, true).far_first; !far_first.empty())
     few.swap(far_first);
-  HXL3_leave_out_innocent(
-      few, [&](const constraints& some) { return !have_place(some, linked, HXL3_look::here); });
+  HXL3_leave_out_innocent(few, [&](const constraints& some) { return !have_place(some, linked); });
 }

@@ -19,8 +19,7 @@ class HXL3_impossible_few {
   // As few as possible, mostly around one that doesn't hold. None where it isn't known.
   static constraints find_certain(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
   // Whether they hold together anywhere. Their bodies stay as they are.
-  bool have_place(const constraints& some, const HXL3_linked_nodes& linked,
-                  HXL3_look descents = HXL3_look::all);
+  bool have_place(const constraints& some, const HXL3_linked_nodes& linked);
 
   // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
   // have gone there. For one of many it would take too long to look for places further off in a large ring.
@@ -30,7 +29,8 @@ class HXL3_impossible_few {
 
  private:
   bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
-  bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents);
+  bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
+                         std::size_t one_by_one);
   constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
                            bool is_one_of_many);
   constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);

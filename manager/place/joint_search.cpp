@@ -103,6 +103,7 @@ class joint_search {
       if (HXL3_set_g_node* set = body->as_set_g_node()) held_members_.state_held_members(*set);
   }
 
+  bool has_place() { return find_place(); }  // stays there
   bool run() {
     if (find_place()) {
       keep_upright();
@@ -148,10 +149,12 @@ class joint_search {
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
-    // The more freedoms are tangled, the more hops it takes. Among many constraints each takes longer. But
-    // what takes part in most of them, such as a plate on its pins, soon takes all along. And where all stays
-    // on its sides, a place is near. What keeps many from one is looked for among a few of them later.
-    constexpr std::size_t some = 10, near = 20, most_for_each = 20, enough = 8000;
+    // Where only one didn't hold as they were drawn, all others fit together, and another place for all is
+    // soon found or nowhere. Else it takes the more hops, the more freedoms are tangled. Among many
+    // constraints each takes longer. But what takes part in most of them, such as a plate on its pins, soon
+    // takes all along. What keeps many from one is looked for among a few of them later.
+    constexpr std::size_t some = 10, for_one = 25, most_for_each = 20, enough = 8000;
+    if (count_unmet_as_drawn() <= 1) return hop(linked_.constraints.size() > some ? some : for_one);
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = enough / cost;
@@ -159,9 +162,11 @@ class joint_search {
     if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
     std::size_t freedoms = 0;
     for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
-    const std::size_t most =
-        HXL3_does_all_stay(linked_.constraints) ? near : std::max(some, most_for_each * freedoms);
-    return hop(std::clamp(affordable, some / 2, most));
+    return hop(std::clamp(affordable, some / 2, std::max(some, most_for_each * freedoms)));
+  }
+  std::size_t count_unmet_as_drawn() const {
+    const HXL3_as_drawn view;
+    return std::ranges::count_if(linked_.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
   }
   // Where most bodies were drawn off, one after the other finds its place beside those that have found each
   // other. Who finds none comes earlier next time, and each looks longer.
@@ -556,6 +561,10 @@ class joint_search {
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::from::start, HXL3_look::all, true).run();
+}
+
+bool HXL3_have_joint_place(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::from::here, HXL3_look::here, false).has_place();
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {

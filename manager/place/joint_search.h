@@ -11,6 +11,8 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
 enum class HXL3_look { here, first, all };
 // The same for a few, first from where they are.
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
+// Whether there is one near by. They stay wherever that was found out.
+bool HXL3_have_joint_place(const HXL3_linked_bodies& linked);
 
 // Where all together have no place: one after the other goes to where most of its constraints hold to those
 // before it.

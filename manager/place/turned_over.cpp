@@ -91,10 +91,6 @@ bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, 
                              [who](HXL3_d_node* d) { return has_turned_over(d) && has_to_stay(*d, who); });
 }
 
-bool HXL3_does_all_stay(std::span<HXL3_d_node* const> constraints) {
-  return find_who_may_turn(constraints) == who_may_turn::none;
-}
-
 std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(linked, may_turn_over);
   const who_may_turn who = find_who_may_turn(linked.constraints);

@@ -11,8 +11,6 @@ class HXL3_d_node;
 // wrong: whether these have come to such a place for one. Of a new constraint that is told where two parts
 // were drawn fast to each other, as by three faces; what is loose may turn over, or has to stay as well.
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_loose_turn = true);
-// Whether nothing else is asked for than before but other values: then nothing may turn over at all.
-bool HXL3_does_all_stay(std::span<HXL3_d_node* const> constraints);
 
 // The certain ties, with how their ends have to look and lie because nothing may turn over for a value.
 std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
