@@ -111,13 +111,13 @@ std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
 bool HXL3_evaluation::let_newcomers_come() {
   if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
   reset();  // what the manager has made for itself ends
-  const bool do_others_stand = has_stood(node_lists_);
-  if (!do_others_stand && !are_first_two_parts(node_lists_)) return false;
+  const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
   std::vector<HXL3_d_node*> mates = find_added_mates(node_lists_);
-  if (mates.empty()) return false;
+  const bool do_others_hold = do_others_stand || mates.size() == 1;
+  if (mates.empty() || !(do_others_hold || are_two)) return false;
   initialise_graph();
-  if (do_others_stand) mates = HXL3_find_new_mates(mates, contradictions_);
-  return HXL3_let_newcomers_come(std::move(mates));
+  if (do_others_hold) mates = HXL3_find_new_mates(mates, contradictions_);
+  return (do_others_stand || are_two) && HXL3_let_newcomers_come(std::move(mates));
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.
