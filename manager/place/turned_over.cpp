@@ -1,6 +1,7 @@
 #include "place/turned_over.h"
 
 #include <algorithm>
+#include <map>
 
 #include "foundation/undoable.h"
 #include "linked/certain_ties.h"
@@ -77,25 +78,41 @@ who_may_turn find_who_may_turn(std::span<HXL3_d_node* const> constraints) {
   }
   return found;
 }
-bool has_to_stay(HXL3_d_node& d, who_may_turn who) {
-  return who != who_may_turn::all && has_place(d) && (who == who_may_turn::none || joins_fast(d));
-}
+
+// Whose ends have to look and lie as they were drawn. Each two bodies are asked once.
+class lasting_sides {
+ public:
+  explicit lasting_sides(std::span<HXL3_d_node* const> constraints, bool may_loose_turn = true)
+      : who_(find_who_may_turn(constraints)) {
+    if (who_ == who_may_turn::loose && !may_loose_turn) who_ = who_may_turn::none;
+  }
+  bool have(HXL3_d_node& d) {
+    if (who_ == who_may_turn::all || !has_place(d)) return false;
+    if (who_ == who_may_turn::none) return true;
+    const auto [found, is_new] = fast_.try_emplace(HXL3_free_bodies_at(d));
+    if (is_new) found->second = joins_fast(d);
+    return found->second;
+  }
+
+ private:
+  who_may_turn who_;
+  std::map<std::vector<HXL3_g_node*>, bool> fast_;
+};
 
 }  // namespace
 
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_loose_turn) {
   if (std::ranges::none_of(constraints, has_turned_over)) return false;
-  who_may_turn who = find_who_may_turn(constraints);
-  if (who == who_may_turn::loose && !may_loose_turn) who = who_may_turn::none;
+  lasting_sides sides(constraints, may_loose_turn);
   return std::ranges::any_of(constraints,
-                             [who](HXL3_d_node* d) { return has_turned_over(d) && has_to_stay(*d, who); });
+                             [&sides](HXL3_d_node* d) { return has_turned_over(d) && sides.have(*d); });
 }
 
 std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(linked, may_turn_over);
-  const who_may_turn who = find_who_may_turn(linked.constraints);
+  lasting_sides sides(linked.constraints);
   for (HXL3_certain_tie& tie : ties) {
-    if (!tie.by || !has_to_stay(*tie.by, who)) continue;
+    if (!tie.by || !sides.have(*tie.by)) continue;
     using enum HXL3_certain_tie::shape;
     const HXL3_as_drawn view;
     const outlook drawn = find_outlook(*tie.by);
