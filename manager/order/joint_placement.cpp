@@ -19,7 +19,10 @@ static void place_failed(const HXL3_linked_nodes& nodes) {
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
   const auto place = [](const HXL3_linked_bodies& block) {
-    return HXL3_shift_across(block) || (!HXL3_certainly_contradict(block) && HXL3_search_joint_place(block));
+    const auto can_never_hold = [&block] {
+      return !HXL3_do_all_but_one_of_many_fit(block) && HXL3_certainly_contradict(block);
+    };
+    return HXL3_shift_across(block) || (!can_never_hold() && HXL3_search_joint_place(block));
   };
   if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));

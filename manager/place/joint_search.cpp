@@ -87,6 +87,11 @@ std::size_t cost_of(const HXL3_d_node& d) {
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
 
+bool fit_but_for_one(const HXL3_linked_bodies& linked) {
+  const HXL3_as_drawn view;
+  return std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given)) <= 1;
+}
+
 class joint_search {
  public:
   enum class from { start, here };
@@ -138,6 +143,7 @@ class joint_search {
   }
 
   bool find_place() {
+    if (!is_from_here_ && HXL3_do_all_but_one_of_many_fit(linked_)) return descend_as_drawn();
     go_to_start();
     switch (HXL3_go_into_line(linked_, may_turn_over_)) {
       case HXL3_line_up_end::impossible: return false;
@@ -154,7 +160,7 @@ class joint_search {
     // constraints each takes longer. But what takes part in most of them, such as a plate on its pins, soon
     // takes all along. What keeps many from one is looked for among a few of them later.
     constexpr std::size_t some = 10, for_one = 25, most_for_each = 20, enough = 8000;
-    if (count_unmet_as_drawn() <= 1) return hop(linked_.constraints.size() > some ? some : for_one);
+    if (fit_but_for_one(linked_)) return hop(linked_.constraints.size() > some ? some : for_one);
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = enough / cost;
@@ -163,10 +169,6 @@ class joint_search {
     std::size_t freedoms = 0;
     for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
     return hop(std::clamp(affordable, some / 2, std::max(some, most_for_each * freedoms)));
-  }
-  std::size_t count_unmet_as_drawn() const {
-    const HXL3_as_drawn view;
-    return std::ranges::count_if(linked_.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
   }
   // Where most bodies were drawn off, one after the other finds its place beside those that have found each
   // other. Who finds none comes earlier next time, and each looks longer.
@@ -558,6 +560,11 @@ class joint_search {
 };
 
 }  // namespace
+
+bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked) {
+  return linked.bodies.size() > few_bodies && !std::ranges::all_of(linked.constraints, is_between_points) &&
+         fit_but_for_one(linked);
+}
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::from::start, HXL3_look::all, true).run();

@@ -2,6 +2,9 @@
 
 #include "linked/linked_bodies.h"
 
+// As they were drawn. What keeps that one from holding is sooner found among a few than by a search for all.
+bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked);
+
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
 // other thrown elsewhere. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
