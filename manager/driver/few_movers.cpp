@@ -27,7 +27,7 @@ class few_movers : HXL3_driver_part {
   }
 
  private:
-  static constexpr std::size_t few = 3, most_groups = 4;  // else it takes too long to ask each
+  static constexpr std::size_t few = 3, most_groups = 4, most_others = 6;  // else it takes too long
 
   bool find_movers() {
     movers_.clear(), groups_.clear();
@@ -41,7 +41,10 @@ class few_movers : HXL3_driver_part {
       group == groups_.end() ? groups_.push_back({body}) : group->push_back(body);
       if (groups_.size() > most_groups) return false;
     }
-    return movers_.size() > 1 && movers_.size() <= HXL3_many;
+    const auto could_stay = [](const HXL3_g_node* body) {
+      return body->status.current != HXL3_G_WELL_DEFINED;
+    };
+    return movers_.size() > 1 && movers_.size() <= HXL3_many && std::ranges::any_of(movers_, could_stay);
   }
   // Else the model was only drawn somewhere.
   bool are_few_asked() const {
@@ -78,8 +81,10 @@ class few_movers : HXL3_driver_part {
     // A turned joint carries all that hangs on it.
     if (unmet.size() > few || (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))
       return false;
+    std::size_t others = 0;
     const auto goes = [&](HXL3_g_node& body) {
-      if (do_others_go ? is_among(staying, body) : !is_among(going, body)) return false;
+      if (do_others_go ? is_among(staying, body) || ++others > most_others : !is_among(going, body))
+        return false;
       present_step_.bring_body(body);
       return true;
     };
