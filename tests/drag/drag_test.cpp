@@ -800,6 +800,21 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
   }
 }
 
+// It turns a lot on the way, but none of its points goes far at once.
+TEST(drag, leads_a_ball_that_leans_on_a_ring_home) {
+  application app;
+  geometry *ball = app.sphere({8, 0, 0}, 0.5), *mark = app.point({8, 1, 2});
+  geometry* body = app.set({ball, mark});
+  app.tangent(ball, app.fixed(app.torus({}, up, 6, 1.5)));
+  constexpr int steps = 36;
+  for (int i = 0; i <= 2 * steps; ++i) {
+    const double angle = 2 * std::numbers::pi * std::min(i, 2 * steps - i) / steps;
+    app.drag({body}, motion::translation({3 * std::sin(angle), 0, 3 - 3 * std::cos(angle)}));
+    EXPECT_TRUE(app.satisfied());
+  }
+  expect_near(mark->at, {8, 1, 2});
+}
+
 // The way back to how the elbow was leads over places where the hand can't be held.
 TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   application app;
