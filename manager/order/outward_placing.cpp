@@ -50,7 +50,7 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group) {
     return HXL3_place_body(*first.body, held_by(first), first.is_loose());
   const HXL3_linked_bodies linked = linked_in(group);
   HXL3_assume_open_sides(linked.constraints);
-  return HXL3_place_group(linked, linked.size()) ? HXL3_placed::there : HXL3_placed::lost;
+  return HXL3_place_group(linked, linked.size(), first.is_loose()) ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold

@@ -34,21 +34,19 @@ class HXL3_outward_order::search {
         if (each.other == none) relieve(i, *each.constraint);
   }
 
-  // Each by itself, as soon as those before it hold it.
+  // Each by itself, as soon as those before it hold it, and else two that they almost hold, as in a triangle.
   void place_held() {
-    for (std::size_t next = 0; next < ready_.size(); ++next) {
-      const int number = ready_[next];
-      is_queued_[number] = false;
-      if (is_placed_[number] || model_.is_left_out(number)) continue;
-      const std::span<const step> entered = enter({&number, 1});
-      const HXL3_placed found = order_.place(entered);
-      if (found == HXL3_placed::there) {
-        hold(entered.front(), number);
-        continue;
+    std::size_t next = 0;
+    do {
+      for (; next < ready_.size(); ++next) {
+        const int number = ready_[next];
+        is_queued_[number] = false;
+        if (!is_open(number)) continue;
+        const HXL3_placed found = place({&number, 1});
+        if (found == HXL3_placed::lost) model_.leave_out(number);
+        if (found == HXL3_placed::loose) almost_held_.push_back(number);
       }
-      take_back(order_.steps_.size() - 1);  // what is loose waits until more of its neighbours are known
-      if (found == HXL3_placed::lost) model_.leave_out(number);
-    }
+    } while (place_pair());
   }
 
   void place_loose() {
@@ -87,16 +85,49 @@ class HXL3_outward_order::search {
     return waits_for_other ? each.other : each.third;
   }
 
+  bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
+
   void relieve(int body, const HXL3_d_node& by) {
     missing_[body] -= HXL3_joined_bodies::freedoms_taken(by);
-    if (missing_[body] > 0 || std::exchange(is_queued_[body], true)) return;
-    ready_.push_back(body);
+    if (missing_[body] > 0)
+      almost_held_.push_back(body);
+    else if (!std::exchange(is_queued_[body], true))
+      ready_.push_back(body);
   }
 
-  void hold(const step& placed, int number) {
-    order_.settle(placed, true);
-    for (const joint& each : model_.joints_of(number))
-      if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
+  // What is loose waits until more of its neighbours are known.
+  HXL3_placed place(std::span<const int> group) {
+    const std::span<const step> entered = enter(group);
+    const HXL3_placed found = order_.place(entered);
+    if (found != HXL3_placed::there) {
+      take_back(order_.steps_.size() - group.size());
+      return found;
+    }
+    for (const step& each : entered) order_.settle(each, true);
+    for (const int number : group)
+      for (const joint& each : model_.joints_of(number))
+        if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
+    return found;
+  }
+  bool place_pair() {
+    while (trials_left_ > 0 && !almost_held_.empty()) {
+      const int body = almost_held_.back();
+      almost_held_.pop_back();
+      for (const joint& each : model_.joints_of(body)) {
+        if (!is_open(body)) break;
+        const int other = awaited_by(each);
+        if (other == none || !is_open(other)) continue;
+        const int missing = std::max(missing_[body], 0) + std::max(missing_[other], 0);
+        if (missing > HXL3_joined_bodies::freedoms_taken(*each.constraint)) continue;
+        const int pair[] = {body, other};
+        if (place(pair) == HXL3_placed::there) {
+          trials_left_ += most_in_vain;
+          return true;
+        }
+        if (--trials_left_ == 0) return false;
+      }
+    }
+    return false;
   }
 
   std::span<const step> enter(std::span<const int> group) {
@@ -128,6 +159,9 @@ class HXL3_outward_order::search {
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
+  std::vector<int> almost_held_;
+  static constexpr int most_in_vain = 3;  // for each pair that is held: else it takes longer than it saves
+  int trials_left_ = most_in_vain;
 };
 
 bool HXL3_outward_order::place(const HXL3_node_lists& lists) {

@@ -10,6 +10,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/iteration.h"
+#include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
 #include "place/place_body.h"
@@ -35,16 +36,18 @@ class group_placement {
     HXL3_add_rows_as_drawn(system_, rows);
   }
 
-  bool place() {
+  bool place(bool may_be_loose) {
     const bool has_places = system_.column_count() > static_cast<int>(kinds_.size());
     if (has_places || !system_.evaluate()) return false;  // places on curves are solved for, too
-    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return true;
+    const bool is_there = HXL3_greatest_error(system_) <= HXL3_rounding_error();
+    if (is_there && may_be_loose) return true;
     const bool can_turn = std::ranges::find(kinds_, HXL3_column_kind::turn) != kinds_.end();
     if (can_turn && bodies_.size() > HXL3_many) return false;  // each step is dear
     HXL3_normal_equations normal(system_);
     std::ranges::transform(kinds_, normal.weights().begin(),
                            [](HXL3_column_kind kind) { return HXL3_reluctance[static_cast<int>(kind)]; });
-    if (HXL3_descend(system_, normal) != HXL3_iteration_end::solved) return false;
+    if (!is_there && HXL3_descend(system_, normal) != HXL3_iteration_end::solved) return false;
+    if (!may_be_loose && HXL3_rank_of(system_, normal) < system_.column_count()) return false;
     system_.commit();
     return true;
   }
@@ -58,11 +61,12 @@ class group_placement {
 
 }  // namespace
 
-bool HXL3_place_group(const HXL3_linked_bodies& linked, double size) {
-  if (linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints)) return true;
+bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+    return true;
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
   const HXL3_kept_places start(linked);
-  if (!group_placement(linked, size).place()) return false;
+  if (!group_placement(linked, size).place(may_be_loose)) return false;
   HXL3_let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {

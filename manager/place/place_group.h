@@ -3,5 +3,5 @@
 #include "linked/linked_bodies.h"
 
 // Takes bodies that hold each other to the nearest places that the constraints allow, while all others stay
-// where they are. When there are none, they haven't gone anywhere.
-bool HXL3_place_group(const HXL3_linked_bodies& linked, double size);
+// where they are. When there are none, or these have to hold them but don't, they haven't gone anywhere.
+bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose = true);
