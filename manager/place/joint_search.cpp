@@ -278,7 +278,7 @@ class joint_search {
     constexpr std::size_t many = 40;
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
     let_stay();
-    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, constraints_on(*body));
+    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {
