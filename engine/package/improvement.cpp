@@ -87,14 +87,19 @@ bool can_hold_as_coincidences(eng_s* package) {
   return unsatisfied(package).empty();
 }
 
-// Evaluates until nothing more has to be released, and answers what contradicts itself then.
-finding place_what_can_hold(eng_s* package) {
+struct outcome {
+  finding contradicting;
+  std::vector<eng_d*> failing;
+};
+
+// Evaluates until nothing more has to be released.
+outcome place_what_can_hold(eng_s* package) {
   for (;;) {
     untold_motions moved(package);
     if (traces_in_detail()) open_trace() << "evaluation HXL\n";
     package->evaluation(1);
-    const finding found = analyse(package);
-    const std::vector<eng_d*> failing = unsatisfied(package);
+    finding found = analyse(package);
+    std::vector<eng_d*> failing = unsatisfied(package);
     trace_unsatisfied(failing);
     if (!failing.empty()) {
       if (can_hold_as_coincidences(package)) {
@@ -110,7 +115,7 @@ finding place_what_can_hold(eng_s* package) {
       }
     }
     moved.tell();
-    return found;
+    return {std::move(found), std::move(failing)};
   }
 }
 
@@ -168,8 +173,8 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   const released_constraints released(this);
-  finding& found = as_package->contradicting = place_what_can_hold(this);
-  const std::vector<eng_d*> failing = unsatisfied(this);
+  const auto [contradicting, failing] = place_what_can_hold(this);
+  finding& found = as_package->contradicting = contradicting;
   // What contradicts the rest is released where the host wants that; else the solve has failed.
   const auto is_released = [&](eng_d* each) {
     return each->as_constraint->is_released ||
