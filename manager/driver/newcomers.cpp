@@ -123,6 +123,8 @@ HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
 bool may_contradict(HXL3_d_node& mate) {
   const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(mate);
   if (joined.empty()) return false;  // a number has to give way
+  const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
+  if (std::ranges::any_of(joined, hangs_by_it)) return false;
   const HXL3_linked_bodies alone = with_constraints(*joined.back());
   return alone.constraints.size() > HXL3_impossible_few::most || HXL3_certainly_contradict(alone);
 }
