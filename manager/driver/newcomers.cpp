@@ -12,6 +12,7 @@
 #include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
+#include "judge/impossible_few.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -126,7 +127,7 @@ bool may_contradict(HXL3_d_node& mate) {
   const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
   if (std::ranges::any_of(joined, hangs_by_it)) return false;
   const HXL3_linked_bodies alone = with_constraints(*joined.back());
-  return alone.constraints.size() > HXL3_impossible_few::most || HXL3_certainly_contradict(alone);
+  return alone.constraints.size() > HXL3_most_examined || HXL3_certainly_contradict(alone);
 }
 
 // Among bodies that hang together, or are to.

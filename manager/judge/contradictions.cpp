@@ -12,6 +12,7 @@
 
 #include "foundation/undoable.h"
 #include "judge/conditions.h"
+#include "judge/impossible_few.h"
 #include "linked/kept_places.h"
 #include "linked/linked_blocks.h"
 #include "linked/mobility.h"
@@ -31,7 +32,6 @@ bool HXL3_is_about_points(HXL3_v_node* v) {
 
 namespace {
 
-constexpr std::size_t most_tried = HXL3_impossible_few::most;
 constexpr std::size_t most_searched = 5;  // of those that don't hold
 
 bool contains(const auto& nodes, const auto* node) { return std::ranges::find(nodes, node) != nodes.end(); }
@@ -54,10 +54,9 @@ bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
 }
 
 // Between the same two there may be more values that don't fit.
-void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked,
-                       HXL3_impossible_few& impossible) {
+void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
   const std::vector<HXL3_v_node*> few = contradicting;
-  if (few.size() > most_tried) return;
+  if (few.size() > HXL3_most_examined) return;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
     const HXL3_r_node* r = v->as_r_node();
@@ -71,7 +70,7 @@ void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_link
     const auto can_take_place_of = [&](HXL3_v_node* each) {
       std::vector<HXL3_v_node*> others = few;
       std::ranges::replace(others, each, v);
-      return is_beside(each) && !impossible.have_place(others, linked);
+      return is_beside(each) && !HXL3_have_place_near_by(others, linked);
     };
     if (std::ranges::any_of(few, can_take_place_of)) contradicting.push_back(v);
   }
@@ -221,7 +220,7 @@ HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3
   std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
   leave_out_repeated(contradicting);
   const std::size_t core_size = contradicting.size();
-  add_values_beside(contradicting, linked, impossible_);
+  add_values_beside(contradicting, linked);
   add_repeated(contradicting, linked);
   add_groups(contradicting, linked);
   return {std::move(contradicting), core_size};
@@ -268,7 +267,8 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     leave_out_known(linked);
     for (HXL3_v_node* v : std::vector(linked.constraints))
       while (contains(mates, v) && !is_out(*v)) {
-        const std::vector<HXL3_v_node*> few = impossible_.find_certain(*v, HXL3_find_ring_around(*v, linked));
+        const std::vector<HXL3_v_node*> few =
+            HXL3_find_certainly_impossible(*v, HXL3_find_ring_around(*v, linked));
         if (few.empty() || !take_up(few, *find_wrong(few), linked)) break;
         leave_out_known(linked);
       }
@@ -337,7 +337,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
       if (is_out(*v)) continue;  // with its group
       others.constraints.insert(others.constraints.begin(), v);
       if (HXL3_does_hold(v)) continue;
-      std::vector<HXL3_v_node*> contradicting = impossible_.find(*v, others, are_many);
+      std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
       // The few around it may have gone to where others can't follow.
       if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
         contradicting = HXL3_mobility(others).find_contradicting();
@@ -406,7 +406,7 @@ bool HXL3_contradictions::contradiction::still_stands() const {
   if (std::ranges::all_of(few, HXL3_does_hold)) return false;
   if (std::ranges::equal(conditions, HXL3_conditions_of(few), HXL3_equal_lengths)) return true;
   // By as many as before, or others would be named in vain.
-  return is_told() && HXL3_impossible_few::find_certain(*out.front(), core()).size() == core_size;
+  return is_told() && HXL3_find_certainly_impossible(*out.front(), core()).size() == core_size;
 }
 
 bool HXL3_contradictions::all_stand() const {
@@ -424,7 +424,6 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
-  impossible_.forget();
 }
 
 void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& changes) {
@@ -437,7 +436,6 @@ void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& chan
   for (const contradiction& each : found_)
     std::ranges::copy_if(each.few, std::back_inserter(ended), ends_there);
   for (HXL3_v_node* v : ended) leave(*v, changes);
-  impossible_.forget();
 }
 
 void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
@@ -446,5 +444,4 @@ void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
     for (HXL3_v_node* v : each.few) changes.note(*v);
     return true;
   });
-  impossible_.forget();
 }

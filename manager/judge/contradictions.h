@@ -3,7 +3,6 @@
 #include <span>
 #include <vector>
 
-#include "judge/impossible_few.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/node_lists.h"
@@ -66,7 +65,6 @@ class HXL3_contradictions {
                const HXL3_linked_nodes& linked);
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
-  HXL3_impossible_few impossible_;
   std::vector<contradiction> found_;
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;

@@ -13,10 +13,11 @@
 #include "linked/mobility.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
+#include "place/joint_search.h"
 
 namespace {
 
-using constraints = HXL3_impossible_few::constraints;
+using constraints = std::vector<HXL3_v_node*>;
 
 // Of all, what doesn't hold beside some and joins the fewest others. Of these, rather the plane in which most
 // lie than where one of them is. Null when there is none.
@@ -113,13 +114,19 @@ constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linke
   return pulling;
 }
 
-}  // namespace
-
-bool HXL3_impossible_few::can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
-  return some.size() <= most && HXL3_certainly_contradict(joined_by(some, linked));
+bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
+  return some.size() <= HXL3_most_examined && HXL3_certainly_contradict(joined_by(some, linked));
 }
 
-bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_nodes& linked) {
+bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
+  if (can_never_hold(some, linked)) return false;
+  const HXL3_linked_bodies few = joined_by(some, linked);
+  return HXL3_find_joint_place(few, descents);
+}
+
+}  // namespace
+
+bool HXL3_have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked) {
   {  // All that held as it was drawn has a place there.
     const HXL3_as_drawn view;
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
@@ -130,23 +137,11 @@ bool HXL3_impossible_few::have_place(const constraints& some, const HXL3_linked_
   return HXL3_have_joint_place(few);
 }
 
-bool HXL3_impossible_few::find_place(const constraints& some, const HXL3_linked_nodes& linked,
-                                     HXL3_look descents) {
-  if (can_never_hold(some, linked)) return false;
-  const HXL3_linked_bodies few = joined_by(some, linked);
-  search tried{{some.begin(), some.end()}, {few.bodies.begin(), few.bodies.end()}, descents};
-  if (failed_.contains(tried)) return false;
-  if (HXL3_find_joint_place(few, descents)) return true;
-  // What the graph has made for itself comes and goes.
-  if (std::ranges::none_of(some, &HXL3_v_node::is_internal)) failed_.insert(std::move(tried));
-  return false;
-}
-
-constraints HXL3_impossible_few::find_certain(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
+constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
   for (const bool by_known : {true, false}) {
     const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
-    const std::size_t near = std::min(far_first.size(), std::max(most, on_shortest));
+    const std::size_t near = std::min(far_first.size(), std::max(HXL3_most_examined, on_shortest));
     const HXL3_linked_nodes around = linked.with_only({far_first.end() - near, far_first.end()});
     if (constraints known = HXL3_find_certain_contradiction(around.with_numbers()); !known.empty())
       return known;
@@ -155,13 +150,69 @@ constraints HXL3_impossible_few::find_certain(HXL3_v_node& unmet, const HXL3_lin
   return {};
 }
 
-constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
-                                      bool is_one_of_many) {
+namespace {
+
+// Far fewer than all may already have no place: the shortest way round.
+constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
+  for (const bool by_known : {true, false}) {
+    const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
+    const constraints ring(far_first.end() - on_shortest, far_first.end());
+    if (2 * ring.size() > linked.constraints.size() || HXL3_have_place_near_by(ring, linked)) continue;
+    if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
+  }
+  return {};
+}
+
+// What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
+// part as well, first one by one. True where nothing does.
+bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
+                       std::size_t one_by_one) {
+  while (find_place(some, linked, descents)) {
+    const std::size_t before = some.size();
+    if (before < one_by_one) {
+      if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) some.push_back(more);
+    } else {
+      std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
+    }
+    if (some.size() == before) return true;
+  }
+  return false;
+}
+
+void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
+  if (constraints far_first = find_ways_round(unmet, {linked.nodes, few}, true).far_first; !far_first.empty())
+    few.swap(far_first);
+  HXL3_leave_out_innocent(few,
+                          [&](const constraints& some) { return !HXL3_have_place_near_by(some, linked); });
+}
+
+// First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
+// to where all hold. Where it takes too many to forbid them all places, those that pull are told.
+constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
+                         bool is_one_of_many) {
+  if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
+  if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
+  constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
+  if (is_one_of_many && ring.constraints.size() > quickly) return few;
+  constraints some = few;
+  if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined)) return {};
+  if (some.size() > HXL3_most_examined) return few;
+  leave_out_needless(some, unmet, ring);
+  few = some;
+  constexpr std::size_t a_few_more = 5;
+  const std::size_t enough = few.size() + a_few_more;
+  if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
+  return some.size() > enough ? few : some;
+}
+
+}  // namespace
+
+constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
   const HXL3_linked_bodies bodies = ring.with_numbers();
-  if (constraints known = find_certain(unmet, ring); !known.empty()) return known;
+  if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return known;
   const HXL3_kept_state start(all);
   constraints few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
@@ -176,57 +227,4 @@ constraints HXL3_impossible_few::find(HXL3_v_node& unmet, const HXL3_linked_node
     start.put_back();
   }
   return few;
-}
-
-// First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
-// to where all hold. Where it takes too many to forbid them all places, those that pull are told.
-constraints HXL3_impossible_few::find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring,
-                                              constraints few, bool is_one_of_many) {
-  if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
-  if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
-  constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
-  if (is_one_of_many && ring.constraints.size() > quickly) return few;
-  constraints some = few;
-  if (find_place_beside(some, ring, HXL3_look::here, most)) return {};
-  if (some.size() > most) return few;
-  leave_out_needless(some, unmet, ring);
-  few = some;
-  constexpr std::size_t a_few_more = 5;
-  const std::size_t enough = few.size() + a_few_more;
-  if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
-  return some.size() > enough ? few : some;
-}
-
-// Far fewer than all may already have no place: the shortest way round.
-constraints HXL3_impossible_few::find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
-  for (const bool by_known : {true, false}) {
-    const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
-    const constraints ring(far_first.end() - on_shortest, far_first.end());
-    if (2 * ring.size() > linked.constraints.size() || have_place(ring, linked)) continue;
-    if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
-  }
-  return {};
-}
-
-// What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
-// part as well, first one by one. True where nothing does.
-bool HXL3_impossible_few::find_place_beside(constraints& some, const HXL3_linked_nodes& linked,
-                                            HXL3_look descents, std::size_t one_by_one) {
-  while (find_place(some, linked, descents)) {
-    const std::size_t before = some.size();
-    if (before < one_by_one) {
-      if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) some.push_back(more);
-    } else {
-      std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
-    }
-    if (some.size() == before) return true;
-  }
-  return false;
-}
-
-void HXL3_impossible_few::leave_out_needless(constraints& few, HXL3_v_node& unmet,
-                                             const HXL3_linked_nodes& linked) {
-  if (constraints far_first = find_ways_round(unmet, {linked.nodes, few}, true).far_first; !far_first.empty())
-    few.swap(far_first);
-  HXL3_leave_out_innocent(few, [&](const constraints& some) { return !have_place(some, linked); });
 }

@@ -284,8 +284,7 @@ TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
   for (std::size_t i = 0; i < gaps.size(); ++i) {
     HXL3_linked_nodes linked{{s.app.node(s.a.body)}, {gaps.begin(), gaps.end()}};
     linked.constraints.push_back(wrong);
-    EXPECT_EQ(HXL3_impossible_few::find_certain(*wrong, linked), (std::vector<HXL3_v_node*>{gap, wrong}))
-        << i;
+    EXPECT_EQ(HXL3_find_certainly_impossible(*wrong, linked), (std::vector<HXL3_v_node*>{gap, wrong})) << i;
     std::ranges::rotate(gaps, gaps.begin() + 1);
   }
 }
