@@ -156,19 +156,16 @@ class joint_search {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     // Where only one didn't hold as they were drawn, all others fit together, and another place for all is
-    // soon found or nowhere. Else it takes the more hops, the more freedoms are tangled. Among many
-    // constraints each takes longer. But what takes part in most of them, such as a plate on its pins, soon
-    // takes all along. What keeps many from one is looked for among a few of them later.
-    constexpr std::size_t some = 10, for_one = 25, most_for_each = 20, enough = 8000;
+    // soon found or nowhere. Else it takes more hops. Among many constraints each takes longer. But what
+    // takes part in most of them, such as a plate on its pins, soon takes all along. What keeps many from one
+    // is looked for among a few of them later.
+    constexpr std::size_t some = 10, for_one = 25, most = 100, enough = 8000;
     if (fit_but_for_one(linked_)) return hop(linked_.constraints.size() > some ? some : for_one);
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
-    const std::size_t affordable = enough / cost;
-    if (!is_from_here_ && grow(some, std::min(affordable, 10 * some))) return true;
-    if (!is_from_here_ && linked_.bodies.size() > few_bodies) return hop(some);
-    std::size_t freedoms = 0;
-    for (const HXL3_g_node* body : linked_.bodies) freedoms += body->geometry->n_dof();
-    return hop(std::clamp(affordable, some / 2, std::max(some, most_for_each * freedoms)));
+    const std::size_t affordable = std::clamp(enough / cost, some / 2, most);
+    return (!is_from_here_ && grow(some, affordable)) ||
+           hop(linked_.bodies.size() > few_bodies ? some : affordable);
   }
   // Where most bodies were drawn off, one after the other finds its place beside those that have found each
   // other. Who finds none comes earlier next time, and each looks longer.
