@@ -112,6 +112,7 @@ class joint_search {
   bool run() {
     if (find_place()) {
       keep_upright();
+      look_for_nearer();
       come_back();
       return true;
     }
@@ -268,6 +269,16 @@ class joint_search {
     HXL3_trial upright(linked_, size_);
     may_loose_turn_ = false;
     may_loose_turn_ = !upright.keep(hop(HXL3_few));
+  }
+  // A single body often has several places, and the first that is found needn't be the nearest.
+  void look_for_nearer() {
+    constexpr std::size_t hops = 5;
+    if (linked_.bodies.size() > 1 || !has_hopped_ || descents_ != HXL3_look::all) return;
+    for (int i = 0; i < 2; ++i) {
+      const double gone = way_gone();
+      HXL3_trial other(linked_, size_);
+      other.keep(hop(hops) && way_gone() < gone);
+    }
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
   // have come to more other sides than it has to: these return one by one.
