@@ -277,7 +277,8 @@ class joint_search {
     for (int i = 0; i < 2; ++i) {
       const double gone = way_gone();
       HXL3_trial other(linked_, size_);
-      other.keep(hop(hops) && way_gone() < gone);
+      other.keep(hop(hops) && way_gone() < gone &&
+                 !HXL3_have_turned_over_for_value(linked_.constraints, false));
     }
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
