@@ -8,8 +8,9 @@ struct HXL3_linked_nodes;
 
 // Looks for constraints that can't hold together. It takes long to find out that some have no place, so that
 // is done for few alone.
-inline constexpr std::size_t HXL3_most_examined =
-    30;  // of more, it takes too long to leave out each by itself
+
+// Of more, it takes too long to leave out each by itself.
+inline constexpr std::size_t HXL3_most_examined = 30;
 
 // Where that is known without a search: as few as possible, mostly around one that doesn't hold.
 std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
