@@ -148,7 +148,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   const bool are_two = std::ranges::all_of(holding, holds_centre);
   for (std::size_t i = 0; i < most_in_vain * found.size() && !(are_two && found.size() == 2); ++i) {
     if (found.size() > most_places) return {};
-    const HXL3_trial elsewhere(alone, size);
+    const HXL3_trial elsewhere(alone);
     aside = i % 2 == 0 ? 2.0 * size * any_way() : -aside;
     const HXL3_vec_3d& about = neighbours[i / 2 % neighbours.size()];
     geometry.apply_current(HXL3_transform_3d::align(from, along, about + aside, unit(any_way())));

@@ -48,7 +48,7 @@ class few_movers : HXL3_driver_part {
   }
   // Else the model was only drawn somewhere.
   bool are_few_asked() const {
-    const HXL3_trial drawn(moved_, size_);
+    const HXL3_trial drawn(moved_);
     drawn.before.places.go_as_drawn();
     const std::size_t asked = find_unmet().size();
     return asked <= few && 2 * asked <= moved_.constraints.size();
@@ -74,7 +74,7 @@ class few_movers : HXL3_driver_part {
     std::ranges::copy_if(movers_, std::back_inserter(going),
                          [&](const HXL3_g_node* body) { return !is_among(staying, *body); });
     const bool do_others_go = going.empty();
-    HXL3_trial fewer(moved_, size_);
+    HXL3_trial fewer(moved_);
     for (HXL3_g_node* body : staying) body->geometry->clear_change();
     HXL3_let_members_follow(staying);
     const std::vector<HXL3_d_node*> unmet = find_unmet();

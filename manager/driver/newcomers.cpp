@@ -234,8 +234,8 @@ class newcomers {
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    const double size = all_.size();
-    if (all_.greatest_motion(size) < HXL3_slight * size) return;
+    const double size = all_.size(), gone = all_.greatest_motion(size);
+    if (gone < HXL3_slight * size) return;
     HXL3_trial together(all_);
     go_back();
     const HXL3_kept_state drawn(all_);
@@ -245,7 +245,8 @@ class newcomers {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    if (together.keep_nearer(HXL3_correct_nearby(unmet, may_move, counts, size).has_value(), HXL3_slight))
+    if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size) &&
+                      all_.greatest_motion(size) < HXL3_slight * gone))
       drawn_ = {drawn};
   }
 

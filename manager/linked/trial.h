@@ -20,10 +20,7 @@ struct HXL3_kept_state {
 // Another place is tried for bodies. When it ends they are back where they were, unless that was kept.
 class HXL3_trial {
  public:
-  explicit HXL3_trial(const HXL3_linked_bodies& linked) : HXL3_trial(linked, linked.size()) {}
-  // That of the model, where some may have flown off.
-  HXL3_trial(const HXL3_linked_bodies& linked, double size)
-      : before(linked), linked_(linked), size_(size), gone_(linked.greatest_motion(size)) {}
+  explicit HXL3_trial(const HXL3_linked_bodies& linked) : before(linked) {}
   ~HXL3_trial() {
     if (!is_kept_) before.put_back();
   }
@@ -32,15 +29,8 @@ class HXL3_trial {
 
   const HXL3_kept_state before;
 
-  // What has no place yet takes any.
   bool keep(bool is_found) { return is_kept_ = is_found; }
-  // What has one leaves it only for one that is clearly nearer to where the step began, by this share.
-  bool keep_nearer(bool is_found, double clearly = 0.5) {
-    return keep(is_found && linked_.greatest_motion(size_) < clearly * gone_);
-  }
 
  private:
-  const HXL3_linked_bodies& linked_;
-  const double size_, gone_;
   bool is_kept_ = false;
 };

@@ -245,7 +245,7 @@ class joint_search {
     const std::vector<HXL3_d_node*>& ties = next.constraints;
     HXL3_linked_bodies best{.bodies = next.bodies, .radii = next.radii};
     for (std::size_t first = 0; first + best.constraints.size() < ties.size(); ++first) {
-      HXL3_trial trial(next, size_);
+      HXL3_trial trial(next);
       HXL3_linked_bodies now{.bodies = next.bodies, .radii = next.radii};
       for (std::size_t i = 0; i < ties.size(); ++i) {
         now.constraints.push_back(ties[(first + i) % ties.size()]);
@@ -266,7 +266,7 @@ class joint_search {
   // What is loose may turn over for a value, but mostly there is another place where it needn't.
   void keep_upright() {
     if (!HXL3_have_turned_over_for_value(linked_.constraints, false)) return;
-    HXL3_trial upright(linked_, size_);
+    HXL3_trial upright(linked_);
     may_loose_turn_ = false;
     may_loose_turn_ = !upright.keep(hop(HXL3_few));
   }
@@ -276,7 +276,7 @@ class joint_search {
     if (linked_.bodies.size() > 1 || !has_hopped_ || descents_ != HXL3_look::all) return;
     for (int i = 0; i < 2; ++i) {
       const double gone = way_gone();
-      HXL3_trial other(linked_, size_);
+      HXL3_trial other(linked_);
       other.keep(hop(hops) && way_gone() < gone &&
                  !HXL3_have_turned_over_for_value(linked_.constraints, false));
     }
@@ -322,7 +322,7 @@ class joint_search {
   }
   bool come_nearer(auto go, const iteration& iterate = HXL3_move_least) {
     const double gone = way_gone();
-    HXL3_trial nearer(linked_, size_);
+    HXL3_trial nearer(linked_);
     go();
     const bool are_many = linked_.bodies.size() > HXL3_many;  // then it takes too long to ask who may stay
     return nearer.keep(descend(true, are_many ? iteration(briefly) : iterate) && way_gone() < gone);
