@@ -23,19 +23,6 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
   return HXL3_directions_opposed(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
-void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
-                    double factor, const HXL3_vec_3d& opening) {
-  HXL3_dir_3d axis;
-  const double sine = normalise(cross(first->direction, second->direction), axis);
-  if (HXL3_is_zero_angle(sine) && !is_zero(opening))
-    axis = unit_or(opening - dot(opening, first->direction) * first->direction,
-                   any_perpendicular(first->direction));
-  else if (sine < HXL3_singular)
-    axis = any_perpendicular(first->direction);
-  equation.residual += factor * std::atan2(sine, dot(first->direction, second->direction));
-  equation.turn_apart(first, second, factor * axis);
-}
-
 HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
@@ -53,8 +40,15 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, dou
 
 bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
-  HXL3_add_angle(equations[0], first_, second_, 1.0, opening_);
-  equations[0].residual -= std::abs(asked);
+  HXL3_dir_3d axis;
+  const double sine = normalise(cross(first_->direction, second_->direction), axis);
+  if (HXL3_is_zero_angle(sine) && !is_zero(opening_))
+    axis = unit_or(opening_ - dot(opening_, first_->direction) * first_->direction,
+                   any_perpendicular(first_->direction));
+  else if (sine < HXL3_singular)
+    axis = any_perpendicular(first_->direction);
+  equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
+  equations[0].turn_apart(first_, second_, axis);
   equations[0].change(asked_, asked < 0.0 ? 1.0 : -1.0);
   return true;
 }

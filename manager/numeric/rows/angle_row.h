@@ -5,11 +5,6 @@
 // Of a dimension that makes the directions of its ends parallel: as is asked for, or else as they are.
 bool HXL3_shall_be_opposite(const HXL3_d_node& d);
 
-// Adds the angle between two directions so many times to an equation. While they are parallel, they open
-// about the given axis, if there is one.
-void HXL3_add_angle(HXL3_equation& equation, const HXL3_row_end& first, const HXL3_row_end& second,
-                    double factor = 1.0, const HXL3_vec_3d& opening = {});
-
 // The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
  public:
@@ -23,7 +18,7 @@ class HXL3_angle_row final : public HXL3_matrix_row {
   const HXL3_row_end second_;
   const HXL3_row_number asked_;
   const double offset_;
-  const HXL3_vec_3d opening_{};
+  const HXL3_vec_3d opening_{};  // about which parallel directions open, if it is known
 };
 
 // Two directions that are parallel, in one sense or in opposite ones.

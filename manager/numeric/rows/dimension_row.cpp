@@ -48,33 +48,23 @@ measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval
 
 }  // namespace
 
-HXL3_measured_distance::HXL3_measured_distance(const HXL3_d_node& d, const HXL3_row_end& first,
-                                               const HXL3_row_end& second)
-    : first_(first),
-      second_(second),
-      side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      are_parallel_(d.implies_parallel()),
-      way_apart_(d.way_apart_from(*d.g_node_1())) {}
-
-bool HXL3_measured_distance::add_to(HXL3_equation& equation, double factor) const {
-  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_, way_apart_);
-  equation.residual += factor * now.distance;
-  equation.push_apart(first_, second_, at, factor * now.away);
-  return has_side;
-}
-
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
-      measured_(d, end(*d.g_node_1()), end(*d.g_node_2())),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
+      are_parallel_(d.implies_parallel()),
+      way_apart_(d.way_apart_from(*d.g_node_1())),
       asked_(asked_distance(d)),
       sign_(d.variable_link                ? 0.0
             : asked_value(d).value() < 0.0 ? -1.0
                                            : 1.0) {}
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
-  const bool has_sign = measured_.add_to(equations[0]);
-  const double sign = has_sign ? 1.0 : sign_ != 0.0 ? sign_ : asked_.value() < 0.0 ? -1.0 : 1.0;
-  equations[0].residual -= sign * asked_.value();
+  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_, way_apart_);
+  equations[0].push_apart(first_, second_, at, now.away);
+  const double sign = has_side ? 1.0 : sign_ != 0.0 ? sign_ : asked_.value() < 0.0 ? -1.0 : 1.0;
+  equations[0].residual = now.distance - sign * asked_.value();
   asked_.change(equations[0], -sign);
   return true;
 }

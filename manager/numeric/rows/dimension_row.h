@@ -5,32 +5,22 @@
 // Distances between centres, axes and planes, and their coincidence. (Where one ends at a place on a curve, a
 // circle or a surface: curve_rows.h and surface_row.h.)
 
-// What a dimension measures between two ends. A distance pushes them apart along the direction in which it is
-// measured, at the places between which it is: that is all that its derivatives are.
+// It pushes its ends apart along the direction in which it is measured, at the places between which it is:
+// that is all that its derivatives are.
 //
 // From a plane or between crossing axes it is signed, and the sides on which the ends lie are those of
 // HXL3_d_node::alignment_code: so the iteration doesn't end on the other side.
-class HXL3_measured_distance {
- public:
-  HXL3_measured_distance(const HXL3_d_node& d, const HXL3_row_end& first, const HXL3_row_end& second);
-  // Adds it so many times to an equation. False when it has no sign.
-  bool add_to(HXL3_equation& equation, double factor = 1.0) const;
-
- private:
-  HXL3_row_end first_;
-  HXL3_row_end second_;
-  int side_;
-  bool are_parallel_;      // two axes, so that they have no side
-  HXL3_vec_3d way_apart_;  // of what lies together
-};
-
 class HXL3_dimension_row final : public HXL3_matrix_row {
  public:
   HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  const HXL3_measured_distance measured_;
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const int side_;
+  const bool are_parallel_;      // two axes, so that they have no side
+  const HXL3_vec_3d way_apart_;  // of what lies together
   const HXL3_asked_distance asked_;
   // Where the distance has none: -1 for a value against the direction of measuring, which is as far. No
   // radius turns it: one that is too small for what lies within has to grow. A variable may: that has 0.
