@@ -18,16 +18,16 @@
 #include "order/outward_order.h"
 #include "order/told_numbers.h"
 
-// A constraint comes or goes, a part is fixed, or a new one is brought in. Where the short road has placed
-// all, the others needn't be evaluated for it: those that the change may concern are open, and find their
-// places anew beside them.
+// A constraint comes or goes, a part is fixed, or a new one is brought in. Where all were placed in
+// an order, the others needn't be evaluated for it: those that the change may concern are open, and find
+// their places anew beside them.
 
 bool HXL3_local_evaluation::is_rest_known() const { return is_rest_known(system_.state); }
 
 bool HXL3_local_evaluation::is_rest_known(HXL3_driver_state reached) const {
   if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
   return reached == HXL3_driver_state::changed ||
-         (reached == HXL3_driver_state::computed && system_.mode == HXL3_driver_mode::standard &&
+         (reached == HXL3_driver_state::computed && system_.mode == HXL3_EVALUATE_STANDARD &&
           outward_order_.is_known() && !system_.p3_set && !system_.drag.goes_on());
 }
 
@@ -127,7 +127,6 @@ bool HXL3_local_evaluation::has_new_graph() const {
 
 // Those that may no longer have their places, beside the others.
 std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_changes& changes) {
-  system_.prepare_kind = HXL3_prepare_kind::full;
   for (HXL3_v_node* v : changes.constraints()) {
     if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
     if (HXL3_r_node* r = v->as_r_node()) open(r->g_node());

@@ -65,12 +65,6 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   return drag(std::move(asked), *result);
 }
 
-HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node* dragged, const double* point,
-                                            const double* direction, HXL3_drag_result* result,
-                                            HXL3_drag_mode drag_mode, HXL3_drag_option option) {
-  return dynamic_evaluate(HXL3_g_node_span(&dragged, 1), point, direction, result, drag_mode, option);
-}
-
 HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const double* point,
                                             const double* direction, HXL3_drag_result* result,
                                             HXL3_drag_mode drag_mode, HXL3_drag_option option) {
@@ -154,7 +148,7 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
     found = std::move(*changed);
   } else {
     system_.evaluation.reset();
-    system_.set_mode(HXL3_EVALUATE_STANDARD);
+    system_.mode = HXL3_EVALUATE_STANDARD;
     system_.evaluation.place_anew({});
     system_.evaluation.judge();
     found.concerns_all = true;

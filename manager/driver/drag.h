@@ -16,8 +16,6 @@ class HXL3_drag : HXL3_driver_part {
   HXL3_solve_type dynamic_evaluate(HXL3_g_node_span dragged, const double (*matrix)[4],
                                    HXL3_drag_result* result, HXL3_drag_transformation transformation,
                                    HXL3_drag_mode mode, HXL3_drag_option option);
-  HXL3_solve_type dynamic_evaluate(HXL3_g_node* dragged, const double* point, const double* direction,
-                                   HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
   HXL3_solve_type dynamic_evaluate(HXL3_g_node_span dragged, const double* point, const double* direction,
                                    HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
 

@@ -26,22 +26,6 @@ enum class HXL3_driver_state : std::int32_t {
   drag_undone,
 };
 
-// How the evaluation that runs treats the model; what the application asks for in three enumerations of its
-// own.
-enum class HXL3_driver_mode : std::int32_t {
-  standard = 0,
-  minimum_move = 1,
-  relaxation = 3,
-  no_propagation = 4,
-};
-
-// What kind of evaluation runs.
-enum class HXL3_prepare_kind : std::int32_t {
-  full = 0,
-  incremental = 3,  // every node is placed as the last full evaluation found out
-  move = 6,
-};
-
 // What the parts of a driver have in common: they work on one graph, and on what is known of it.
 class HXL3_driver_part {
  public:

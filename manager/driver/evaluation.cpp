@@ -29,8 +29,6 @@
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
 // judges it (computation.cpp).
 
-void HXL3_evaluation::evaluate(HXL3_evaluate_mode asked) { evaluate({}, asked); }
-
 void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
   system_.chirality.mirror_places.clear();  // it begins with where geometry stands
@@ -38,7 +36,7 @@ void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked
   present_step_.begin_history();
   const HXL3_changes& changes = node_lists_.changes;
   // What a standard evaluation has left unsolved contradicts itself, and has no place in any other mode.
-  const bool is_as_left = changes.are_none() && system_.mode == HXL3_driver_mode::standard;
+  const bool is_as_left = changes.are_none() && system_.mode == HXL3_EVALUATE_STANDARD;
   if (!listed.empty() || !follow_changes(is_as_left ? HXL3_EVALUATE_STANDARD : asked))
     evaluate_anew(listed, asked);
 }
@@ -55,7 +53,7 @@ std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mod
 void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   reset();
   HXL3_restore_creation_order(node_lists_);
-  system_.set_mode(asked);
+  system_.mode = asked;
   place_anew(listed);
   hand_out();  // also without anything to solve: the application gets its statuses
 }
@@ -109,7 +107,7 @@ std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
 // To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
 // itself there.
 bool HXL3_evaluation::let_newcomers_come() {
-  if (system_.mode != HXL3_driver_mode::standard || system_.p3_set || system_.drag.goes_on()) return false;
+  if (system_.mode != HXL3_EVALUATE_STANDARD || system_.p3_set || system_.drag.goes_on()) return false;
   reset();  // what the manager has made for itself ends
   const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
   std::vector<HXL3_d_node*> mates = find_added_mates(node_lists_);
@@ -138,8 +136,8 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
   reset();
   start_together();
   start_pass();
-  const bool goes_outwards = listed.empty() && system_.mode == HXL3_driver_mode::standard &&
-                             !system_.p3_set && !system_.drag.goes_on();
+  const bool goes_outwards =
+      listed.empty() && system_.mode == HXL3_EVALUATE_STANDARD && !system_.p3_set && !system_.drag.goes_on();
   if (!goes_outwards || !outward_order_.place(node_lists_)) {
     place_together([&](HXL3_basic_g_node& node) {
       const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
@@ -157,19 +155,13 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
 // Where a hand or a move has led since, that is no longer the last evaluation's.
 HXL3_solve_type HXL3_evaluation::with_known_order() const {
   const bool was_led = system_.state == HXL3_driver_state::dragged ||
-                       system_.state == HXL3_driver_state::drag_undone ||
-                       system_.prepare_kind == HXL3_prepare_kind::move;
+                       system_.state == HXL3_driver_state::drag_undone || system_.was_moved;
   return was_led ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
 // What has no place any more is looked at afresh: the reason has to be the same that a first evaluation would
 // find.
-HXL3_solve_type HXL3_evaluation::re_evaluate(bool full, HXL3_evaluate_mode asked) {
-  return re_evaluate({}, full, asked);
-}
-
-HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, bool /*full*/,
-                                             HXL3_evaluate_mode asked) {
+HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::re_evaluate");
   begin_step();
   const HXL3_solve_type as_before = with_known_order();
@@ -240,7 +232,7 @@ void HXL3_evaluation::reset_constraints() {
 
 // What the application has asked for, and what a flexible curve follows.
 void HXL3_evaluation::start_together() {
-  system_.prepare_kind = HXL3_prepare_kind::full;
+  system_.was_moved = false;
   initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)

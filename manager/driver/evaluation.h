@@ -13,10 +13,8 @@ class HXL3_evaluation : HXL3_driver_part {
  public:
   explicit HXL3_evaluation(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  void evaluate(HXL3_evaluate_mode mode);
   void evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode mode);
-  HXL3_solve_type re_evaluate(bool full, HXL3_evaluate_mode mode);
-  HXL3_solve_type re_evaluate(HXL3_g_node_span listed, bool full, HXL3_evaluate_mode mode);
+  HXL3_solve_type re_evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode mode);
   HXL3_m_and_e_outcome move_and_evaluate(HXL3_g_node_span moved, const double (*const* matrices)[4],
                                          const double* values, HXL3_move_eval_mode mode);
   void undo_evaluation(HXL3_undo_mode mode);

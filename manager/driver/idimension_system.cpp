@@ -9,10 +9,8 @@
 
 // --- Life ---
 
-HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size,
-                                               HXL3_dimension_system* system)
-    : dimension_system(system),
-      outward_order(std::make_unique<HXL3_outward_order>()),
+HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size)
+    : outward_order(std::make_unique<HXL3_outward_order>()),
       contradictions(std::make_unique<HXL3_contradictions>()) {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;
@@ -39,32 +37,6 @@ HXL3_idimension_system::~HXL3_idimension_system() {
   globals.graph = nullptr;
   globals.timer_registry = nullptr;
   globals.statistics = nullptr;
-}
-
-// --- The mode, from what the application asks for; anything else leaves it as it is ---
-
-HXL3_evaluate_mode HXL3_idimension_system::evaluate_mode() const {
-  switch (mode) {
-    case HXL3_driver_mode::relaxation: return HXL3_EVALUATE_RELAXATION;
-    case HXL3_driver_mode::no_propagation: return HXL3_EVALUATE_NO_PROPAGATION;
-    default: return HXL3_EVALUATE_STANDARD;
-  }
-}
-
-void HXL3_idimension_system::set_mode(HXL3_evaluate_mode asked) {
-  switch (asked) {
-    case HXL3_EVALUATE_STANDARD: mode = HXL3_driver_mode::standard; break;
-    case HXL3_EVALUATE_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
-    case HXL3_EVALUATE_NO_PROPAGATION: mode = HXL3_driver_mode::no_propagation; break;
-  }
-}
-
-void HXL3_idimension_system::set_mode(HXL3_move_eval_mode asked) {
-  switch (asked) {
-    case HXL3_MOVE_EVAL_STANDARD: mode = HXL3_driver_mode::standard; break;
-    case HXL3_MOVE_EVAL_RELAXATION: mode = HXL3_driver_mode::relaxation; break;
-    case HXL3_MOVE_EVAL_MINIMUM_MOVE: mode = HXL3_driver_mode::minimum_move; break;
-  }
 }
 
 void HXL3_idimension_system::output_statistics() const {

@@ -16,14 +16,12 @@
 #include "foundation/timer.h"
 #include "nodes/node_lists.h"
 
-class HXL3_dimension_system;
-
 // The driver of a dimension system: it owns the graph, what is known of it, and the parts that work on both.
 // The interface functions call these, while their system is current; the stages below reach its graph by
 // themselves (HXL3_current_graph).
 class HXL3_idimension_system {
  public:
-  HXL3_idimension_system(double linear_resolution, double model_size, HXL3_dimension_system* system);
+  HXL3_idimension_system(double linear_resolution, double model_size);
   ~HXL3_idimension_system();
   HXL3_idimension_system(const HXL3_idimension_system&) = delete;
   HXL3_idimension_system& operator=(const HXL3_idimension_system&) = delete;
@@ -35,27 +33,22 @@ class HXL3_idimension_system {
   bool is_undone() const {
     return state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   }
-  HXL3_evaluate_mode evaluate_mode() const;
-  void set_mode(HXL3_evaluate_mode asked);
-  void set_mode(HXL3_move_eval_mode asked);
   void output_statistics() const;
 
   HXL3_node_lists node_lists;
 
   HXL3_driver_state state = HXL3_driver_state::made;
-  HXL3_driver_mode mode = HXL3_driver_mode::standard;
-  HXL3_prepare_kind prepare_kind = HXL3_prepare_kind::full;
+  HXL3_evaluate_mode mode = HXL3_EVALUATE_STANDARD;  // of the last evaluation
+  bool was_moved = false;                            // in that one, to where the application asked
 
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
 
   void (*report_statistics)(int, int, int, int, int, int) = nullptr;  // see HXL3_profiler
 
-  HXL3_dimension_system* const dimension_system;
-
   // --- What is known of the graph ---
 
   const std::unique_ptr<HXL3_outward_order>
-      outward_order;  // known when the last evaluation took the short road
+      outward_order;  // known when the last evaluation has placed all by it
   const std::unique_ptr<HXL3_contradictions> contradictions;
   HXL3_present_step present_step;
   HXL3_resolution_statistics statistics;

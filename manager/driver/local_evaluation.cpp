@@ -38,7 +38,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   HXL3_changes changes = node_lists_.changes;
   if (found.is_new_graph || !changes.are_known() || !changes.geometry().empty()) system_.way_back.forget();
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
-  if (system_.evaluate_mode() != asked || !is_known) return {};
+  if (system_.mode != asked || !is_known) return {};
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 
@@ -59,7 +59,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   }
   judge(found, changes);
   contradictions_.remember();
-  system_.prepare_kind = HXL3_prepare_kind::incremental;
+  system_.was_moved = false;
   return found;
 }
 
@@ -164,7 +164,6 @@ void read_sides_anew(HXL3_basic_g_node& node) {
 }  // namespace
 
 std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HXL3_changes& changes) {
-  system_.prepare_kind = HXL3_prepare_kind::incremental;
   const auto prepare = [this](HXL3_basic_g_node& node) { present_step_.bring_body(node); };
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
   HXL3_changes all = changes;

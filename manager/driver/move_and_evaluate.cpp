@@ -83,7 +83,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                                                         const double* values, HXL3_move_eval_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::move_and_evaluate");
   system_.way_back.forget();
-  system_.set_mode(asked);
+  system_.mode = asked == HXL3_MOVE_EVAL_RELAXATION ? HXL3_EVALUATE_RELAXATION : HXL3_EVALUATE_STANDARD;
   if (node_lists_.unknown_g_nodes.is_empty()) {
     system_.state = HXL3_driver_state::computed;
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
@@ -91,7 +91,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   contradictions_.forget(node_lists_);
   present_step_.begin_history();
   start_together();
-  system_.prepare_kind = HXL3_prepare_kind::move;
+  system_.was_moved = true;
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])

@@ -7,7 +7,7 @@ using system_driver = HXL3_idimension_system;
 
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode) {
   HXL3_call_refreshed(
-      "HXL3_evaluate", system, [&](system_driver& current) { current.evaluation.evaluate(mode); }, mode);
+      "HXL3_evaluate", system, [&](system_driver& current) { current.evaluation.evaluate({}, mode); }, mode);
 }
 
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode) {
@@ -16,14 +16,14 @@ void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* lis
 }
 
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode) {
-  const auto work = [&](system_driver& current) { return current.evaluation.re_evaluate(full, mode); };
+  const auto work = [&](system_driver& current) { return current.evaluation.re_evaluate({}, mode); };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, full, mode);
 }
 
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode) {
   const auto work = [&](system_driver& current) {
-    return current.evaluation.re_evaluate(HXL3_listed(n, list), full, mode);
+    return current.evaluation.re_evaluate(HXL3_listed(n, list), mode);
   };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, n, HXL3_journal_array{list, n}, full, mode);
 }
@@ -70,7 +70,7 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_
                                           HXL3_drag_result* result, HXL3_drag_mode mode,
                                           HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.drag.dynamic_evaluate(geometry, point, direction, result, mode, option);
+    return current.drag.dynamic_evaluate({&geometry, 1}, point, direction, result, mode, option);
   };
   return HXL3_call("HXL3_dynamic_evaluate_ray", system, work, geometry, HXL3_journal_array{point, 3},
                    HXL3_journal_array{direction, 3}, HXL3_journal_output{result}, mode, option);
@@ -109,7 +109,7 @@ HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* syste
 
 HXL3_solve_type HXL3_old_re_evaluate(HXL3_dimension_system* system, bool full) {
   const auto work = [&](system_driver& current) {
-    return current.evaluation.re_evaluate(full, HXL3_EVALUATE_STANDARD);
+    return current.evaluation.re_evaluate({}, HXL3_EVALUATE_STANDARD);
   };
   return call_without_undo("HXL3_old_re_evaluate", system, work, full);
 }
@@ -130,7 +130,7 @@ HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* syste
                                                     const double* point, const double* direction,
                                                     HXL3_drag_mode mode, HXL3_drag_result* result) {
   const auto work = [&](system_driver& current) {
-    return current.drag.dynamic_evaluate(geometry, point, direction, result, mode, HXL3_DRAG_POSSIBLE);
+    return current.drag.dynamic_evaluate({&geometry, 1}, point, direction, result, mode, HXL3_DRAG_POSSIBLE);
   };
   return call_without_undo("HXL3_old_transform_and_evaluate_ray", system, work, geometry,
                            HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3}, mode,

@@ -15,7 +15,7 @@ HXL3_dimension_system::HXL3_dimension_system(void* application, double linear_re
   const HXL3_api_entry_scope entry(*this);
   const HXL3_journal_call call("HXL3_new_dimension_system2");  // a new system doesn't journal yet
   globals->application_handle = application ? application : this;
-  new HXL3_idimension_system(linear_resolution, model_size, this);
+  new HXL3_idimension_system(linear_resolution, model_size);
 }
 
 HXL3_dimension_system::~HXL3_dimension_system() {

@@ -4,7 +4,7 @@ class HXL3_contradictions;
 struct HXL3_linked_nodes;
 struct HXL3_node_lists;
 
-// What became of everything, told from where it is once all have been placed, whatever road has led there. A
+// What became of everything, told from where it is once all have been placed, whatever way has led there. A
 // constraint that holds is solved. Geometry is well defined when nothing that it hangs together with lets it
 // move; what others have held to its place one by one needs no question.
 void HXL3_judge(HXL3_node_lists& lists, const HXL3_contradictions& contradictions);

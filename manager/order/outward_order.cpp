@@ -26,7 +26,6 @@ void HXL3_outward_order::count(HXL3_resolution_statistics& statistics) const {
   }
 }
 
-// The resolution numbers what is held like all others.
 void HXL3_outward_order::number_steps(std::size_t from) {
   for (std::size_t i = from; i < steps_.size(); ++i)
     if (steps_[i].body) steps_[i].body->rank = first_rank - static_cast<std::int32_t>(i);
@@ -197,17 +196,17 @@ void HXL3_outward_order::forget() {
 
 void HXL3_outward_order::settle() {
   for (const step& each : steps_)
-    if (each.body) settle(each, !each.is_loose());
+    if (each.body) settle(each);
 }
 
 void HXL3_outward_order::settle(const HXL3_g_node& body) {
-  if (const int found = step_of(body); found != none) settle(steps_[found], !steps_[found].is_loose());
+  if (const int found = step_of(body); found != none) settle(steps_[found]);
 }
 
 // Whether the others can move will be asked.
-void HXL3_outward_order::settle(const step& placed, bool is_held) {
-  HXL3_for_each_in_body(*placed.body, [is_held](HXL3_g_node& node) {
-    node.solve_state = is_held ? HXL3_solve_state::held : HXL3_solve_state::placed;
+void HXL3_outward_order::settle(const step& placed) {
+  HXL3_for_each_in_body(*placed.body, [&placed](HXL3_g_node& node) {
+    node.solve_state = placed.is_loose() ? HXL3_solve_state::placed : HXL3_solve_state::held;
     node.under_status.current = HXL3_G_UNKNOWN;
   });
 }

@@ -95,7 +95,7 @@ class HXL3_outward_order {
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   void add_to(HXL3_linked_bodies& linked, const step& placed) const;
   void number_steps(std::size_t from = 0);
-  void settle(const step& placed, bool is_held);
+  static void settle(const step& placed);
 
   // --- How it is found (outward_search.cpp) ---
 

@@ -64,7 +64,7 @@ class HXL3_outward_order::search {
         take_back(before);
         continue;
       }
-      for (const step& each : placed) order_.settle(each, false);
+      for (const step& each : placed) order_.settle(each);
     }
   }
 
@@ -103,7 +103,7 @@ class HXL3_outward_order::search {
       take_back(order_.steps_.size() - group.size());
       return found;
     }
-    for (const step& each : entered) order_.settle(each, true);
+    for (const step& each : entered) order_.settle(each);
     for (const int number : group)
       for (const joint& each : model_.joints_of(number))
         if (const int other = awaited_by(each); other != none) relieve(other, *each.constraint);
@@ -200,7 +200,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
     const std::span<const step> group = group_at(number_of(*first));
     if (group.size() == part.size() || !place_all_from_start(linked)) return false;
   }
-  // Whether it then stands between or across what it mirrors is for the graph to choose.
+  // Whether a mirror then stands between or across what it mirrors is chosen where all are placed at once.
   return std::ranges::none_of(linked.constraints,
                               [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); }) ||
          linked.greatest_motion(size_) <= HXL3_noticeable * size_;
@@ -225,7 +225,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
     for (int i = 0; i < std::ssize(part.bodies); ++i) {
       steps_.push_back(
           {part.bodies[i], i == 0 ? first_constraint : last, last, i, pass_, static_cast<int>(first)});
-      settle(steps_.back(), false);
+      settle(steps_.back());
     }
     if (!part.bodies.empty()) numbers_[static_cast<int>(first)] = {part.numbers, part.equations};
     number_steps(first);
@@ -234,8 +234,8 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
 }
 
 // What those before have done to one of them may add up until it finds no place any more. Together they
-// needn't go there. Mostly what doesn't just lie on planes is left to the graph, which finds how the least
-// moves.
+// needn't go there. What doesn't just lie on planes is mostly left to a joint search, which finds how the
+// least moves.
 bool HXL3_outward_order::place_all_from_start(const HXL3_linked_bodies& linked) {
   HXL3_trial together(linked);
   together.before.places.undo_step();

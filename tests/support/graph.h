@@ -39,6 +39,6 @@ class graph : public current_system {
     return *new HXL3_d_node(HXL3_int_dim_tv(type, value), a, b, lists.d_nodes);
   }
 
-  HXL3_idimension_system driver{1e-8, 1000, nullptr};
+  HXL3_idimension_system driver{1e-8, 1000};
   HXL3_node_lists& lists = driver.node_lists;
 };
