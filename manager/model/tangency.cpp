@@ -48,13 +48,13 @@ bool contact_direction(const HXL3_geometry& g, const HXL3_help_point& place, HXL
 }  // namespace
 
 bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                  const HXL3_help_point& place1, const HXL3_help_point& place2,
-                                  double tolerance) {
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2) {
   HXL3_dir_3d direction1, direction2;
   if (!place1.is_placed() || !place2.is_placed()) return true;
   if (!contact_direction(g1, place1, direction1) || !contact_direction(g2, place2, direction2)) return true;
-  return tolerance > (g1.is_surface() == g2.is_surface() ? length(cross(direction1, direction2))
-                                                         : std::abs(dot(direction1, direction2)));
+  return std::sqrt(HXL3_angular_resolution()) > (g1.is_surface() == g2.is_surface()
+                                                     ? length(cross(direction1, direction2))
+                                                     : std::abs(dot(direction1, direction2)));
 }
 
 std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,

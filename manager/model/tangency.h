@@ -19,5 +19,4 @@ std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency,
 // normal, curves the tangent. What crosses at less than the root of the angular resolution still touches
 // within the linear one, and far from the origin directions aren't known any better.
 bool HXL3_tangency_direction_test(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                  const HXL3_help_point& place1, const HXL3_help_point& place2,
-                                  double tolerance = std::sqrt(HXL3_angular_resolution()));
+                                  const HXL3_help_point& place1, const HXL3_help_point& place2);

@@ -13,7 +13,7 @@ class HXL3_subdiagram_geometry_entry;
 struct HXL3_transform_3d;
 class HXL3_variable_g_node;
 
-// What is placed, one after the other: geometry, rigid sets, variables, equal-size groups.
+// What is placed, one after the other: geometry, rigid sets, variables.
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
 // Whatever the solver can place. The kinds answer the as_… views of what they are.

@@ -1,16 +1,13 @@
 #include "nodes/v_node.h"
 
-#include <cmath>
-
 #include "nodes/cf_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
-HXL3_v_node::HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
-                         void* application_pointer)
-    : HXL3_node(list), number(++HXL3_current_graph().node_count) {
-  if (internal || application_pointer) data_.emplace(application_pointer, std::move(internal));
+HXL3_v_node::HXL3_v_node(HXL3_node_list& list, void* application_pointer)
+    : HXL3_node(&list), number(++HXL3_current_graph().node_count) {
+  if (application_pointer) data_.emplace(application_pointer, nullptr);
 }
 
 HXL3_v_node::~HXL3_v_node() = default;
@@ -82,11 +79,6 @@ void HXL3_v_node::update_internal_status() {
 }
 
 // --- Its value ---
-
-HXL3_satisfaction HXL3_grade_error(double error, double tolerance) {
-  if (!(std::abs(error) <= tolerance)) return HXL3_satisfaction::violated;  // also when it isn't a number
-  return std::abs(error) > 0.01 * tolerance ? HXL3_satisfaction::nearly : HXL3_satisfaction::satisfied;
-}
 
 HXL3_variable_g_node* HXL3_v_node::variable_node() const {
   return variable_link ? &variable_link->variable() : nullptr;

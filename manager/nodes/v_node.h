@@ -13,11 +13,6 @@ class HXL3_d_node;
 class HXL3_e_node;
 class HXL3_r_node;
 
-// How well a constraint is met by the present geometry.
-enum class HXL3_satisfaction : std::int32_t { satisfied, nearly, violated, not_checkable };
-// Satisfied well within the tolerance, nearly just within it.
-HXL3_satisfaction HXL3_grade_error(double error, double tolerance);
-
 // Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
 // data), the variable that may drive it, and its status. What is done to constraints of any kind goes through
 // here; the bodies of the base are those of a constraint without ends.
@@ -79,8 +74,7 @@ class HXL3_v_node : public HXL3_node {
   bool is_set_aside_ = false;
 
  protected:
-  HXL3_v_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_node_list* list,
-              void* application_pointer);
+  explicit HXL3_v_node(HXL3_node_list& list, void* application_pointer = nullptr);
   ~HXL3_v_node() override;
 
   mutable std::optional<HXL3_dimension_data> data_;  // what is found out when it is read goes there too

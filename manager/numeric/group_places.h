@@ -16,7 +16,7 @@ struct HXL3_group_places {
   struct mover {
     HXL3_basic_g_node* node;
     HXL3_body_place body;
-    double start_number, number;  // the radius, or the value of a variable or an equal-size group
+    double start_number, number;  // the radius, or the value of a variable
   };
   // Where a dimension ends on a curve or surface.
   struct help_place {

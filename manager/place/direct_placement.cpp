@@ -276,7 +276,7 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   }
   for (HXL3_d_node* d : constraints) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
-    d->remember_met(true);
+    d->remember_met();
   }
   return found;
 }

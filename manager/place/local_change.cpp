@@ -89,7 +89,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     HXL3_let_members_follow(around.bodies);
     return {};
   }
-  for (HXL3_d_node* d : around.constraints) d->remember_met(true);
+  for (HXL3_d_node* d : around.constraints) d->remember_met();
   bool has_turned = false;
   for (std::size_t i = 0; i < before.size(); ++i) has_turned |= HXL3_has_turned(*around.bodies[i], before[i]);
   if (has_turned) HXL3_shift_across({around.bodies, around.constraints}, before, true);

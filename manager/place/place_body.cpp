@@ -120,7 +120,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_met_as_given()) return HXL3_placed::lost;
-    d->remember_met(true);
+    d->remember_met();
   }
   return HXL3_placed::there;
 }

@@ -76,7 +76,7 @@ bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be
       std::ranges::all_of(equations, &HXL3_e_node::is_satisfied) &&
       std::ranges::all_of(numbers, is_possible)) {
     for (HXL3_g_node* body : bodies) HXL3_look_back(*body, constraints);
-    for (HXL3_d_node* d : constraints) d->remember_met(true);
+    for (HXL3_d_node* d : constraints) d->remember_met();
     return true;
   }
   start.put_back();

@@ -49,7 +49,7 @@ class shifts_across {
     choose(0, numbers(3 * linked_.bodies.size()));
     std::ranges::sort(found_, {}, [](const numbers& shift) { return product(shift, shift); });
     if (std::ranges::any_of(found_, [this](const numbers& shift) { return leads_there(shift); })) {
-      for (HXL3_d_node* d : linked_.constraints) d->remember_met(true);
+      for (HXL3_d_node* d : linked_.constraints) d->remember_met();
       return true;
     }
     start_.put_back();

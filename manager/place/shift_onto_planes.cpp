@@ -140,7 +140,7 @@ bool HXL3_shift_onto_planes(std::span<HXL3_g_node* const> bodies, std::span<HXL3
   if (constraints.empty() || !found.find(constraints)) return false;
   found.take(1.0);
   if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
-    for (HXL3_d_node* d : constraints) d->remember_met(true);
+    for (HXL3_d_node* d : constraints) d->remember_met();
     return true;
   }
   found.take(-1.0);

@@ -7,7 +7,6 @@
 namespace {
 
 using std::numbers::pi;
-using verdict = HXL3_satisfaction;
 
 class measured_dimension : public testing::Test, protected graph {
  protected:
@@ -53,21 +52,7 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"a ball beside a line that cuts it", ready(HXL3_COINCIDENT, line(), ball({1, 0, 0}, 2)), false},
       {"balls that cut", ready(HXL3_COINCIDENT, ball({}, 2), ball({1, 0, 0}, 2)), false},
   };
-  for (const auto& c : cases) {
-    EXPECT_EQ(c.d.is_met_as_given(), c.is_met) << c.what;
-    EXPECT_EQ(c.d.check_satisfied() != verdict::violated, c.is_met) << c.what;
-  }
-}
-
-TEST_F(measured_dimension, is_graded_by_its_error) {
-  const double tolerance = settings.linear_resolution;
-  const struct {
-    double error;
-    verdict expected;
-  } cases[] = {{0.005, verdict::satisfied}, {0.5, verdict::nearly}, {1.5, verdict::violated}};
-  for (const auto& c : cases)
-    EXPECT_EQ(ready(HXL3_DISTANCE, point(), point({5 + c.error * tolerance, 0, 0}), 5).check_satisfied(),
-              c.expected);
+  for (const auto& c : cases) EXPECT_EQ(c.d.is_met_as_given(), c.is_met) << c.what;
 }
 
 }  // namespace

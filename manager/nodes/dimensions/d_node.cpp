@@ -11,7 +11,7 @@
 
 HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
                          HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
-    : HXL3_v_node(nullptr, &list, nullptr),
+    : HXL3_v_node(list),
       type_(type.value_or(HXL3_DISTANCE)),
       first_half_(*this, g1, second_half_),
       second_half_(*this, g2, first_half_) {
@@ -20,9 +20,7 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     type_ = data_->type();
   }
   if (is_internal()) move_to_back();
-  HXL3_node_lists& graph = HXL3_current_graph();
-  graph.seen.note_dimension(dimension_type());
-  graph.answers_about_dimensions.enter(*this);
+  HXL3_current_graph().answers_about_dimensions.enter(*this);
 }
 
 HXL3_d_node::~HXL3_d_node() {

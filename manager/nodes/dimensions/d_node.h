@@ -105,11 +105,8 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
-  // In its value: what it implies about directions isn't looked at.
-  virtual HXL3_satisfaction check_satisfied() const;
-  // What was met between the given ends needn't be checked again until one of them moves. Who places them may
-  // know it of all that the dimension says about directions, too.
-  void remember_met(bool in_all = false);
+  // What was met between the given ends needn't be checked again until one of them moves.
+  void remember_met();
   // In all that it says.
   virtual bool is_met_as_given() const;
 
@@ -182,8 +179,9 @@ class HXL3_d_node : public HXL3_v_node {
   bool sides_ok() const;
   bool flat_side_ok() const;
   bool directions_ok() const;
-  HXL3_satisfaction check_angle() const;
-  HXL3_satisfaction check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool is_value_met() const;
+  bool is_angle_met() const;
+  bool is_size_met(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense() const;
 
   std::pair<std::uint32_t, std::uint32_t> given_revisions() const {
@@ -193,7 +191,6 @@ class HXL3_d_node : public HXL3_v_node {
 
   std::int32_t type_;
   std::pair<std::uint32_t, std::uint32_t> met_at_;  // the revisions of the given ends
-  bool is_met_in_all_ = false;                      // and not only in its value
   mutable HXL3_h_node first_half_;                  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;
 };

@@ -62,6 +62,5 @@ bool HXL3_dimension_data::reload_cache() {
   read(request_.rigidity, has_value && !node_->variable_link
                               ? HXL3_frustum::HXL3_dimension_rigid(application_pointer_)
                               : HXL3_DIMENSION_NON_RIGID);
-  if (is_rigid()) HXL3_current_graph().seen.has_rigid_value = true;
   return is_changed;
 }

@@ -18,9 +18,6 @@ namespace {
 
 using std::numbers::pi;
 
-double linear_resolution() { return HXL3_linear_resolution(); }
-double angular_resolution() { return HXL3_angular_resolution(); }
-
 double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   double angle = 0.0;
   HXL3_angle_between(g1, g2, angle);
@@ -128,69 +125,59 @@ bool HXL3_d_node::can_be_checked() const {
 }
 
 // Unless it depends on more than where these are.
-void HXL3_d_node::remember_met(bool in_all) {
+void HXL3_d_node::remember_met() {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
       g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
     return;
   met_at_ = given_revisions();
-  is_met_in_all_ = in_all;
 }
 
-HXL3_satisfaction HXL3_d_node::check_satisfied() const {
+// What it implies about directions isn't looked at.
+bool HXL3_d_node::is_value_met() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (has_stayed_met()) return HXL3_satisfaction::satisfied;
-  if (!can_be_checked()) return HXL3_satisfaction::not_checkable;
+  if (!can_be_checked()) return true;
   if (joins_points() && type_class() == HXL3_DISTANCE_LIKE) {
     double asked = 0.0;
     stated_value(asked);
-    return HXL3_grade_error(distance(g1.geometry->position(), g2.geometry->position()) - std::abs(asked),
-                            linear_resolution());
+    return HXL3_equal_lengths(distance(g1.geometry->position(), g2.geometry->position()), std::abs(asked));
   }
-  const HXL3_satisfaction found = is_angle_like() ? check_angle() : check_size(g1, g2);
+  if (!(is_angle_like() ? is_angle_met() : is_size_met(g1, g2))) return false;
   const bool has_open_value = variable_link && !variable_node()->is_told;
-  if (has_open_value || found == HXL3_satisfaction::violated) return found;
-  return sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense() ? found
-                                                                             : HXL3_satisfaction::violated;
+  return has_open_value || (sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense());
 }
 
-bool HXL3_d_node::is_met_as_given() const {
-  if (is_met_in_all_ && has_stayed_met()) return true;
-  return check_satisfied() != HXL3_satisfaction::violated && directions_ok();
-}
+bool HXL3_d_node::is_met_as_given() const { return has_stayed_met() || (is_value_met() && directions_ok()); }
 
 // About an axis an angle has a sense of turning. Else it is that of two directions, or of two lines.
-HXL3_satisfaction HXL3_d_node::check_angle() const {
+bool HXL3_d_node::is_angle_met() const {
   double asked, measured;
   required_value(asked, false);
   measure(measured);
   const auto within = [](double angle, double half_period) {
-    return HXL3_wrap_periodic(angle, -half_period, half_period, angular_resolution());
+    return HXL3_wrap_periodic(angle, -half_period, half_period, HXL3_angular_resolution());
   };
-  if (is_planar_angle()) return HXL3_grade_error(within(asked - measured, pi), angular_resolution());
-  if (turns_beyond_half()) return HXL3_satisfaction::violated;
+  if (is_planar_angle()) return HXL3_is_zero_angle(within(asked - measured, pi));
+  if (turns_beyond_half()) return false;
   const double half_period = is_dimension(HXL3_ANGLE) ? pi : pi / 2.0;
-  return HXL3_grade_error(std::abs(within(asked, half_period)) - std::abs(within(measured, half_period)),
-                          angular_resolution());
+  return HXL3_is_zero_angle(std::abs(within(asked, half_period)) - std::abs(within(measured, half_period)));
 }
 
-HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
-  const double tolerance = linear_resolution();
+bool HXL3_d_node::is_size_met(const HXL3_g_node& end1, const HXL3_g_node& end2) const {
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   if (const auto error = HXL3_dimension_type::of(dimension_type()).error) {
     double asked = 0.0;
     stated_value(asked);
-    return HXL3_grade_error(error(g1, g2, asked), tolerance);
+    return HXL3_is_zero_length(error(g1, g2, asked));
   }
-  if (type_class() != HXL3_DISTANCE_LIKE) return HXL3_satisfaction::satisfied;
-  if (joins_evaluated_axes())
-    return evaluated_axes_ok() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
+  if (type_class() != HXL3_DISTANCE_LIKE) return true;
+  if (joins_evaluated_axes()) return evaluated_axes_ok();
   if (is_circle_on_plane_or_sphere()) {
     const bool is_plane_first = g1.is_plane();
     if (is_plane_first || g2.is_plane())
-      return HXL3_grade_error(height_above(is_plane_first ? g1 : g2, (is_plane_first ? g2 : g1).position()),
-                              tolerance);
-    return HXL3_grade_error(circle_on_plane_or_sphere_distance(), tolerance);
+      return HXL3_is_zero_length(
+          height_above(is_plane_first ? g1 : g2, (is_plane_first ? g2 : g1).position()));
+    return HXL3_is_zero_length(circle_on_plane_or_sphere_distance());
   }
 
   double asked = 0.0;
@@ -205,16 +192,14 @@ HXL3_satisfaction HXL3_d_node::check_size(const HXL3_g_node& end1, const HXL3_g_
     is_measured = HXL3_dimension_measured_distance(*dimension_data(), measured, g1, g2, position_code(),
                                                    &asked, &place1, &place2);
   }
-  if (!is_measured) return HXL3_satisfaction::violated;
 
   // A distance against the direction of measuring is still measured as one.
   const double error = std::min(std::abs(asked - measured), std::abs(std::abs(asked) - measured));
-  const HXL3_satisfaction found = HXL3_grade_error(error, tolerance);
-  if (!is_dimension(HXL3_TANGENT) || found == HXL3_satisfaction::violated) return found;
+  if (!is_measured || !HXL3_is_zero_length(error)) return false;
+  if (!is_dimension(HXL3_TANGENT)) return true;
   // Drawn on each other, surfaces touch, but curves only where they can't part.
   const bool can_part = g1.is_curve() && g2.is_curve() && HXL3_same_place(g1, g2) && !share_axis(end1, end2);
-  return !can_part && HXL3_tangency_direction_test(g1, g2, place1, place2) ? found
-                                                                           : HXL3_satisfaction::violated;
+  return !can_part && HXL3_tangency_direction_test(g1, g2, place1, place2);
 }
 
 bool HXL3_d_node::directions_in_sense() const {

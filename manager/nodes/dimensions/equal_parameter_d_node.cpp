@@ -22,10 +22,9 @@ void HXL3_equal_parameter_d_node::destroy() {
 }
 
 // Where they end by now.
-HXL3_satisfaction HXL3_equal_parameter_d_node::check_satisfied() const {
+bool HXL3_equal_parameter_d_node::is_met_as_given() const {
   const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->place_at(p.g_node()); };
-  return place_of(first_).equal(place_of(second_)) ? HXL3_satisfaction::satisfied
-                                                   : HXL3_satisfaction::violated;
+  return place_of(first_).equal(place_of(second_));
 }
 
 HXL3_set_g_node* HXL3_equal_parameter_d_node::common_rigid_set() const {

@@ -32,10 +32,6 @@ bool HXL3_symmetric_d_node::is_met_as_given() const {
   return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry);
 }
 
-HXL3_satisfaction HXL3_symmetric_d_node::check_satisfied() const {
-  return is_met_as_given() ? HXL3_satisfaction::satisfied : HXL3_satisfaction::violated;
-}
-
 int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {
   HXL3_caller_arrays all(room, nodes, pointers);
   for (HXL3_g_node* g : {g_node_1(), g_node_2(), &plane_}) all.add(*g);

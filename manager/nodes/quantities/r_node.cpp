@@ -1,12 +1,13 @@
 #include "nodes/quantities/r_node.h"
 
+#include "foundation/tolerance.h"
 #include "model/frustum.h"
 #include "nodes/g_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
-    : HXL3_v_node(nullptr, &list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {
+    : HXL3_v_node(list, application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {
   HXL3_current_graph().answers_about_geometry.forget(g_node);  // which asks for it
 }
 
@@ -34,6 +35,5 @@ bool HXL3_r_node::measure(double& value) const {
 }
 
 bool HXL3_r_node::is_met() const {
-  return is_set_aside() || HXL3_grade_error(data_->value() - g_node().geometry->radius(),
-                                            HXL3_linear_resolution()) != HXL3_satisfaction::violated;
+  return is_set_aside() || HXL3_equal_lengths(data_->value(), g_node().geometry->radius());
 }

@@ -160,7 +160,7 @@ class HXL3_matrix_row {
   // the same number.
   HXL3_row_number parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index);
   HXL3_row_number parameter(const HXL3_p_node& place, int index);  // once its dimension has a row
-  // A radius, a variable, or the value of an equal-size group.
+  // A radius, or a variable.
   HXL3_row_number number_of(HXL3_basic_g_node& g_node);
   static HXL3_row_number constant(double value) { return HXL3_row_number(value); }
 

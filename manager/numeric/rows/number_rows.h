@@ -11,7 +11,7 @@ class HXL3_r_node;
 
 // Constraints on numbers alone.
 
-// The radius of a geometry: as it is asked for, as a variable says, or that of its equal-radius group.
+// The radius of a geometry: as it is asked for, or as a variable says.
 class HXL3_radius_row final : public HXL3_matrix_row {
  public:
   HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r);
