@@ -128,12 +128,11 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
 void HXL3_linked_bodies::slide_back() const {
   for (HXL3_g_node* body : bodies) {
     if (HXL3_has_fixed_member(body)) continue;
-    HXL3_set_g_node* set = body->as_set_g_node();
-    const HXL3_vec_3d now = set ? set->centroid() : body->geometry->position();
+    const HXL3_vec_3d now = body->middle();
     const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
     body->geometry->apply_current(HXL3_transform_3d::translation_between(now, before));
-    if (set) set->rebase_free_members();
   }
+  HXL3_let_members_follow(bodies);
 }
 
 double HXL3_linked_bodies::size() const {

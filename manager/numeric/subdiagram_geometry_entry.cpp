@@ -12,13 +12,13 @@ namespace {
 const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
   static const HXL3_geometry nothing;
   const HXL3_g_node* g_node = node.as_any_g_node();
-  return g_node && g_node->geometry ? *g_node->geometry : nothing;
+  return g_node ? *g_node->geometry : nothing;
 }
 
 // About the middle of a rigid set, so that a turn doesn't carry it away.
 HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
-  const HXL3_set_g_node* set = node.as_set_g_node();
-  return set ? set->centroid() : geometry_of(node).position();
+  const HXL3_g_node* g_node = node.as_any_g_node();
+  return g_node ? g_node->middle() : HXL3_vec_3d();
 }
 
 double number_of(HXL3_basic_g_node& node) {

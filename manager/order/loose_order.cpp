@@ -193,8 +193,7 @@ class loose_order {
     std::vector<std::tuple<double, double, double, int, int>> sorted;
     sorted.reserve(part.size());
     for (const int i : part) {
-      const HXL3_set_g_node* set = model_.bodies[i]->as_set_g_node();
-      const HXL3_vec_3d at = set ? set->centroid() : model_.bodies[i]->geometry->position();
+      const HXL3_vec_3d at = model_.bodies[i]->middle();
       sorted.emplace_back(at.x, at.y, at.z, model_.bodies[i]->number, i);
     }
     std::ranges::sort(sorted);

@@ -442,7 +442,7 @@ class joint_search {
   }
   static void turn(HXL3_g_node& body, const HXL3_dir_3d& axis, double angle) {
     body.geometry->apply_current(
-        HXL3_transform_3d::rotation_about(middle_of(body), axis, std::sin(angle), std::cos(angle)));
+        HXL3_transform_3d::rotation_about(body.middle(), axis, std::sin(angle), std::cos(angle)));
   }
   std::vector<HXL3_d_node*> constraints_on(const HXL3_g_node& body) const {
     std::vector<HXL3_d_node*> found;
@@ -458,10 +458,6 @@ class joint_search {
     return some[static_cast<std::size_t>(random_.uniform() * static_cast<double>(some.size()))];
   }
 
-  static HXL3_vec_3d middle_of(HXL3_g_node& body) {
-    const HXL3_set_g_node* set = body.as_set_g_node();
-    return set ? set->centroid() : body.geometry->position();
-  }
   // That of the body first.
   static std::pair<const HXL3_geometry*, const HXL3_geometry*> ends_from(const HXL3_d_node& d,
                                                                          const HXL3_g_node& body) {
