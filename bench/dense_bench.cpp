@@ -22,7 +22,8 @@ void least_squares(benchmark::State& state) {
   const current_system system;
   const int n = static_cast<int>(state.range(0));
   const HXL3_dense_matrix a = random_matrix(n, n);
-  const HXL3_dense_vector b = random_vector(n);
+  HXL3_dense_vector b(n);
+  std::copy_n(random_matrix(n, 1).data(), n, b.begin());
   HXL3_dense_vector x(n);
   for (auto _ : state) {
     HXL3_svd svd;

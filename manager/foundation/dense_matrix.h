@@ -2,8 +2,7 @@
 
 #include "foundation/dense_vector.h"
 
-// A matrix whose dimensions are known only at run time, stored row by row. The operands of an operator fit
-// each other; the named members that take over a part of another matrix do nothing when it does not fit.
+// A matrix whose dimensions are known only at run time, stored row by row.
 class HXL3_dense_matrix {
  public:
   HXL3_dense_matrix() = default;
@@ -18,20 +17,14 @@ class HXL3_dense_matrix {
   double* data() { return elements.data(); }
   const double* data() const { return elements.data(); }
 
-  HXL3_dense_matrix& operator-=(const HXL3_dense_matrix& other) {
-    if (has_dimensions_of(other)) elements -= other.elements;
-    return *this;
+  HXL3_dense_matrix transpose() const {
+    HXL3_dense_matrix result(cols_, rows_);
+    for (int i = 0; i < rows_; ++i)
+      for (int j = 0; j < cols_; ++j) result.at(j, i) = at(i, j);
+    return result;
   }
-  HXL3_dense_matrix transpose() const;
-
-  friend HXL3_dense_matrix operator-(HXL3_dense_matrix a, const HXL3_dense_matrix& b) { return a -= b; }
-  friend HXL3_dense_vector operator*(const HXL3_dense_matrix& m, const HXL3_dense_vector& v);
 
  private:
-  bool has_dimensions_of(const HXL3_dense_matrix& other) const {
-    return rows_ == other.rows_ && cols_ == other.cols_;
-  }
-
   HXL3_dense_vector elements;
   int rows_ = 0;
   int cols_ = 0;

@@ -14,7 +14,6 @@ inline HXL3_dense_matrix random_matrix(int rows, int cols) {
     for (int j = 0; j < cols; ++j) result.at(i, j) = std::uniform_real_distribution(-1.0, 1.0)(engine);
   return result;
 }
-inline HXL3_dense_vector random_vector(int size) { return {random_matrix(size, 1).data(), size}; }
 
 inline HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_matrix& b) {
   HXL3_dense_matrix result(a.rows(), b.cols());
@@ -22,6 +21,11 @@ inline HXL3_dense_matrix operator*(const HXL3_dense_matrix& a, const HXL3_dense_
     for (int k = 0; k < a.cols(); ++k)
       for (int j = 0; j < b.cols(); ++j) result.at(i, j) += a.at(i, k) * b.at(k, j);
   return result;
+}
+
+inline HXL3_dense_matrix operator-(HXL3_dense_matrix a, const HXL3_dense_matrix& b) {
+  for (int i = 0; i < a.rows() * a.cols(); ++i) a.data()[i] -= b.data()[i];
+  return a;
 }
 
 inline double largest_magnitude(const HXL3_dense_matrix& m) {
