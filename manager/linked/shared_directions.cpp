@@ -49,32 +49,6 @@ bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
          find_across();
 }
 
-void HXL3_shared_directions::add_loose(const std::vector<HXL3_certain_tie>& ties) {
-  using enum HXL3_certain_tie::shape;
-  for (const HXL3_certain_tie& each : ties)
-    for (const HXL3_certain_tie::end& end : each.ends) {
-      const HXL3_certain_tie::end& from = each.other_than(end);
-      if (!each.gap || end.on == 0 || end.is == plane || from.is != plane) continue;
-      const auto is_told = [&end](const HXL3_shared_direction& shared) {
-        const HXL3_dir_3d* known = shared.on(end.on);
-        return known && (end.is == point || HXL3_lie_square(*known, end.along));
-      };
-      const auto has_other = [&end](const HXL3_certain_tie& other) {
-        const HXL3_certain_tie::end* there = other.end_on(end.on);
-        return there && !HXL3_lie_together(*there, end);
-      };
-      if (std::ranges::any_of(all_, is_told) || std::ranges::any_of(ties, has_other)) continue;
-      for (HXL3_shared_direction& shared : all_)
-        if (const HXL3_dir_3d* along = shared.on(from.on); !along)
-          continue;
-        else if (end.is == point)
-          shared.add(end.on, *along);
-        else if (HXL3_lie_parallel(*along, from.along))
-          shared.add(end.on,
-                     unit_or(*along - dot(*along, end.along) * end.along, any_perpendicular(end.along)));
-    }
-}
-
 bool HXL3_shared_directions::share(int body1, const HXL3_dir_3d& along1, int body2,
                                    const HXL3_dir_3d& along2) {
   HXL3_shared_direction *first = find_in(all_, body1, along1), *second = find_in(all_, body2, along2);

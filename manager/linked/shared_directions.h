@@ -26,9 +26,6 @@ class HXL3_shared_directions {
  public:
   // False when they can't be as the ties ask, and then nothing can.
   bool find(const std::vector<HXL3_certain_tie>& ties);
-  // What is only a point may turn with that from whose plane it has its distance, and what is only an axis
-  // about itself: so they share directions with it.
-  void add_loose(const std::vector<HXL3_certain_tie>& ties);
 
   const std::vector<HXL3_shared_direction>& all() const { return all_; }
   std::size_t number_of(const HXL3_certain_tie::end& end);  // among all; it needn't be shared

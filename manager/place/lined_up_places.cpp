@@ -166,7 +166,6 @@ class lined_up_bodies {
         drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
     if (ties_.size() <= few) HXL3_add_joined(ties_);
     can_be_ = directions_.find(ties_);
-    directions_.add_loose(ties_);
   }
 
   HXL3_line_up_end go() const {
