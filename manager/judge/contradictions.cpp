@@ -41,39 +41,11 @@ bool has_value(HXL3_v_node* v) {
   return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
 }
 
-std::pair<HXL3_g_node*, HXL3_g_node*> ends_of(const HXL3_d_node& d) {
-  return std::minmax(d.g_node_1(), d.g_node_2(),
-                     [](const HXL3_g_node* a, const HXL3_g_node* b) { return a->number < b->number; });
-}
-
 bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
   if (const HXL3_r_node* r = a.as_r_node(), *other = b.as_r_node(); r && other)
     return &r->g_node() == &other->g_node() &&
            HXL3_equal_lengths(r->required_value(), other->required_value());
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
-}
-
-// Between the same two there may be more values that don't fit.
-void add_values_beside(std::vector<HXL3_v_node*>& contradicting, const HXL3_linked_nodes& linked) {
-  const std::vector<HXL3_v_node*> few = contradicting;
-  if (few.size() > HXL3_most_examined) return;
-  for (HXL3_v_node* v : linked.constraints) {
-    const HXL3_d_node* d = v->as_d_node();
-    const HXL3_r_node* r = v->as_r_node();
-    const auto is_same = [v](HXL3_v_node* each) { return each == v || say_the_same(*each, *v); };
-    if ((!d && !r) || !has_value(v) || std::ranges::any_of(few, is_same)) continue;
-    const auto is_beside = [d, r](HXL3_v_node* each) {
-      if (r) return each->as_r_node() && &each->as_r_node()->g_node() == &r->g_node();
-      const HXL3_d_node* other = each->as_d_node();
-      return other && other->dimension_type() == d->dimension_type() && ends_of(*other) == ends_of(*d);
-    };
-    const auto can_take_place_of = [&](HXL3_v_node* each) {
-      std::vector<HXL3_v_node*> others = few;
-      std::ranges::replace(others, each, v);
-      return is_beside(each) && !HXL3_have_place_near_by(others, linked);
-    };
-    if (std::ranges::any_of(few, can_take_place_of)) contradicting.push_back(v);
-  }
 }
 
 // Whichever was made first. Equations come last.
@@ -214,13 +186,12 @@ void HXL3_contradictions::find_reasons() {
   }
 }
 
-// With others that may be beside them, or say the same.
+// With others that say the same.
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
                                                                 const HXL3_linked_nodes& linked) {
   std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
   leave_out_repeated(contradicting);
   const std::size_t core_size = contradicting.size();
-  add_values_beside(contradicting, linked);
   add_repeated(contradicting, linked);
   add_groups(contradicting, linked);
   return {std::move(contradicting), core_size};

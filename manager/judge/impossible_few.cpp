@@ -124,9 +124,8 @@ bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_l
   return HXL3_find_joint_place(few, descents);
 }
 
-}  // namespace
-
-bool HXL3_have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked) {
+// Whether some hold together near by. Their bodies stay as they are.
+bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked) {
   {  // All that held as it was drawn has a place there.
     const HXL3_as_drawn view;
     if (std::ranges::all_of(some, HXL3_does_hold)) return true;
@@ -136,6 +135,8 @@ bool HXL3_have_place_near_by(const constraints& some, const HXL3_linked_nodes& l
   const HXL3_trial only_a_look(few);
   return HXL3_have_joint_place(few);
 }
+
+}  // namespace
 
 constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
@@ -157,7 +158,7 @@ constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& link
   for (const bool by_known : {true, false}) {
     const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
     const constraints ring(far_first.end() - on_shortest, far_first.end());
-    if (2 * ring.size() > linked.constraints.size() || HXL3_have_place_near_by(ring, linked)) continue;
+    if (2 * ring.size() > linked.constraints.size() || have_place_near_by(ring, linked)) continue;
     if (constraints pulling = find_pulling(ring, linked); !pulling.empty()) return pulling;
   }
   return {};
@@ -182,8 +183,7 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
 void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (constraints far_first = find_ways_round(unmet, {linked.nodes, few}, true).far_first; !far_first.empty())
     few.swap(far_first);
-  HXL3_leave_out_innocent(few,
-                          [&](const constraints& some) { return !HXL3_have_place_near_by(some, linked); });
+  HXL3_leave_out_innocent(few, [&](const constraints& some) { return !have_place_near_by(some, linked); });
 }
 
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead

@@ -18,5 +18,3 @@ std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, con
 // have gone there. For one of many it would take too long to look for places further off in a large ring.
 std::vector<HXL3_v_node*> HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
                                                bool is_one_of_many);
-// Whether some hold together near by. Their bodies stay as they are.
-bool HXL3_have_place_near_by(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& linked);
