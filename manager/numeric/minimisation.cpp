@@ -332,7 +332,7 @@ class close_approach {
     for (int i = 0; i < HXL3_most_steps && left > exact; ++i) {
       find_step(are_distances_asked);
       const double way_before = std::exchange(way, length(step_));
-      if (way > much * way_before && way > 1e-6 * system_.size()) break;
+      if (way > much * way_before && way > HXL3_hardly_any * system_.size()) break;
       if (turns_far()) break;
       system_.take_step(step_.data());
       const double before = std::exchange(left, error(are_distances_asked));
@@ -408,17 +408,5 @@ double HXL3_distance_left(HXL3_equation_system& system) {
 std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
 
 void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept) {
-  if (system.minimised().empty()) return;
-  HXL3_group_places turned;
-  system.save(turned);
-  held_descent descent(system, kept);
-  descent.run(longest_step);
-  if (turned.turn_corners()) {
-    HXL3_group_places end;
-    system.save(end);
-    const double left = HXL3_distance_left(system);
-    system.restore(turned);
-    descent.run(longest_step);
-    if (!(HXL3_distance_left(system) < left)) system.restore(end);
-  }
+  if (!system.minimised().empty()) held_descent(system, kept).run(longest_step);
 }
