@@ -166,17 +166,7 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
       return found != none && steps_[found].ring > ring;
     });
   };
-  // What the application has moved stays there if the others can follow.
-  bool has_held = false;
-  const auto follows = [&](HXL3_g_node& body) {
-    if (!is_loose(body)) return false;
-    bool is_put_there = false;
-    HXL3_for_each_in_body(body, [&](const HXL3_g_node& node) { is_put_there |= node.is_put_there; });
-    has_held |= is_put_there;
-    return !is_put_there;
-  };
-  auto moved = HXL3_correct_nearby(unmet, follows, is_in_ring, size_);
-  return moved || !has_held ? moved : HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_);
+  return HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_);
 }
 
 // Places what doesn't hold, from inside to outside, until all that hangs on it is in place again.
