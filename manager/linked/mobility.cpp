@@ -378,12 +378,6 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     const double* by = gives_way.data();
     for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
   }
-  return lead_on(std::move(step), length);
-}
-
-// As far as a pull leads where nothing resists it.
-HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
-  const columns pull = step;
   keep_what_is_free(step);
   double longest = 0.0;
   for (std::size_t i = 0; i < step.size(); ++i) {
@@ -394,15 +388,7 @@ HXL3_mobility::columns HXL3_mobility::lead_on(columns step, double length) {
   for (double& column : step) column *= length / longest;
   columns back = step;  // what is at its end only goes that way
   for (double& column : back) column = -column;
-  const columns whole = step;
-  const double part = system_.shorten_to_limit(step), part_back = system_.shorten_to_limit(back);
-  // Places at both ends of a curve would hold up everything, whichever way it goes: they stay there.
-  if (std::max(part, part_back) < HXL3_hardly_any && system_.hold_at_limits(whole.data(), normal().held())) {
-    columns ignored(units_.size());
-    normal().solve(damping, ignored);
-    return lead_on(pull, length);
-  }
-  return part < part_back ? back : step;
+  return system_.shorten_to_limit(step) < system_.shorten_to_limit(back) ? back : step;
 }
 
 // By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where

@@ -84,7 +84,6 @@ class HXL3_mobility {
   HXL3_felt_motion distance_of(const item& each) const;
   double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
   columns pulled_step(int number, double length);
-  columns lead_on(columns step, double length);
   bool return_to_constraints();
   void go_back();  // to where everything is in the model
   bool do_held_members_stay();
