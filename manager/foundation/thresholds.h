@@ -7,9 +7,6 @@
 
 // --- How a solution near by is told from one far off ---
 
-// A step that goes farther, in what is to be corrected, leads to another solution. Chosen by trying: linkages
-// have levers of 1 to 10, and other solutions are mostly much farther.
-inline constexpr double HXL3_astray = 30.0;
 // Newton's method doubles the exact digits of a solution near by: already its second step is much shorter.
 inline constexpr double HXL3_shrinking = 0.25;
 inline constexpr int HXL3_most_steps = 20;  // so many suffice from anywhere near by, and else it is in vain

@@ -6,6 +6,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "foundation/thresholds.h"
+
 namespace {
 
 // The further someone is from what they ask for, the less they count, and ever less: so in the end few give
@@ -30,7 +32,7 @@ class descent {
   }
   // False for who misses what they ask for.
   std::vector<bool> are_met() {
-    const double nearly = 1e-6 * system_.size();
+    const double nearly = HXL3_hardly_any * system_.size();
     cost();
     std::vector<bool> met;
     for (const int asker : asker_) met.push_back(squares_[asker] < nearly * nearly);

@@ -179,7 +179,7 @@ class direct_placement {
     HXL3_vec_3d from, to;
   };
   std::optional<lever> longest_lever() const {
-    const double least = 1e-6 * HXL3_current_globals().model_size;
+    const double least = HXL3_hardly_any * HXL3_current_globals().model_size;
     const auto tells_it = [&](const meeting& each) {
       if (!HXL3_is_zero_length(each.distance)) return false;
       return each.place.on == kind::point ||

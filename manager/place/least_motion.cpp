@@ -20,16 +20,15 @@ namespace {
 using kind = HXL3_column_kind;
 using equation = HXL3_equation_system::equation;
 
+// A step that goes farther, in what is to be corrected, leads to another solution. Chosen by trying: linkages
+// have levers of 1 to 10, and other solutions are mostly much farther.
+constexpr double astray = 30.0;
+
 // One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
 bool is_direction(const equation& each, const HXL3_equation_system& system) {
   return each.row->is_angle(each.index) && std::ranges::none_of(each.columns, [&system](int column) {
            return system.column_kinds()[column] == kind::place;
          });
-}
-
-void leave_out_places(const HXL3_equation_system& system) {
-  for (const HXL3_equation_system::equation& each : system.equations())
-    if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
 }
 
 double length_of(const std::vector<double>& step) {
@@ -38,6 +37,14 @@ double length_of(const std::vector<double>& step) {
 bool take(const std::vector<double>& step, HXL3_equation_system& system) {
   system.take_step(step.data());
   return system.evaluate();
+}
+
+// In radians, by how much one is off at most.
+double error_of_directions(const HXL3_equation_system& system) {
+  double most = 0.0;
+  for (const equation& each : system.equations())
+    if (is_direction(each, system)) most = std::max(most, std::abs(each.residual));
+  return most / system.length_per_radian();
 }
 
 // At first everything is held but what the constraints pull at that don't hold. Where others pull against
@@ -114,14 +121,14 @@ class least_motion {
   void read_asked() {
     for (std::size_t i = 0; i < asked_.size(); ++i) {
       asked_[i] = system_.equations()[i].residual;
-      farthest_ = std::max(farthest_, HXL3_astray * std::abs(asked_[i]));
+      farthest_ = std::max(farthest_, astray * std::abs(asked_[i]));
       close_by_ = std::max(close_by_, HXL3_close_by * std::abs(asked_[i]));
     }
   }
 
   // Where a direction is asked for that isn't there yet, shifts don't lead there. False when none is.
   bool turn_first() {
-    const double nearly = 1e-3 * HXL3_angular_resolution(), leans = HXL3_error_of_directions(system_);
+    const double nearly = 1e-3 * HXL3_angular_resolution(), leans = error_of_directions(system_);
     if (leans <= nearly) return false;
     for (std::size_t i = 0; i < rest_.size(); ++i) {
       const equation& each = system_.equations()[i];
@@ -138,7 +145,7 @@ class least_motion {
       let_go(kind::turn, of_others);
       HXL3_turn_first(system_, normal_, nearly);
       if (const double gone = way_gone();
-          HXL3_error_of_directions(system_) < leans && gone < HXL3_clearly_less * nearest) {
+          error_of_directions(system_) < leans && gone < HXL3_clearly_less * nearest) {
         nearest = gone;
         system_.save(turned);
       }
@@ -378,29 +385,21 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 }  // namespace
 
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
-  if (HXL3_error_of_directions(system) <= nearly) return;
-  std::ranges::transform(
-      system.column_kinds(), normal.held(), normal.held().begin(),
-      [](HXL3_column_kind kind, char is_held) { return is_held || kind != HXL3_column_kind::turn; });
+  std::ranges::transform(system.column_kinds(), normal.held(), normal.held().begin(),
+                         [](kind each, char is_held) { return is_held || each != kind::turn; });
   std::vector<double> step(system.column_count());
   const auto propose = [&] {
-    leave_out_places(system);
+    for (const equation& each : system.equations())
+      if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
     normal.read(system);
     normal.solve(HXL3_damping, step);
     return length_of(step);
   };
   const auto judge = [&](double, bool) {
-    return HXL3_error_of_directions(system) <= nearly ? HXL3_approached::there : HXL3_approached::not_yet;
+    return error_of_directions(system) <= nearly ? HXL3_approached::there : HXL3_approached::not_yet;
   };
   HXL3_approach(propose, judge, [&] { return take(step, system); });
   system.evaluate();
-}
-
-double HXL3_error_of_directions(const HXL3_equation_system& system) {
-  double most = 0.0;
-  for (const equation& each : system.equations())
-    if (is_direction(each, system)) most = std::max(most, std::abs(each.residual));
-  return most / system.length_per_radian();
 }
 
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
@@ -411,33 +410,27 @@ HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_eq
 }
 
 bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  constexpr double any = std::numeric_limits<double>::infinity(), hardly_any = 0.05;
   const double nothing = 1e3 * HXL3_linear_resolution();
   HXL3_group_places found;
   system.save(found);
+  HXL3_group_places kept = found;
+  std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
   bool has_vanished = false;
-  // If not all, then at least those of which hardly anything is left.
-  for (const double share : {any, hardly_any}) {
-    HXL3_group_places kept = found;
-    std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
-    has_vanished = false;
-    for (HXL3_group_places::mover& each : kept.movers) {
-      if (!HXL3_may_have_any_radius(*each.node)) continue;
-      const HXL3_g_node& g = *each.node->as_any_g_node();
-      const double before = each.start_number - g.geometry->growth_since_start();
-      if (HXL3_is_zero_length(each.number - before) || each.number >= share * before) continue;
-      has_vanished |= each.number < nothing;
-      each.number = before;
-      HXL3_solved_number& radius = system.entry(*each.node).number;
-      changed.emplace_back(&radius, std::exchange(radius.range, {before, before, false}));
-    }
-    if (changed.empty()) return true;
-    system.restore(kept);
-    const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_iteration_end::solved;
-    for (const auto& [radius, range] : changed) radius->range = range;
-    if (is_solved) return true;
-    system.restore(found);
-    system.evaluate();
+  for (HXL3_group_places::mover& each : kept.movers) {
+    if (!HXL3_may_have_any_radius(*each.node)) continue;
+    const double before = each.start_number - each.node->as_any_g_node()->geometry->growth_since_start();
+    if (HXL3_is_zero_length(each.number - before)) continue;
+    has_vanished |= each.number < nothing;
+    each.number = before;
+    HXL3_solved_number& radius = system.entry(*each.node).number;
+    changed.emplace_back(&radius, std::exchange(radius.range, {before, before, false}));
   }
+  if (changed.empty()) return true;
+  system.restore(kept);
+  const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_iteration_end::solved;
+  for (const auto& [radius, range] : changed) radius->range = range;
+  if (is_solved) return true;
+  system.restore(found);
+  system.evaluate();
   return !has_vanished;
 }

@@ -12,13 +12,9 @@ inline constexpr double HXL3_close_by = 2.0;
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
-// In radians, by how much one is off at most.
-double HXL3_error_of_directions(const HXL3_equation_system& system);
-
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.
 void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly);
-
 // Where the equations hold with other radii than before: to a place next to there with those that they had.
 // False where a radius has to vanish: what is that small would touch anything.
 bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal);

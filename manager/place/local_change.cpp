@@ -11,7 +11,6 @@
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
-#include "place/shift_across.h"
 
 namespace {
 
@@ -90,9 +89,6 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     return {};
   }
   for (HXL3_d_node* d : around.constraints) d->remember_met();
-  bool has_turned = false;
-  for (std::size_t i = 0; i < before.size(); ++i) has_turned |= HXL3_has_turned(*around.bodies[i], before[i]);
-  if (has_turned) HXL3_shift_across({around.bodies, around.constraints}, before, true);
   std::vector<HXL3_g_node*> moved;
   for (std::size_t i = 0; i < before.size(); ++i) {
     const HXL3_geometry& g = *around.bodies[i]->geometry;

@@ -146,7 +146,7 @@ class shifts_across {
   // The nearer side first.
   void choose(std::size_t next, const numbers& shift) {
     constexpr std::size_t most = 64;
-    const double near = 1e-6 * size_;
+    const double near = HXL3_hardly_any * size_;
     if (found_.size() == most || choices_left_-- <= 0) return;
     if (next == heights_.size()) {
       if (product(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
