@@ -12,11 +12,12 @@
 // Where bodies are, and what numbers say, so that trials can begin there again.
 class HXL3_kept_places {
  public:
-  explicit HXL3_kept_places(const HXL3_g_node& alone) { keep(alone); }
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
     for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies)
-      HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) { keep(node); });
+      HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) {
+        places_.emplace_back(node.geometry.get(), node.geometry->current_change());
+      });
   }
 
   void put_back() const {
@@ -39,9 +40,6 @@ class HXL3_kept_places {
   }
 
  private:
-  void keep(const HXL3_g_node& node) {
-    places_.emplace_back(node.geometry.get(), node.geometry->current_change());
-  }
   void put_numbers_back() const {
     for (const auto& [variable, value] : numbers_) variable->set_value(value);
   }
