@@ -157,40 +157,18 @@ class line_up_search {
   int tries_left_ = 0;
 };
 
-// All that may have to go into line.
-class lined_up_bodies {
- public:
-  lined_up_bodies(const HXL3_linked_bodies& linked, bool may_turn_over)
-      : linked_(linked),
-        ties_(HXL3_find_lasting_ties(linked, may_turn_over)),
-        drawn_(bodies_at(ties_, linked.bodies.size() + 1)) {
-    if (ties_.size() <= few) HXL3_add_joined(ties_);
-    can_be_ = directions_.find(ties_);
-  }
-
-  HXL3_line_up_end go() const {
-    if (!can_be_) return HXL3_line_up_end::impossible;
-    if (directions_.all().empty()) return HXL3_line_up_end::unknown;
-    line_up_search search(ties_, directions_.all());
-    if (!search.can_be()) return HXL3_line_up_end::impossible;
-    std::vector<moved_body> bodies = drawn_;
-    if (!search.run(bodies)) return HXL3_line_up_end::unknown;
-    for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
-      linked_.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
-    return HXL3_line_up_end::lined_up;
-  }
-
- private:
-  static constexpr std::size_t few = 60;
-  const HXL3_linked_bodies& linked_;
-  std::vector<tie> ties_;
-  const std::vector<moved_body> drawn_;
-  HXL3_shared_directions directions_;
-  bool can_be_ = true;
-};
-
 }  // namespace
 
 HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked, bool may_turn_over) {
-  return lined_up_bodies(linked, may_turn_over).go();
+  const std::vector<tie> ties = HXL3_find_lasting_ties(linked, may_turn_over);
+  HXL3_shared_directions directions;
+  if (!directions.find(ties)) return HXL3_line_up_end::impossible;
+  if (directions.all().empty()) return HXL3_line_up_end::unknown;
+  line_up_search search(ties, directions.all());
+  if (!search.can_be()) return HXL3_line_up_end::impossible;
+  std::vector<moved_body> bodies = bodies_at(ties, linked.bodies.size() + 1);
+  if (!search.run(bodies)) return HXL3_line_up_end::unknown;
+  for (std::size_t i = 0; i < linked.bodies.size(); ++i)
+    linked.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
+  return HXL3_line_up_end::lined_up;
 }
