@@ -42,10 +42,12 @@ outlook find_outlook(const HXL3_d_node& d) {
     found.side = HXL3_length_sign(dot(other->position() - plane->position(), plane->direction()));
   return found;
 }
-bool has_turned_over(const HXL3_d_node* d) {
-  const outlook now = find_outlook(*d);
+outlook find_drawn_outlook(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
-  const outlook drawn = find_outlook(*d);
+  return find_outlook(d);
+}
+bool has_turned_over(const HXL3_d_node* d) {
+  const outlook now = find_outlook(*d), drawn = find_drawn_outlook(*d);
   return now.sense * drawn.sense < 0 || now.side * drawn.side < 0;
 }
 
@@ -61,6 +63,7 @@ bool joins_fast(HXL3_d_node& one) {
         alone.constraints.push_back(&d);
     });
   });
+  if (alone.constraints.size() < 2) return false;  // even rings that become one can turn
   const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
   return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
 }
@@ -112,12 +115,15 @@ std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& l
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(linked, may_turn_over);
   lasting_sides sides(linked.constraints);
   for (HXL3_certain_tie& tie : ties) {
-    if (!tie.by || !sides.have(*tie.by)) continue;
     using enum HXL3_certain_tie::shape;
-    const HXL3_as_drawn view;
-    const outlook drawn = find_outlook(*tie.by);
-    if (tie.is_all(plane)) tie.way = drawn.sense;
-    if (drawn.side != 0) tie.ends[tie.ends[0].is == plane ? 0 : 1].side = drawn.side;
+    if (!tie.by || !tie.has(plane)) continue;
+    const outlook drawn = find_drawn_outlook(*tie.by);
+    const double way = tie.is_all(plane) ? drawn.sense : tie.way;
+    double& side = tie.ends[tie.ends[0].is == plane ? 0 : 1].side;
+    const double drawn_side = drawn.side != 0 ? drawn.side : side;
+    if ((way == tie.way && drawn_side == side) || !sides.have(*tie.by)) continue;
+    tie.way = way;
+    side = drawn_side;
   }
   return ties;
 }
