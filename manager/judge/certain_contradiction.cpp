@@ -1,12 +1,15 @@
 #include "judge/certain_contradiction.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstddef>
 #include <functional>
 #include <initializer_list>
 #include <iterator>
 #include <limits>
 #include <map>
+#include <memory_resource>
 #include <queue>
 #include <set>
 #include <tuple>
@@ -41,11 +44,12 @@ struct way {
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
 bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>& ways_from,
                    const std::vector<const way*>& known, double longest, double rounding) {
-  std::vector shortest(known.size(), std::numeric_limits<double>::infinity());
-  std::vector<const way*> last(known.size());
-  std::priority_queue<std::pair<double, std::size_t>, std::vector<std::pair<double, std::size_t>>,
-                      std::greater<>>
-      next;
+  std::array<std::byte, 2000> room;
+  std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
+  std::pmr::vector<double> shortest(known.size(), std::numeric_limits<double>::infinity(), &memory);
+  std::pmr::vector<const way*> last(known.size(), &memory);
+  using reached = std::pair<double, std::size_t>;
+  std::priority_queue<reached, std::pmr::vector<reached>, std::greater<>> next{&memory};
   for (next.emplace(shortest[start] = 0.0, start); !next.empty();) {
     const auto [gone, here] = next.top();
     next.pop();
@@ -124,8 +128,10 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
 }
 
 bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
-  return std::ranges::all_of(shared.all(),
-                             [&ties](const auto& each) { return HXL3_line_up(ties, each).can_be(); });
+  return std::ranges::all_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
+    const auto counts = [&along](const tie& each) { return HXL3_counts_along(each, along); };
+    return std::ranges::count_if(ties, counts) < 2 || HXL3_line_up(ties, along).can_be();
+  });
 }
 
 bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
@@ -223,13 +229,16 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
   return rings;
 }
 
-bool can_ring_be(std::vector<tie> ties) {
-  if (std::ranges::all_of(ties, &tie::holds)) return true;
+// The first proof that they can't be as they say, or null. Those before `first` are known to fit.
+const proof* find_against(std::vector<tie> ties, const proof* first = std::begin(proofs)) {
+  if (ties.size() < 2 || std::ranges::all_of(ties, &tie::holds)) return nullptr;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
-  return shared.find(ties) && std::ranges::all_of(proofs, [&](proof fits) { return fits(ties, shared); });
+  if (!shared.find(ties)) return first;
+  const auto fits = [&](proof each) { return each(ties, shared); };
+  const proof* const found = std::find_if_not(first, std::end(proofs), fits);
+  return found == std::end(proofs) ? nullptr : found;
 }
-bool can_be(const std::vector<tie>& ties) { return std::ranges::all_of(find_rings(ties), can_ring_be); }
 
 std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   std::vector<HXL3_v_node*> asked;
@@ -239,25 +248,36 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   return asked;
 }
 
+std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring) {
+  std::vector<tie> around;
+  for (const way& each : find_gaps_that_differ(ring))
+    if (each.by) around.push_back(*each.by);
+  return find_asked(around);
+}
+
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return !can_be(HXL3_find_lasting_ties(linked));
+  return std::ranges::any_of(find_rings(HXL3_find_lasting_ties(linked)),
+                             [](const std::vector<tie>& ring) { return find_against(ring) != nullptr; });
 }
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
-  std::vector<tie> ties = HXL3_find_lasting_ties(linked);
-  if (can_be(ties)) return {};
-  HXL3_leave_out_innocent(ties, [](const std::vector<tie>& some) { return !can_be(some); });
-  return find_asked(ties);
+  for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
+    const proof* const first = find_against(ring);
+    if (!first) continue;
+    const bool may_lengths_tell = std::find(first, std::end(proofs), do_gaps_fit) != std::end(proofs);
+    if (may_lengths_tell)
+      if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring); !fewest.empty()) return fewest;
+    HXL3_leave_out_innocent(ring,
+                            [first](const std::vector<tie>& some) { return find_against(some, first); });
+    return find_asked(ring);
+  }
+  return {};
 }
 
 std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked) {
-  std::vector<tie> around;
-  for (const std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
-    for (const way& each : find_gaps_that_differ(ring))
-      if (each.by) around.push_back(*each.by);
-    if (!around.empty()) break;
-  }
-  return find_asked(around);
+  for (const std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked)))
+    if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring); !fewest.empty()) return fewest;
+  return {};
 }

@@ -139,7 +139,8 @@ bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked
 }  // namespace
 
 constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
-  if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
+  if (linked.constraints.size() > HXL3_most_examined)
+    if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
   for (const bool by_known : {true, false}) {
     const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
     const std::size_t near = std::min(far_first.size(), std::max(HXL3_most_examined, on_shortest));
