@@ -121,23 +121,19 @@ HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
   return is_held(alone) ? alone : HXL3_linked_bodies();
 }
 
-// Then what contradicts a mate is as soon found as whether anything may.
-bool are_few(const HXL3_typed_list<HXL3_d_node>& constraints) {
-  std::size_t count = 0;
-  for ([[maybe_unused]] const HXL3_d_node& d : constraints)
-    if (++count > HXL3_most_examined) return false;
-  return true;
-}
-
-// That is soon told of one body, as if all others stood.
+// That is soon told of one body, as if all others stood. Where half of all constraints end there, what
+// contradicts the mate is as soon found.
 bool may_contradict(HXL3_d_node& mate) {
   const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(mate);
   if (joined.empty()) return false;  // a number has to give way
   const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
   if (std::ranges::any_of(joined, hangs_by_it)) return false;
-  if (are_few(HXL3_current_graph().d_nodes)) return true;
   const HXL3_linked_bodies alone = with_constraints(*joined.back());
-  return alone.constraints.size() > HXL3_most_examined || HXL3_certainly_contradict(alone);
+  const std::size_t here = alone.constraints.size();
+  std::size_t all = 0;
+  for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= 2 * here; ++d)
+    ++all;
+  return here > HXL3_most_examined || all <= 2 * here || HXL3_certainly_contradict(alone);
 }
 
 // Among bodies that hang together, or are to.
