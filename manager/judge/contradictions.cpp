@@ -16,6 +16,7 @@
 #include "linked/kept_places.h"
 #include "linked/linked_blocks.h"
 #include "linked/mobility.h"
+#include "linked/shared_directions.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
@@ -100,7 +101,7 @@ int freedoms_of(HXL3_basic_g_node* node) {
   return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
 }
 
-// More than there are.
+// More than there are, or what others keep parallel.
 bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
   int left = 0;
   for (HXL3_basic_g_node* node : contradicting.nodes)
@@ -108,7 +109,14 @@ bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
       left += node->as_set_g_node() ? 3 : g->geometry->n_rotation_dof();
   for (HXL3_v_node* v : contradicting.constraints)
     if (const HXL3_d_node* d = v->as_d_node(); d && d->implies_parallel()) left -= 2;
-  return left < 0;
+  if (left < 0) return true;
+  HXL3_shared_directions shared;
+  for (const HXL3_certain_tie& each : HXL3_find_certain_ties(contradicting.with_numbers())) {
+    if (!each.angle) continue;
+    if (shared.number_of(each.ends[0]) == shared.number_of(each.ends[1])) return true;
+    shared.find({each});
+  }
+  return false;
 }
 
 // One of them says only what the others say, too, or there is no value that could be changed.
