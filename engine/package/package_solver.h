@@ -45,6 +45,8 @@ class package_solver {
   // Wholly, or as steps to come have it: only its ends are in the solver.
   void enter_or_leave(eng_c& constraint, bool enters, bool is_whole);
 
+  bool has_evaluated_all = false;  // since the last one became active
+
   // --- Elements ---
 
   g_node* node_of(eng_n* element) const;  // null when it has none

@@ -162,9 +162,17 @@ bool solve_in_steps(eng_s* package) {
   return stops;
 }
 
+// What holds as it was drawn is evaluated, too: else the solver would see its constraints for the first time
+// when a value changes, and take that for a new one.
+bool has_to_be_solved(eng_s* package) {
+  const auto& solver = package->as_package->solver;
+  return package->isuptodate() == 0 ||
+         (solver && !solver->has_evaluated_all && package->is_sequential() == 0);
+}
+
 bool solve_statically(eng_s* package) {
   for (eng_c* each : std::vector(constraints_of(package))) each->refresh(1);
-  if (package->isuptodate() != 0) return false;
+  if (!has_to_be_solved(package)) return false;
   const bool has_fixer = PAQUET_A_FIXER != nullptr && PAQUET_A_FIXER->getinv(nullptr) == package;
   bool stops = false;
   if (package->as_package->solver) {

@@ -57,6 +57,18 @@ TEST(contradictions, are_known_until_something_changes) {
 }
 
 // With all as important, what was changed last is wrong: the ball can't leave its cone.
+// A lever ends 3 before a wall, and reaches no farther. At 4 it would have to go behind it.
+TEST(contradictions, are_told_of_the_first_value_that_changes) {
+  host cad;
+  object *const floor = cad.body(), *const lever = cad.body();
+  cad.fix(floor);
+  cad.coincide(cad.point(floor, {-2, 0, 0}), cad.point(lever, {-2, 0, 0}));
+  constraint* const gap = cad.distance(cad.plane(floor, {}, {1, 0, 0}), cad.point(lever, {3, 0, 0}), 3);
+  EXPECT_TRUE(cad.solve());
+  gap->dimension->value(gap->value = 4);
+  EXPECT_FALSE(cad.solve());
+}
+
 TEST(contradictions, are_blamed_on_what_was_changed) {
   for (const int mode : {0, 2}) {
     host cad;
