@@ -3,6 +3,10 @@
 #include "engine/package/solve.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <unordered_map>
+#include <utility>
 
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
@@ -132,6 +136,35 @@ bool solve_at_once(eng_s* package) {
   return report_released(package, failing);
 }
 
+// A step may lead one end of a dimension past the other. What holds as it begins stays on its side of a plane
+// for the time of a solve, unless the host has said more.
+class kept_sides {
+ public:
+  explicit kept_sides(eng_s* package) : package_(package) {
+    for (eng_d* each : dimensions_of(package)) {
+      const auto [first, second] = ends_seen(each);
+      const dimension_check now = check(*each);
+      const bool has_side = now.fault == DIMENSION_HOLDS && std::abs(now.side) == 1;
+      if (!has_side || is_round(first) || is_round(second) || REFENGINE->get_space(each, first) != 0 ||
+          REFENGINE->get_space(each, second) != 0)
+        continue;
+      auto& side = each->as_dimension->first_side;
+      before_[each] = std::exchange(side, now.side);
+    }
+  }
+  ~kept_sides() {  // of those that the host has left
+    for (eng_d* each : dimensions_of(package_))
+      if (const auto found = before_.find(each); found != before_.end())
+        each->as_dimension->first_side = found->second;
+  }
+  kept_sides(const kept_sides&) = delete;
+  kept_sides& operator=(const kept_sides&) = delete;
+
+ private:
+  eng_s* const package_;
+  std::unordered_map<eng_d*, std::optional<int>> before_;
+};
+
 // Each element is placed against those of earlier steps, which stay where they are.
 bool solve_in_steps(eng_s* package) {
   // An error may have ended a step early, and a report may have made the host delete constraints.
@@ -139,6 +172,7 @@ bool solve_in_steps(eng_s* package) {
     for (eng_c* each : constraints_of(package)) package->activecst(each, -1, 0);
   };
   end_step();
+  const kept_sides sides(package);
   bool stops = false;
   for (eng_n* element : std::vector(elements_of(package))) {
     const auto ties = constraints_to_earlier_steps(element);

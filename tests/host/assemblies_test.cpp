@@ -226,6 +226,21 @@ TEST(assembly, is_placed_step_by_step) {
   EXPECT_EQ(tops[0]->n_moves, 0);
 }
 
+TEST(assembly, keeps_its_order_in_a_row_where_each_part_is_placed_after_the_last) {
+  host cad;
+  std::vector<object*> faces;
+  for (double x : {0, 2, 4}) faces.push_back(cad.plane(cad.body(), {x, 0, 0}, {1, 0, 0}));
+  cad.fix(faces[0]->owner);
+  cad.assembly()->package()->set_sequential(0);
+  constraint* const first_gap = cad.distance(faces[0], faces[1], 2);
+  cad.distance(faces[1], faces[2], 2);
+  for (const double gap : {2.0, 4.0, 9.0}) {
+    first_gap->dimension->value(first_gap->value = gap);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(faces[2]->at.x, gap + 2, 1e-5);
+  }
+}
+
 TEST(assembly, hands_on_what_the_host_throws) {
   boxes cad;
   cad.when_moved = [](object*) { throw std::runtime_error("not now"); };
