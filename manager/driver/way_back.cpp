@@ -13,12 +13,30 @@
 
 namespace {
 
+// And those whose ends the application has moved.
+std::vector<HXL3_v_node*> find_changed(const HXL3_changes& changes) {
+  std::vector<HXL3_v_node*> found = changes.constraints();
+  for (HXL3_basic_g_node* node : changes.geometry())
+    if (const HXL3_g_node* g = node->as_any_g_node())
+      HXL3_for_each_d_node_at(*g, [&found](HXL3_d_node& d) {
+        if (!d.between_known) found.push_back(&d);
+      });
+  return found;
+}
+
+void sort_each_once(std::vector<HXL3_g_node*>& bodies) {
+  std::ranges::sort(bodies, {}, &HXL3_g_node::number);
+  const auto twice = std::ranges::unique(bodies);
+  bodies.erase(twice.begin(), twice.end());
+}
+
 std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constraints) {
   std::vector<HXL3_g_node*> ends;
   for (HXL3_v_node* v : constraints) {
     if (HXL3_d_node* d = v->as_d_node()) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
     if (HXL3_r_node* r = v->as_r_node()) ends.push_back(&r->g_node());
   }
+  sort_each_once(ends);
   return ends;
 }
 
@@ -52,15 +70,16 @@ void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
 }
 
 std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
+  const std::vector<HXL3_v_node*> changed = find_changed(changes);
   // These would have to return first.
-  std::vector<HXL3_g_node*> ends = free_ends_of(changes.constraints());
+  std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   std::erase_if(ends, [this](HXL3_g_node* end) {
     return std::ranges::none_of(steps_, [end](const step& each) { return each.contains(end); });
   });
   stay(ends);
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
-    if (!std::ranges::all_of(changes.constraints(), HXL3_does_hold)) continue;
+    if (!std::ranges::all_of(changed, HXL3_does_hold)) continue;
     const HXL3_linked_bodies moved = moved_in_last(count);
     // Merged since, they have no place of their own.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
@@ -96,9 +115,7 @@ HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
   HXL3_linked_bodies moved;
   for (const step& each : steps_ | std::views::take(count))
     for (const auto& [body, change] : each) moved.bodies.push_back(body);
-  std::ranges::sort(moved.bodies, {}, &HXL3_g_node::number);
-  const auto twice = std::ranges::unique(moved.bodies);
-  moved.bodies.erase(twice.begin(), twice.end());
+  sort_each_once(moved.bodies);
   for (HXL3_g_node* body : moved.bodies)
     HXL3_for_each_in_body(*body, [&moved](const HXL3_g_node& node) {
       HXL3_for_each_d_node_at(node, [&moved](HXL3_d_node& d) {

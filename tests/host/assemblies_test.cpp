@@ -106,6 +106,28 @@ TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
   }
 }
 
+// One end of a rod is pinned to a table that slides there and back, and the other leans on a slope.
+TEST(assembly, returns_with_a_part_of_it) {
+  const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
+  host cad;
+  object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
+                *const table = cad.body(bench), *const rod = cad.body();
+  for (object* each : {floor, bench, frame}) cad.fix(each);
+  cad.coincide(cad.line(frame, {}, right), cad.line(table, {}, right));
+  cad.coincide(cad.plane(frame, {}, up), cad.plane(table, {}, up));
+  constraint* const place = cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), 2);
+  object* const foot = cad.point(rod, end);
+  cad.coincide(cad.point(table, {3, 0, 0}), cad.point(rod, {3, 0, 0}));
+  cad.coincide(cad.plane(floor, end, unit({1, 0.5, 1})), foot);
+  cad.distance(cad.point(table, {3, 6, 0}), cad.point(rod, {3, 4, 1}), std::sqrt(5));
+  cad.solve();
+  for (const double x : {4, 2}) {
+    place->dimension->value(place->value = x);
+    EXPECT_TRUE(cad.solve());
+  }
+  EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
+}
+
 // A shelf has been taken off its posts. The one that takes its place comes to where these stand.
 TEST(assembly, stays_when_a_part_is_replaced) {
   host cad;
