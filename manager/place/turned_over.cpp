@@ -10,13 +10,19 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
 
 namespace {
 
-// On whichever side, unless the application has chosen one.
+bool has_moved_within_set(const HXL3_d_node& d) {
+  return std::ranges::any_of(d.ends(), [](HXL3_g_node* end) { return HXL3_motion_within_set(*end); });
+}
+
+// On whichever side, unless the application has chosen one. It did before an end has moved within its set.
 bool holds_as_drawn(const HXL3_d_node& d) {
+  if (!d.reported.is_new() && has_moved_within_set(d)) return true;
   const HXL3_as_drawn view;
   double asked = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
@@ -32,22 +38,30 @@ bool has_place(const HXL3_d_node& d) { return !d.reported.is_new() || holds_as_d
 struct outlook {
   int sense = 0, side = 0;
 };
-outlook find_outlook(const HXL3_d_node& d) {
-  const HXL3_geometry *plane = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
+outlook find_outlook(const HXL3_d_node& d, bool is_before) {
+  HXL3_g_node *plane = d.g_node_1(), *other = d.g_node_2();
+  const auto back = [is_before](HXL3_g_node& end) {
+    const HXL3_transform_3d* const within = is_before ? HXL3_motion_within_set(end) : nullptr;
+    return within ? within->inverse() : HXL3_transform_3d();
+  };
+  const auto direction = [&back](HXL3_g_node& end) {
+    return back(end).apply_to_direction(end.geometry->direction());
+  };
+  const auto place = [&back](HXL3_g_node& end) { return back(end).apply_to_point(end.geometry->position()); };
   outlook found;
-  if (plane->has_direction() && other->has_direction() && d.fixes_direction())
-    found.sense = dot(plane->direction(), other->direction()) > 0.0 ? 1 : -1;
-  if (!plane->is_plane()) std::swap(plane, other);
-  if (plane->is_plane() && (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)))
-    found.side = HXL3_length_sign(dot(other->position() - plane->position(), plane->direction()));
+  if (plane->geometry->has_direction() && other->geometry->has_direction() && d.fixes_direction())
+    found.sense = dot(direction(*plane), direction(*other)) > 0.0 ? 1 : -1;
+  if (!plane->geometry->is_plane()) std::swap(plane, other);
+  if (plane->geometry->is_plane() && (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)))
+    found.side = HXL3_length_sign(dot(place(*other) - place(*plane), direction(*plane)));
   return found;
 }
 outlook find_drawn_outlook(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
-  return find_outlook(d);
+  return find_outlook(d, true);
 }
 bool has_turned_over(const HXL3_d_node* d) {
-  const outlook now = find_outlook(*d), drawn = find_drawn_outlook(*d);
+  const outlook now = find_outlook(*d, false), drawn = find_drawn_outlook(*d);
   return now.sense * drawn.sense < 0 || now.side * drawn.side < 0;
 }
 

@@ -56,19 +56,27 @@ TEST(contradictions, are_known_until_something_changes) {
   }
 }
 
-// With all as important, what was changed last is wrong: the ball can't leave its cone.
-// A lever ends 3 before a wall, and reaches no farther. At 4 it would have to go behind it.
-TEST(contradictions, are_told_of_the_first_value_that_changes) {
-  host cad;
-  object *const floor = cad.body(), *const lever = cad.body();
-  cad.fix(floor);
-  cad.coincide(cad.point(floor, {-2, 0, 0}), cad.point(lever, {-2, 0, 0}));
-  constraint* const gap = cad.distance(cad.plane(floor, {}, {1, 0, 0}), cad.point(lever, {3, 0, 0}), 3);
-  EXPECT_TRUE(cad.solve());
-  gap->dimension->value(gap->value = 4);
-  EXPECT_FALSE(cad.solve());
+// A lever with a ball at its end is stretched away from a wall. Then it shall end further off, or the wall,
+// which the ball touches, comes closer within its house: the lever would only fit behind it.
+TEST(contradictions, turn_no_lever_to_the_other_side_of_a_wall) {
+  for (const bool moves_wall : {false, true}) {
+    host cad;
+    object *const house = cad.body(), *const frame = cad.body(house), *const wall = cad.body(house),
+                  *const floor = cad.body(), *const lever = cad.body();
+    for (object* each : {house, frame, floor}) cad.fix(each);
+    object *const face = cad.plane(wall, {}, {1, 0, 0}), *const ball = cad.sphere(lever, {1, 0, 0}, 1);
+    constraint* const place = cad.distance(cad.plane(frame, {-9, 0, 0}, {1, 0, 0}), face, 9);
+    cad.coincide(cad.point(floor, {-2, 0, 0}), cad.point(lever, {-2, 0, 0}));
+    constraint* const gap = moves_wall ? cad.constrain(ZYR_CODE_TANGENCY, face, ball)
+                                       : cad.distance(face, cad.point(lever, {1, 0, 0}), 1);
+    EXPECT_TRUE(cad.solve());
+    constraint* const changed = moves_wall ? place : gap;
+    changed->dimension->value(changed->value += 1);
+    EXPECT_FALSE(cad.solve());
+  }
 }
 
+// With all as important, what was changed last is wrong: the ball can't leave its cone.
 TEST(contradictions, are_blamed_on_what_was_changed) {
   for (const int mode : {0, 2}) {
     host cad;
