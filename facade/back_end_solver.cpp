@@ -24,7 +24,7 @@ class back_end_solver : public ZYRDimensionSystem3 {
   }
   ~back_end_solver() override { plug::Delete(solver_); }
 
-  g_node* add_g(void* element) override { return plug::add_g(solver_, element); }
+  g_node* add_g(void* element, int) override { return plug::add_g(solver_, element); }
   d_node* add_d(void* dimension, g_node* first, g_node* second) override {
     return plug::add_d(solver_, dimension, first, second);
   }

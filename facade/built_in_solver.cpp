@@ -4,6 +4,7 @@
 
 #include "facade/back_end_solver.h"
 #include "foundation/transform_3d.h"
+#include "nodes/g_node.h"
 
 namespace {
 
@@ -30,7 +31,11 @@ class built_in_solver : public ZYRDimensionSystem3 {
       : system_(HXL3_new_dimension_system2(nullptr, linear_resolution, model_size)) {}
   ~built_in_solver() override { HXL3_delete_dimension_system(system_); }
 
-  g_node* add_g(void* element) override { return g(HXL3_add_g(changed(), element)); }
+  g_node* add_g(void* element, int creation_number) override {
+    HXL3_g_node* const added = HXL3_add_g(changed(), element);
+    if (added) added->number = creation_number;
+    return g(added);
+  }
   d_node* add_d(void* dimension, g_node* first, g_node* second) override {
     return d(HXL3_add_d(changed(), dimension, g(first), g(second)));
   }

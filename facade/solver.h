@@ -18,7 +18,8 @@ class ZYRDimensionSystem3 {
  public:
   virtual ~ZYRDimensionSystem3() = default;
 
-  virtual g_node* add_g(void* element) = 0;
+  // Who is older counts as made first, whichever constraint has brought it.
+  virtual g_node* add_g(void* element, int creation_number) = 0;
   virtual d_node* add_d(void* dimension, g_node* first, g_node* second) = 0;
   virtual void erase(g_node* node) = 0;
   virtual void erase(d_node* node) = 0;

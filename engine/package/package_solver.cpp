@@ -106,7 +106,7 @@ package_solver::entry& package_solver::use(eng_n* element) {
   ++its.users;
   if (!is_new) return its;
   element->as_element->solvers.push_back(this);
-  its.node = solver_->add_g(element);
+  its.node = solver_->add_g(element, element->as_element->creation_number);
   trace_change("add_g    :ag, num, this :", element, element->getMAXn(), its.node);
   trace_node(
       is_package(element) ? "hxl3d add_g    set   : eng_s / g :" : "hxl3d add_g act_in_d : eng_n / g1:",

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <numbers>
 
@@ -115,6 +116,22 @@ TEST(contradictions, leave_out_what_is_furthest_off_whichever_was_made_first) {
     EXPECT_EQ(cad.reported, std::vector{far});
     EXPECT_LT(near->error(), 1e-6);
   }
+}
+
+// Three shelves can't all be 10 apart.
+TEST(contradictions, leave_out_the_same_in_whatever_order_constraints_were_made) {
+  std::array order{0, 1, 2};
+  do {
+    host cad;
+    object* const sides[] = {cad.plane(cad.body(), {}, {1, 0, 0}),
+                             cad.plane(cad.body(), {3, 0, 0}, {1, 0, 0}),
+                             cad.plane(cad.body(), {7, 0, 0}, {1, 0, 0})};
+    cad.fix(sides[0]->owner);
+    constraint* mates[3];
+    for (const int i : order) mates[i] = cad.distance(sides[i / 2], sides[(i + 3) / 2], 10);
+    cad.solve();
+    EXPECT_EQ(cad.reported, std::vector{mates[2]});
+  } while (std::ranges::next_permutation(order).found);
 }
 
 // The lamp leaves its first place for something that matters more, and so the second one holds, too.
