@@ -71,6 +71,32 @@ TEST(composites, meet_a_ball_that_its_own_assembly_has_just_moved) {
   }
 }
 
+// Also when the host has moved them closer to the other contact meanwhile.
+TEST(composites, touch_where_they_were_drawn) {
+  constexpr vec z{0, 0, 1};
+  for (const double gap : {40, 20}) {  // outside, and one within the other
+    for (const bool is_ball : {false, true}) {
+      SCOPED_TRACE(gap);
+      host cad;
+      object *const ground = cad.body(), *const body = cad.body();
+      object* const large =
+          is_ball ? cad.sphere(body, {gap + 1, 0, 0}, 30) : cad.cylinder(body, {gap + 1, 0, 0}, z, 30);
+      cad.fix(ground);
+      cad.constrain(ZYR_CODE_TANGENCY, large,
+                    is_ball ? cad.sphere(ground, {}, 10) : cad.cylinder(ground, {}, z, 10));
+      for (const double put : {0., 60 - gap}) {
+        if (put > 0) {
+          double there[4][4] = {{1, 0, 0, put - large->at.x}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+          body->element->move_opt(there);
+          body->move(motion::translation({there[0][3], 0, 0}));
+        }
+        EXPECT_TRUE(cad.solve());
+        EXPECT_NEAR(large->at.x, gap, 1e-6);
+      }
+    }
+  }
+}
+
 TEST(composites, are_the_same_where_they_are_as_large) {
   host cad;
   const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
