@@ -18,7 +18,7 @@ namespace {
 // between the two holds on.
 class common_motion {
  public:
-  common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size);
+  common_motion(std::span<const HXL3_g_node* const> standing, double size);
 
   bool is_none() const { return !(length(motion_) > 0.0); }
   HXL3_felt_motion felt_by(const HXL3_geometry& g) const;
@@ -31,11 +31,10 @@ class common_motion {
   HXL3_small_motion motion_;  // of all that there are, one that is like no other
 };
 
-common_motion::common_motion(const std::unordered_set<const HXL3_g_node*>& standing, double size)
-    : size_(size) {
+common_motion::common_motion(std::span<const HXL3_g_node* const> standing, double size) : size_(size) {
   using kind = HXL3_g_node_type;
   HXL3_motion_space motions = HXL3_motion_space::of_free_body();
-  if (!standing.empty()) centre_ = (*standing.begin())->geometry->position();
+  if (!standing.empty()) centre_ = standing.front()->geometry->position();
   for (const HXL3_g_node* each : standing) {
     const HXL3_geometry& g = *each->geometry;
     const auto moves = [&](const HXL3_small_motion& m) {
@@ -109,11 +108,11 @@ class movable_search {
       for (HXL3_g_node* end : HXL3_ends_of(*d))
         if (stands(end)) {
           is_at_standing = true;
-          standing_.insert(end);
+          standing_.push_back(end);
         }
       if (HXL3_g_node* axis = d->angle_axis(); stands(axis)) {
         is_at_standing = true;
-        standing_.insert(axis);
+        standing_.push_back(axis);
       }
       if (!is_at_standing) continue;
       if (d->is_coincident_or_concentric() && d->g_node_1()->type == d->g_node_2()->type)
@@ -123,6 +122,9 @@ class movable_search {
                                     !HXL3_lies_within_other(*d);
       taken += is_mere_distance ? d->dof() : 2;
     }
+    std::ranges::sort(standing_, {}, &HXL3_g_node::number);
+    const auto twice = std::ranges::unique(standing_);
+    standing_.erase(twice.begin(), twice.end());
     takes_one_freedom_ = taken <= 1;
   }
 
@@ -234,7 +236,7 @@ class movable_search {
   }
 
   const HXL3_linked_nodes& linked_;
-  std::unordered_set<const HXL3_g_node*> standing_;
+  std::vector<const HXL3_g_node*> standing_;
   std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
   bool takes_one_freedom_ = false;  // then the others can still do whatever they like
   std::optional<common_motion> motion_;
