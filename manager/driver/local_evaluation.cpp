@@ -91,20 +91,26 @@ void HXL3_local_evaluation::judge_later(const std::vector<HXL3_g_node*>& bodies)
 // what those drive that have changed. None when others are told now than before.
 std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_changes& changes) {
   std::vector<HXL3_e_node*> changed;
-  bool are_all_tied = true;
+  bool can_follow = true;
   const auto add_all_on = [&](HXL3_basic_g_node& node) {
     HXL3_variable_g_node* number = node.as_variable_g_node();
     if (!number) return;
     const std::size_t before = changed.size();
     for (const HXL3_cf_node& link : number->links)
       if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
-    are_all_tied &= changed.size() > before;
+    can_follow &= changed.size() > before;
   };
   for (HXL3_v_node* v : changes.constraints())
     if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
-  for (HXL3_basic_g_node* node : changes.geometry()) add_all_on(*node);
+  // What a number reads off known geometry is read again only when all is evaluated.
+  const auto is_followed = [](HXL3_d_node& d) { return !d.variable_link || !HXL3_free_bodies_at(d).empty(); };
+  for (HXL3_basic_g_node* node : changes.geometry()) {
+    add_all_on(*node);
+    if (const HXL3_g_node* g = node->as_any_g_node())
+      HXL3_for_each_d_node_at(*g, [&](HXL3_d_node& d) { can_follow &= is_followed(d); });
+  }
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
-  if (!are_all_tied) return {};
+  if (!can_follow) return {};
   if (changed.empty()) return HXL3_tied_numbers();
   if (!outward_order_.is_known()) return {};
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);

@@ -88,6 +88,25 @@ TEST(re_evaluation, learns_of_all_that_the_application_changes) {
   }
 }
 
+TEST(re_evaluation, reads_numbers_off_fixed_geometry_that_was_moved) {
+  for (const bool is_p3 : {false, true}) {
+    application app;
+    auto *near = app.point({}), *far = app.point({3, 0, 0}), *lamp = app.point({0, 0, 3});
+    app.set({lamp});
+    if (is_p3)
+      HXL3_set_p3_mode(app.system(), true);
+    else
+      app.fixed(near), app.fixed(far);
+    auto *gap = app.value_of(app.distance(near, far, 3)), *height = app.value_of(app.distance(near, lamp, 3));
+    app.linear({{1, gap}, {-1, height}});
+    app.evaluate();
+    far->move(motion::translation({2, 0, 0}));
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << is_p3;
+    EXPECT_NEAR(length(lamp->at), 5, 1e-9) << is_p3;
+  }
+}
+
 // Also where a value has changed since then.
 TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
   application app;
