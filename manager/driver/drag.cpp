@@ -164,6 +164,7 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
 void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
   for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) present_step_.bring(*variable);
 }
 
 void HXL3_drag::continue_drag() {
@@ -175,7 +176,6 @@ void HXL3_drag::continue_drag() {
   drag_data_->is_by_hand_alone = !system_.evaluation.begin_step();
   if (!drag_data_->is_by_hand_alone) system_.evaluation.output_statuses(HXL3_UNDO_TO_PREVIOUS);
   open_step(moving);
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) present_step_.bring(*variable);
 }
 
 void HXL3_drag::output_drag() {

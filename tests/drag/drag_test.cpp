@@ -877,12 +877,17 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
     angles[i] = app.angle(arm, app.fixed(app.line(centre, {1, 0, 0})), 0);
   }
   app.linear({{1, app.value_of(angles[0])}, {-2, app.value_of(angles[1])}});
+  app.evaluate();
   for (int i = 0; i <= 20; ++i) {
     const double angle = 0.1 * i;
     EXPECT_TRUE(app.drag_to_ray(bodies[0], {3 * std::cos(angle), 3 * std::sin(angle), 0}, up));
     expect_near(handles[1]->at, {10 + 3 * std::cos(0.5 * angle), 3 * std::sin(0.5 * angle), 0});
     EXPECT_TRUE(app.satisfied());
   }
+  app.undo();
+  expect_near(handles[1]->at, {13, 0, 0});
+  EXPECT_TRUE(app.satisfied());  // the angles that the equation knows have come back, too
+  EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
 TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {

@@ -124,10 +124,14 @@ void HXL3_variable_g_node::output_to_application() {
   HXL3_current_graph().answers_about_geometry.forget(*this);
 }
 
-void HXL3_variable_g_node::undo_to_initial() { value_.change.undo(); }
+void HXL3_variable_g_node::undo_to_initial() {
+  value_.change.undo();
+  set_value(value());
+}
 
 void HXL3_variable_g_node::undo_to_previous() {
   value_.change.merge();
+  set_value(value());
   HXL3_basic_g_node::undo_to_previous();
 }
 
