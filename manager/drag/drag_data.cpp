@@ -139,7 +139,7 @@ void HXL3_drag_data::take_hold() {
 
 HXL3_linked_bodies HXL3_drag_data::take_more() {
   if (!is_enough_ && moving_.bodies.size() < linked_.bodies.size()) return add_next_bodies();
-  if (!moving_.bodies.empty()) trail_.lead_to(hand(), left_, moving_);
+  if (!moving_.bodies.empty()) trail_.lead_to(hand(), left_, moving_, variables_);
   return {};
 }
 
@@ -192,8 +192,8 @@ void HXL3_drag_data::follow_hand() {
   if (!is_enough_) return;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   if (moving_.bodies.empty()) return;
-  if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_);
-  trail_.go_on(hand(), moving_, size_);
+  if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_, variables_);
+  trail_.go_on(hand(), moving_, variables_, size_);
   go_to_hand();
 }
 

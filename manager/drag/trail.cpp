@@ -6,6 +6,7 @@
 
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/dependent_shapes.h"
 
 namespace {
@@ -51,7 +52,8 @@ double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving) co
   return greatest;
 }
 
-void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
+void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving, numbers tied) const {
+  for (std::size_t i = 0; i < tied.size(); ++i) tied[i]->set_value(values[i]);
   for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
     const HXL3_geometry_change way = way_to(i, *moving.bodies[i]);
     moving.bodies[i]->apply_motion(way.motion, way.value);
@@ -62,10 +64,11 @@ void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving) const {
 
 double HXL3_drag_trail::longest_way(double size) const { return way_ + std::sqrt(size * way_); }
 
-void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving) {
+void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving, numbers tied) {
   forget_last(std::exchange(taken_back_, 0));
   if (!places_.empty() && apart(places_.back().at, now) == 0.0) places_.pop_back();
   places_.push_back({std::move(now), left});
+  for (const HXL3_variable_g_node* number : tied) places_.back().values.push_back(number->value());
   places_.back().take_in(moving);
   thin_out();
 }
@@ -75,7 +78,7 @@ void HXL3_drag_trail::start_from_last(const hand& now) {
   left_ = places_.back().left;
 }
 
-void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, double size) {
+void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, numbers tied, double size) {
   for (place& each : places_) each.take_in(moving);
   // The last steps may have been undone.
   const HXL3_transform_3d back = moving.bodies.front()->geometry->motion_since_start().inverse();
@@ -99,7 +102,7 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, d
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
   if (before.greatest_way(moving) > longest_way(size)) return;
-  before.put_back(moving);
+  before.put_back(moving, tied);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);
 }

@@ -1,24 +1,27 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <vector>
 
 #include "foundation/undoable_transform.h"
 
 struct HXL3_linked_bodies;
+class HXL3_variable_g_node;
 
 // Where a hand has been since a drag began, and where everything was then. Led back along its way, all
 // returns as it came, though other places may be as good; also from where the hand was out of reach.
 class HXL3_drag_trail {
  public:
   using hand = std::vector<HXL3_vec_3d>;  // points that move with it
+  using numbers = std::span<HXL3_variable_g_node* const>;
 
   bool is_empty() const { return places_.empty(); }
   // It has led them there, but for so much.
-  void lead_to(hand now, double left, const HXL3_linked_bodies& moving);
+  void lead_to(hand now, double left, const HXL3_linked_bodies& moving, numbers tied);
   // The hand goes on from there. If it takes back its way, all go back to an earlier place first, but for
   // one from which they had jumped.
-  void go_on(const hand& now, const HXL3_linked_bodies& moving, double size);
+  void go_on(const hand& now, const HXL3_linked_bodies& moving, numbers tied, double size);
 
   double way() const { return way_; }  // that it has gone by that
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
@@ -30,12 +33,13 @@ class HXL3_drag_trail {
   struct place {
     hand at = {};
     double left = 0.0;
+    std::vector<double> values = {};                 // of the numbers
     std::vector<HXL3_geometry_change> changes = {};  // of the moving bodies since the drag began
 
     void take_in(const HXL3_linked_bodies& moving);  // who joins in later has stood still until then
     HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
     double greatest_way(const HXL3_linked_bodies& moving) const;                // of any point
-    void put_back(const HXL3_linked_bodies& moving) const;
+    void put_back(const HXL3_linked_bodies& moving, numbers tied) const;
   };
 
   void forget_last(std::size_t count) { places_.erase(places_.end() - count, places_.end()); }

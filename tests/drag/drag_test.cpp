@@ -890,6 +890,25 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
+// Two beads on parallel wires, whose distance is twice a number.
+TEST(drag, leads_numbers_back_with_the_hand) {
+  application app;
+  constexpr vec x{1, 0, 0};
+  geometry *fixed = app.fixed(app.line({}, x)), *wire = app.line({0, 3, 0}, x);
+  geometry *bead = app.point({}), *other = app.point({4, 3, 0});
+  app.coincident(fixed, bead);
+  app.parallel(fixed, wire);
+  app.distance(fixed, wire, 3);
+  app.coincident(wire, other);
+  app.linear({{1, app.value_of(app.distance(bead, other, 5))}, {-2, app.number(2.5)}});
+  app.evaluate();
+  for (const double way : {0.1, 0.1, -0.1, -0.1}) {
+    EXPECT_TRUE(app.drag({bead}, motion::translation(way * x)));
+    EXPECT_TRUE(app.satisfied());
+  }
+  expect_near(other->at, {4, 3, 0}, 1e-3);
+}
+
 TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {
   application app;
   geometry* point = app.point({3, 0, 0});
