@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "linked/linked_blocks.h"
@@ -197,7 +198,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined)) return {};
-  if (some.size() > HXL3_most_examined) return few;
+  if (some.size() > 2 * HXL3_few) return few;
   leave_out_needless(some, unmet, ring);
   few = some;
   constexpr std::size_t a_few_more = 5;
