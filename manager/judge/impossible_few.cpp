@@ -167,7 +167,7 @@ constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& link
 }
 
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
-// part as well, first one by one. True where nothing does.
+// part as well, first one by one. True where nothing does. With many, no other starts are tried.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
                        std::size_t one_by_one) {
   while (find_place(some, linked, descents)) {
@@ -178,6 +178,7 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
     }
     if (some.size() == before) return true;
+    if (some.size() > HXL3_most_examined) descents = HXL3_look::here;
   }
   return false;
 }
