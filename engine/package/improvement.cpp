@@ -34,7 +34,7 @@ void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
     else
       solver->evaluate(mode);
   }
-  package->as_package->solver->has_evaluated_all = true;
+  package->as_package->solver->has_evaluated_values = true;
   if (std::ofstream* const out = package == SET_A_LOGGER ? fichier_mov(1) : nullptr)
     *out << "\n CPU " << (solver->solver_kind() == 2 ? "PQV" : "HXL") << " : " << HXL3_process_time() - start
          << '\n';

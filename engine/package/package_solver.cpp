@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/constraints/constraint.h"
+#include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
@@ -240,7 +241,7 @@ void package_solver::activate(eng_c& constraint) {
   its.is_active = true;
   if (is_fix) return hold(ends[0], true);
   if (eng_ln* const hinge = static_cast<eng_d&>(constraint).get_hinge()) need_node(hinge);
-  has_evaluated_all = false;
+  has_evaluated_values &= !constraint_type::of(constraint.type_viewforhxl()).has_value;
   its.node = solver_->add_d(&constraint, node_of(ends[0]), node_of(ends[1]));
   trace_change("add_dim   :ad, num, gn1,gn2, this :", &constraint, constraint.getid(), node_of(ends[0]),
                node_of(ends[1]), its.node);

@@ -45,7 +45,7 @@ class package_solver {
   // Wholly, or as steps to come have it: only its ends are in the solver.
   void enter_or_leave(eng_c& constraint, bool enters, bool is_whole);
 
-  bool has_evaluated_all = false;  // since the last one became active
+  bool has_evaluated_values = true;  // of all that have one
 
   // --- Elements ---
 

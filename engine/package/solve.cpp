@@ -196,12 +196,12 @@ bool solve_in_steps(eng_s* package) {
   return stops;
 }
 
-// What holds as it was drawn is evaluated, too: else the solver would see its constraints for the first time
-// when a value changes, and take that for a new one.
+// Also what holds as it was drawn, where a value may change later: else the solver would see that for the
+// first time then, and take it for a new constraint.
 bool has_to_be_solved(eng_s* package) {
   const auto& solver = package->as_package->solver;
   return package->isuptodate() == 0 ||
-         (solver && !solver->has_evaluated_all && package->is_sequential() == 0);
+         (solver && !solver->has_evaluated_values && package->is_sequential() == 0);
 }
 
 bool solve_statically(eng_s* package) {
