@@ -21,10 +21,10 @@ void HXL3_evaluation::hand_out() {
   output_results();
 }
 
-void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand) {
+void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   follow_shapes();
-  HXL3_place_failed_together(node_lists_, do_stand);
+  HXL3_place_failed_together(node_lists_, do_stand, one_by_one);
 }
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {
@@ -33,6 +33,13 @@ std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {
     if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
   });
   return bodies;
+}
+
+HXL3_linked_bodies HXL3_evaluation::all_free() const {
+  HXL3_linked_bodies all{free_bodies()};
+  for (HXL3_d_node& d : node_lists_.d_nodes)
+    if (!d.between_known && !d.is_internal()) all.constraints.push_back(&d);
+  return all;
 }
 
 void HXL3_evaluation::hold_determined_sets() {

@@ -13,8 +13,8 @@
 #include "driver/newcomers.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
-#include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
 #include "nodes/dimensions/common_plane.h"
@@ -61,7 +61,7 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   contradictions_.forget_changed(node_lists_);
   HXL3_later_start start(node_lists_);
-  if (listed.empty() && let_newcomers_come()) start.go_on();
+  if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
   place_what_can_hold(listed);
   if (outward_order_.is_known()) {
     HXL3_linked_bodies moved;
@@ -107,7 +107,6 @@ std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
 // To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
 // itself there.
 bool HXL3_evaluation::let_newcomers_come() {
-  if (system_.mode != HXL3_EVALUATE_STANDARD || system_.p3_set || system_.drag.goes_on()) return false;
   reset();  // what the manager has made for itself ends
   const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
   std::vector<HXL3_d_node*> mates = find_added_mates(node_lists_);
@@ -121,35 +120,49 @@ bool HXL3_evaluation::let_newcomers_come() {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.
 void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
+  std::optional<HXL3_kept_state> reached;
   for (int i = 0; i < most_looks; ++i) {
-    place_all(listed);
+    place_all(listed, reached);
     if (contradictions_.count_unmet(node_lists_) == 0) return;
+    reached.emplace(all_free());
     reset();
     start_together();
-    if (!contradictions_.find_more(node_lists_)) break;
+    const bool has_found = contradictions_.find_more(node_lists_, *reached);
+    reached.emplace(all_free());
+    if (!has_found) break;
   }
+  find_order_from_here(listed);
   contradictions_.put_back(node_lists_);  // those known before are judged as well
 }
 
-// Outwards as far as that leads, and the others all at once. From there, an order is found for all.
-void HXL3_evaluation::place_all(HXL3_g_node_span listed) {
+// Outwards as far as that leads, and the others all at once, or else where they were found before.
+void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
   reset();
   start_together();
   start_pass();
-  const bool goes_outwards =
-      listed.empty() && system_.mode == HXL3_EVALUATE_STANDARD && !system_.p3_set && !system_.drag.goes_on();
-  if (!goes_outwards || !outward_order_.place(node_lists_)) {
-    place_together([&](HXL3_basic_g_node& node) {
-      const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
-      return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
-    });
-    if (goes_outwards && contradictions_.count_unmet(node_lists_) == 0) {
-      const HXL3_kept_places found({free_bodies()});
-      if (!outward_order_.place(node_lists_)) found.put_back();
-    }
-    if (!outward_order_.is_known()) outward_order_.forget();
+  const auto stands = [&](HXL3_basic_g_node& node) {
+    const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
+    return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
+  };
+  if (!goes_outwards(listed) || !outward_order_.place(node_lists_)) {
+    place_together(stands, !reached);
+    if (reached && contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
+    find_order_from_here(listed);
   }
   contradictions_.put_back(node_lists_);
+}
+
+bool HXL3_evaluation::goes_outwards(HXL3_g_node_span listed) const {
+  return listed.empty() && system_.mode == HXL3_EVALUATE_STANDARD && !system_.p3_set &&
+         !system_.drag.goes_on();
+}
+
+void HXL3_evaluation::find_order_from_here(HXL3_g_node_span listed) {
+  if (goes_outwards(listed) && contradictions_.count_unmet(node_lists_) == 0) {
+    const HXL3_kept_places found({free_bodies()});
+    if (!outward_order_.place(node_lists_)) found.put_back();
+  }
+  if (!outward_order_.is_known()) outward_order_.forget();
 }
 
 // Where a hand or a move has led since, that is no longer the last evaluation's.

@@ -7,6 +7,7 @@
 #include "linked/linked_nodes.h"
 
 class HXL3_basic_g_node;
+struct HXL3_kept_state;
 
 // Evaluates the whole model: where everything can be, what became of it, and what the application hears.
 class HXL3_evaluation : HXL3_driver_part {
@@ -37,7 +38,9 @@ class HXL3_evaluation : HXL3_driver_part {
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
   void place_what_can_hold(HXL3_g_node_span listed);
-  void place_all(HXL3_g_node_span listed);
+  void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
+  void find_order_from_here(HXL3_g_node_span listed);  // if all hold
+  bool goes_outwards(HXL3_g_node_span listed) const;
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other
   bool rests_without_geometry() const;       // evaluated, and nothing in it has a place or a value to find
@@ -50,9 +53,10 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- All at once (computation.cpp) ---
 
   void start_together();
-  void place_together(const HXL3_known_nodes& do_stand = {});
+  void place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true);
   void hand_out();
   std::vector<HXL3_g_node*> free_bodies() const;
+  HXL3_linked_bodies all_free() const;  // with what the application asks of them
   void hold_determined_sets();
   void start_pass();
   void follow_shapes();

@@ -6,6 +6,7 @@
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
+#include "linked/trial.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
 #include "nodes/each_node.h"
@@ -104,7 +105,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
       std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);
-  contradictions_.find_more(node_lists_);
+  contradictions_.find_more(node_lists_, HXL3_kept_state(all_free()));
   if (!contradictions_.is_empty()) find_reasons();
   judge();
   const bool is_there = std::ranges::all_of(moved, is_where_asked) ||

@@ -13,23 +13,15 @@
 #include "foundation/undoable.h"
 #include "judge/conditions.h"
 #include "judge/impossible_few.h"
-#include "linked/kept_places.h"
 #include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "linked/shared_directions.h"
+#include "linked/trial.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
-
-bool HXL3_is_about_points(HXL3_v_node* v) {
-  const HXL3_d_node* d = v->as_d_node();
-  if (!d || d->variable_link) return false;
-  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  const int points = int{is_point(d->g_node_1())} + int{is_point(d->g_node_2())};
-  return points == 2 || (points == 1 && d->is_dimension(HXL3_COINCIDENT));
-}
 
 namespace {
 
@@ -119,13 +111,18 @@ bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
   return false;
 }
 
+bool is_about_points(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  return d && !d->variable_link && HXL3_is_about_points(*d);
+}
+
 // One of them says only what the others say, too, or there is no value that could be changed.
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
   if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0) ||
       are_directions_taken_twice(contradicting))
     return true;
-  if (std::ranges::all_of(contradicting.constraints, HXL3_is_about_points))
+  if (std::ranges::all_of(contradicting.constraints, is_about_points))
     return HXL3_mobility(contradicting).are_points_held_twice();
   return std::ranges::none_of(contradicting.constraints, has_value) ||
          HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
@@ -271,15 +268,18 @@ std::vector<HXL3_v_node*> find_unmet(const HXL3_linked_nodes& linked) {
 }
 
 // To a place near where they were drawn. Answers those that don't hold there.
-std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
+std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, const HXL3_kept_state& drawn) {
   const HXL3_linked_bodies all = linked.with_numbers();
-  HXL3_kept_places(all).go_as_drawn();
+  const HXL3_kept_state placed(all);
+  const std::vector<HXL3_v_node*> as_placed = find_unmet(linked);
+  drawn.put_back();
+  drawn.places.go_as_drawn();
   const std::vector<HXL3_v_node*> as_drawn = find_unmet(linked);
   if (as_drawn.size() == 1) return as_drawn;
-  const HXL3_kept_places drawn(all);
+  const HXL3_kept_places start(all);
   HXL3_mobility(linked).go_where_balanced();
   if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
-  drawn.put_back();
+  start.put_back();
   const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
   HXL3_linked_nodes others = linked;
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
@@ -287,27 +287,35 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked) {
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
   // From where most was drawn off, many get stuck on their way.
   const std::size_t few = std::min(linked.constraints.size() / 10, most_searched);
-  if (as_drawn.size() > linked.constraints.size() / 2 && unmet.size() > few && all.numbers.empty()) {
-    const HXL3_kept_places near(all);
-    HXL3_go_where_many_hold(all);
-    std::vector<HXL3_v_node*> now = find_unmet(linked);
-    if (now.size() < unmet.size()) return now;
-    near.put_back();
+  if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
+    placed.put_back();
+    HXL3_mobility(others).go_where_balanced();
+    unmet = find_unmet(linked);
+    if (unmet.size() <= as_placed.size()) return unmet;
+    placed.put_back();
+    return as_placed;
   }
   if (unmet.size() < as_drawn.size()) return unmet;
-  drawn.put_back();
+  start.put_back();
   return as_drawn;
 }
 
 }  // namespace
 
-bool HXL3_contradictions::find_more(const HXL3_node_lists& lists) {
-  bool has_found = false;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed) {
+  std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
+  std::vector<HXL3_kept_state> starts;
+  for (HXL3_linked_nodes& linked : all) {
     leave_out_known(linked);
+    starts.emplace_back(linked.with_numbers());
+  }
+  placed.put_back();
+  bool has_found = false;
+  for (std::size_t i = 0; i < all.size(); ++i) {
+    HXL3_linked_nodes& linked = all[i];
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
-    std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked);
+    std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked, starts[i]);
     std::ranges::sort(unmet, {}, place_of);  // what contradicts those before it is wrong
     HXL3_linked_nodes others = linked;
     std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });

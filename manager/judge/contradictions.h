@@ -7,6 +7,8 @@
 #include "linked/linked_nodes.h"
 #include "nodes/node_lists.h"
 
+struct HXL3_kept_state;
+
 // Why something couldn't be solved.
 enum class HXL3_blame {
   none,
@@ -21,9 +23,9 @@ class HXL3_contradictions {
   std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
   // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
   void find_certain(std::span<HXL3_d_node* const> mates);
-  // Looks for more among all that hang together, where something doesn't hold that was placed. False when
-  // there are none: then this may have led to where all hold.
-  bool find_more(const HXL3_node_lists& lists);
+  // Looks for more among all that hang together, where something doesn't hold as placed; the others stay
+  // there. False when there are none: then this may have led to where all hold.
+  bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name
   // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
@@ -70,6 +72,3 @@ class HXL3_contradictions {
   HXL3_typed_list<HXL3_r_node> radii_out_;
   HXL3_typed_list<HXL3_e_node> equations_out_;
 };
-
-// Such have no sides, and nothing turns round.
-bool HXL3_is_about_points(HXL3_v_node* v);

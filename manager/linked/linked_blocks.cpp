@@ -142,17 +142,15 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
   const HXL3_kept_places start(linked);
   const std::vector<block> blocks = find_blocks(linked);
   std::vector<HXL3_kept_places> found;
+  bool have_places = true;
   for (const auto& [alone, top] : blocks) {
     const HXL3_kept_places here(alone);
-    if (!alone.hold() && !place(alone)) {
-      start.put_back();
-      return false;
-    }
+    have_places &= alone.hold() || place(alone);
     found.emplace_back(alone);
     here.put_back();
   }
   put_on_each_other(blocks, found);
-  if (linked.hold()) return true;
+  if (!have_places || linked.hold()) return have_places;
   start.put_back();  // they share more than places, such as a radius
   return place(linked);
 }

@@ -11,7 +11,8 @@ struct HXL3_linked_nodes;
 
 // What hangs on a single body can follow it wherever that goes. So only those that hold each other round a
 // ring have to find their places together: each such block is placed by itself where it doesn't hold, and
-// then they are put on each other. False when one of them finds no place; then all are where they were.
+// then they are put on each other. False when one of them finds no place: the others go to theirs all the
+// same.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& place);
 

@@ -51,6 +51,12 @@ bool HXL3_has_fixed_member(HXL3_g_node* body) {
                                     [](const HXL3_g_node* member) { return member->is_fixed(); });
 }
 
+bool HXL3_is_about_points(const HXL3_d_node& d) {
+  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
+  const int points = int{is_point(d.g_node_1())} + int{is_point(d.g_node_2())};
+  return points == 2 || (points == 1 && d.is_dimension(HXL3_COINCIDENT));
+}
+
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
   const auto ends = [](const HXL3_d_node& d) {
     std::array<HXL3_g_node*, 3> sorted = HXL3_ends_of(d);

@@ -34,6 +34,9 @@ bool HXL3_has_fixed_member(HXL3_g_node* body);
 // By the application, or by the manager for it: what holds a spline to its points.
 bool HXL3_is_asked(HXL3_d_node& d);
 
+// Such have no sides, and nothing turns round.
+bool HXL3_is_about_points(const HXL3_d_node& d);
+
 // Of the same geometry, with one value.
 bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
 

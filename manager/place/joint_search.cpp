@@ -37,15 +37,10 @@ namespace {
 
 constexpr std::size_t few_bodies = 8;  // each of them can be asked by itself
 
-bool is_between_points(const HXL3_d_node* d) {
-  const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
-  return is_point(d->g_node_1()) && is_point(d->g_node_2());
-}
-
 // A distance that can be kept on either side, or a mirror image that may look either way.
 bool has_sides(const HXL3_d_node& d) {
   if (d.is_dimension(HXL3_SYMMETRIC)) return d.g_node_1()->geometry->has_direction();
-  return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !is_between_points(&d));
+  return d.is_dimension(HXL3_TANGENT) || (d.is_dimension(HXL3_DISTANCE) && !HXL3_is_about_points(d));
 }
 
 // Axes are at a distance where they lie side by side, but also where they cross; and a circle from a plane
@@ -85,11 +80,23 @@ std::size_t cost_of(const HXL3_d_node& d) {
   return 1 + for_parameters * count * count;
 }
 
+bool have_sides(const HXL3_linked_bodies& linked) {
+  return !std::ranges::all_of(linked.constraints, [](HXL3_d_node* d) { return HXL3_is_about_points(*d); });
+}
+
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
 
 bool fit_but_for_one(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
   return std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given)) <= 1;
+}
+
+bool was_most_drawn_off(const HXL3_linked_bodies& linked) {
+  constexpr std::size_t few = 3;
+  if (linked.bodies.size() <= few || !linked.numbers.empty() || !have_sides(linked)) return false;
+  const HXL3_as_drawn view;
+  const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
+  return 2 * holding < std::ssize(linked.constraints);
 }
 
 class joint_search {
@@ -100,6 +107,7 @@ class joint_search {
       : linked_(linked),
         size_(linked.size()),
         is_from_here_(where == from::here),
+        is_far_(where == from::start && was_most_drawn_off(linked)),
         may_turn_over_(may_turn_over),
         descents_(descents),
         places_(linked) {
@@ -109,28 +117,32 @@ class joint_search {
   }
 
   bool has_place() { return find_place(); }  // stays there
-  bool run() {
-    if (find_place()) {
-      keep_upright();
-      look_for_nearer();
-      come_back();
-      return true;
-    }
+  bool find_any() {
+    if (find_place()) return true;
     go_to_start();
     places_.put_back();
     return false;
   }
-
-  void go_where_many_hold() {
-    go_to_start();
-    HXL3_linked_bodies some{.radii = linked_.radii};
-    bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
-    while (!left.empty()) place_beside(some, take_next(left, {}));
+  bool find_near() {
+    if (!find_any()) return false;
+    come_near();
+    return true;
+  }
+  // Of a few, who finds no place comes earlier next time, and each looks longer. At last some ties needn't
+  // hold.
+  bool place_one_by_one() {
+    if (!is_far_) return false;
+    constexpr std::size_t most = 80;
+    const std::size_t first = most_hops_;
+    for (; linked_.bodies.size() <= few_bodies && most_hops_ <= most; most_hops_ *= 2)
+      if (place_beside_each_other(false)) return true;
+    most_hops_ = first;
+    earlier_.clear();
+    return place_beside_each_other(true);
   }
 
  private:
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  using counts = std::unordered_map<const HXL3_g_node*, std::size_t>;
   using bodies_left = std::unordered_set<HXL3_g_node*>;
 
   static HXL3_iteration_end briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
@@ -156,6 +168,7 @@ class joint_search {
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
+    if (is_far_) return hop(0);  // they seldom find each other all at once
     // Where only one didn't hold as they were drawn, all others fit together, and another place for all is
     // soon found or nowhere. Else it takes more hops. Among many constraints each takes longer. But what
     // takes part in most of them, such as a plate on its pins, soon takes all along. What keeps many from one
@@ -165,40 +178,19 @@ class joint_search {
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = std::clamp(enough / cost, some / 2, most);
-    return (!is_from_here_ && grow(some, affordable)) ||
-           hop(linked_.bodies.size() > few_bodies ? some : affordable);
+    return hop(linked_.bodies.size() > few_bodies ? some : affordable);
   }
-  // Where most bodies were drawn off, one after the other finds its place beside those that have found each
-  // other. Who finds none comes earlier next time, and each looks longer.
-  bool grow(std::size_t hops, std::size_t most_hops) {
-    constexpr std::size_t few = 3;
-    go_to_start();
-    const auto holding = std::ranges::count_if(linked_.constraints, &HXL3_d_node::is_met_as_given);
-    if (linked_.bodies.size() <= few || !linked_.numbers.empty() ||
-        2 * holding > std::ssize(linked_.constraints))
-      return false;
-    counts failed;
-    for (; hops <= most_hops; hops *= 2) {
-      HXL3_g_node* const last = grow_from_start(failed, hops);
-      if (!last) return true;
-      failed[last] += 2;
-    }
-    return false;
-  }
-  // Answers who finds none.
-  HXL3_g_node* grow_from_start(const counts& failed, std::size_t hops) {
+  bool place_beside_each_other(bool may_leave_out) {
     go_to_start();
     HXL3_linked_bodies some{.radii = linked_.radii};
     bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
-    while (!left.empty()) {
-      const HXL3_linked_bodies next = take_next(left, failed);
-      add(next, some);
-      if (!next.hold() && !find(next, hops) && !find(some, hops)) return next.bodies.front();
-    }
-    return descend(true) ? nullptr : linked_.bodies.back();
+    while (!left.empty() && place_beside(some, take_next(left), may_leave_out)) continue;
+    if (!linked_.hold()) return false;
+    come_near();
+    return true;
   }
   // Who has most ties to those that have a place, alone with these.
-  HXL3_linked_bodies take_next(bodies_left& left, const counts& failed) const {
+  HXL3_linked_bodies take_next(bodies_left& left) const {
     std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;
     for (HXL3_d_node* d : linked_.constraints) {
       std::vector<HXL3_g_node*> open = HXL3_free_bodies_at(*d);
@@ -208,9 +200,7 @@ class joint_search {
     }
     const auto rank = [&](HXL3_g_node* body) {
       const std::size_t count = ties[body].size();
-      const auto before = failed.find(body);
-      return std::pair(left.contains(body),
-                       count == 0 ? 0 : count + (before == failed.end() ? 0 : before->second));
+      return std::pair(left.contains(body), count == 0 ? 0 : count + std::ranges::count(earlier_, body));
     };
     HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
     left.erase(next);
@@ -220,28 +210,31 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
-  // With all its ties, or all but one, or as many as hold beside the others.
-  void place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next) {
+  // With all its ties, or if some may be left out with all but one, or as many as hold beside the others.
+  bool place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next, bool may_leave_out) {
     HXL3_linked_bodies all = some;
     add(next, all);
-    if (next.hold() || find(next, most_hops_) || find(all, most_hops_)) {
+    if (next.hold() || find(next, most_hops_) ||
+        find(all, may_leave_out && all.bodies.size() > few_bodies ? few_hops : most_hops_)) {
       some = std::move(all);
-      return;
+      return true;
     }
+    earlier_.insert(earlier_.end(), 2, next.bodies.front());
+    if (!may_leave_out) return false;
     for (HXL3_d_node* left_out : next.constraints) {
       if (all.bodies.size() > few_bodies) break;
       HXL3_linked_bodies most = all;
       std::erase(most.constraints, left_out);
-      if (!find(most, most_hops_)) continue;
+      if (!find(most, few_hops)) continue;
       some = std::move(most);
-      return;
+      return true;
     }
     add(place_with_most_ties(next), some);
+    return true;
   }
   // It keeps one after the other if it can, whichever comes first. More than the best has could only hold
   // without all that have been first.
   HXL3_linked_bodies place_with_most_ties(const HXL3_linked_bodies& next) {
-    constexpr std::size_t hops = 2;
     const std::vector<HXL3_d_node*>& ties = next.constraints;
     HXL3_linked_bodies best{.bodies = next.bodies, .radii = next.radii};
     for (std::size_t first = 0; first + best.constraints.size() < ties.size(); ++first) {
@@ -249,7 +242,7 @@ class joint_search {
       HXL3_linked_bodies now{.bodies = next.bodies, .radii = next.radii};
       for (std::size_t i = 0; i < ties.size(); ++i) {
         now.constraints.push_back(ties[(first + i) % ties.size()]);
-        if (!now.hold() && !find(now, hops)) now.constraints.pop_back();
+        if (!now.hold() && !find(now, few_hops)) now.constraints.pop_back();
       }
       if (trial.keep(now.constraints.size() > best.constraints.size())) best = std::move(now);
     }
@@ -259,9 +252,14 @@ class joint_search {
     joint_search search(some, from::here, HXL3_look::first, may_turn_over_);
     search.random_ = random_;
     search.most_hops_ = hops;
-    const bool is_found = search.run();
+    const bool is_found = some.bodies.size() == 1 ? search.find_near() : search.find_any();
     random_ = search.random_;
     return is_found;
+  }
+  void come_near() {
+    keep_upright();
+    look_for_nearer();
+    come_back();
   }
   // What is loose may turn over for a value, but mostly there is another place where it needn't.
   void keep_upright() {
@@ -546,20 +544,21 @@ class joint_search {
 
   const HXL3_linked_bodies& linked_;
   const double size_;
-  const bool is_from_here_, may_turn_over_;
+  const bool is_from_here_, is_far_, may_turn_over_;
   const HXL3_look descents_;
   const HXL3_kept_places places_;
   HXL3_kept_sides sides_;
-  // Between points there are no sides, and nothing looks one way or the other.
-  const bool has_choices_ = !std::ranges::all_of(linked_.constraints, is_between_points);
+  const bool has_choices_ = have_sides(linked_);
   const std::unordered_set<HXL3_d_node*> beside_ = find_beside(linked_.constraints);
   std::unordered_set<HXL3_d_node*> flat_;                  // said to be so
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
   bool has_hopped_ = false, may_loose_turn_ = true;
-  const HXL3_d_node* left_out_ = nullptr;  // of a descent
-  std::vector<HXL3_g_node*> held_;         // while others move
+  const HXL3_d_node* left_out_ = nullptr;     // of a descent
+  std::vector<HXL3_g_node*> held_;            // while others move
+  std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie
+  static constexpr std::size_t few_hops = 2;  // where they may be in vain
   std::size_t most_hops_ = 10;
   HXL3_random random_;
 };
@@ -567,12 +566,15 @@ class joint_search {
 }  // namespace
 
 bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked) {
-  return linked.bodies.size() > few_bodies && !std::ranges::all_of(linked.constraints, is_between_points) &&
-         fit_but_for_one(linked);
+  return linked.bodies.size() > few_bodies && have_sides(linked) && fit_but_for_one(linked);
 }
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::start, HXL3_look::all, true).run();
+  return joint_search(linked, joint_search::from::start, HXL3_look::all, true).find_near();
+}
+
+bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked) {
+  return joint_search(linked, joint_search::from::start, HXL3_look::first, true).place_one_by_one();
 }
 
 bool HXL3_have_joint_place(const HXL3_linked_bodies& linked) {
@@ -580,9 +582,5 @@ bool HXL3_have_joint_place(const HXL3_linked_bodies& linked) {
 }
 
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::from::here, descents, false).run();
-}
-
-void HXL3_go_where_many_hold(const HXL3_linked_bodies& linked) {
-  joint_search(linked, joint_search::from::start, HXL3_look::first, true).go_where_many_hold();
+  return joint_search(linked, joint_search::from::here, descents, false).find_near();
 }

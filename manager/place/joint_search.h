@@ -9,6 +9,10 @@ bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked);
 // other thrown elsewhere. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
 
+// From where most was drawn off, all together seldom find a place: one after the other goes to where most of
+// its constraints hold to those before it. They stay there, also when some don't hold. Then it is false.
+bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked);
+
 // Only from where they are; or with the first other starts, which seldom miss a place; that there is none
 // takes many more.
 enum class HXL3_look { here, first, all };
@@ -16,7 +20,3 @@ enum class HXL3_look { here, first, all };
 bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
 // Whether there is one near by. They stay wherever that was found out.
 bool HXL3_have_joint_place(const HXL3_linked_bodies& linked);
-
-// Where all together have no place: one after the other goes to where most of its constraints hold to those
-// before it.
-void HXL3_go_where_many_hold(const HXL3_linked_bodies& linked);

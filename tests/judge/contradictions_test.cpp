@@ -83,18 +83,18 @@ TEST(contradictions, are_left_to_few_wherever_a_part_was_drawn) {
     application app;
     const motion drawn = motion::translation({20, -8, 5}) * motion::rotation({1, 2, 3}, {0.6, 0, 0.8}, 1.2);
     auto* const plate = app.set({});
-    HXL3_linked_bodies linked{{app.node(plate)}};
-    int i = 0;
+    std::vector<application::dimension*> pinned;
     for (const vec& at :
          {vec{5, 0, 0}, {0, 6, 0}, {0, 0, 7}, {4, 5, 1}, {-3, 2, 6}, {1, -4, 3}, {6, 6, -2}}) {
       auto* const pin = app.point(drawn(at));
       app.move_to_set(pin, plate);
+      const auto i = static_cast<int>(pinned.size());
       const vec off = i < wrong ? vec{3, 1.0 + i, -2.0 * i} : vec{};
-      linked.constraints.push_back(app.node(app.coincident(app.fixed(app.point(at + off)), pin)));
-      ++i;
+      pinned.push_back(app.coincident(app.fixed(app.point(at + off)), pin));
     }
-    HXL3_go_where_many_hold(linked);
-    EXPECT_EQ(std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given), i - wrong);
+    app.evaluate();
+    const auto fails = [&app](const application::dimension* d) { return !app.satisfied(d); };
+    EXPECT_EQ(std::ranges::count_if(pinned, fails), wrong);
   }
 }
 
