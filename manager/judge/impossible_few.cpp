@@ -122,7 +122,9 @@ bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
 bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
   if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
-  return HXL3_find_joint_place(few, descents);
+  // Among many, nobody comes near before all hold.
+  const bool are_many = linked.constraints.size() > HXL3_most_examined;
+  return HXL3_find_joint_place(few, descents, are_many ? linked.constraints : constraints());
 }
 
 // Whether some hold together near by. Their bodies stay as they are.

@@ -7,6 +7,7 @@
 #include <limits>
 #include <numbers>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -18,6 +19,7 @@
 #include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
+#include "linked/linked_nodes.h"
 #include "linked/stated_constraints.h"
 #include "linked/trial.h"
 #include "model/measure.h"
@@ -123,9 +125,9 @@ class joint_search {
     places_.put_back();
     return false;
   }
-  bool find_near() {
+  bool find_near(std::span<HXL3_v_node* const> others = {}) {
     if (!find_any()) return false;
-    come_near();
+    come_near(others);
     return true;
   }
   // Of a few, who finds no place comes earlier next time, and each looks longer. At last some ties needn't
@@ -256,8 +258,9 @@ class joint_search {
     random_ = search.random_;
     return is_found;
   }
-  void come_near() {
+  void come_near(std::span<HXL3_v_node* const> others = {}) {
     keep_upright();
+    if (!std::ranges::all_of(others, HXL3_does_hold)) return;
     look_for_nearer();
     come_back();
   }
@@ -581,6 +584,7 @@ bool HXL3_have_joint_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::from::here, HXL3_look::here, false).has_place();
 }
 
-bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents) {
-  return joint_search(linked, joint_search::from::here, descents, false).find_near();
+bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
+                           std::span<HXL3_v_node* const> others) {
+  return joint_search(linked, joint_search::from::here, descents, false).find_near(others);
 }

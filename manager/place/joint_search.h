@@ -1,6 +1,10 @@
 #pragma once
 
+#include <span>
+
 #include "linked/linked_bodies.h"
+
+class HXL3_v_node;
 
 // As they were drawn. What keeps that one from holding is sooner found among a few than by a search for all.
 bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked);
@@ -16,7 +20,8 @@ bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked);
 // Only from where they are; or with the first other starts, which seldom miss a place; that there is none
 // takes many more.
 enum class HXL3_look { here, first, all };
-// The same for a few, first from where they are.
-bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents);
+// The same for a few, first from where they are. While others don't hold there, it may be any place.
+bool HXL3_find_joint_place(const HXL3_linked_bodies& linked, HXL3_look descents,
+                           std::span<HXL3_v_node* const> others = {});
 // Whether there is one near by. They stay wherever that was found out.
 bool HXL3_have_joint_place(const HXL3_linked_bodies& linked);
