@@ -168,6 +168,16 @@ constraints find_shortest_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& link
   return {};
 }
 
+// Of the same bodies. Who takes no part is left out again.
+void add_unmet_between(constraints& some, const constraints& all) {
+  const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(some);
+  const constraints before = some;
+  std::ranges::copy_if(all, std::back_inserter(some), [&](HXL3_v_node* v) {
+    return std::ranges::find(before, v) == before.end() && !HXL3_does_hold(v) &&
+           std::ranges::all_of(HXL3_nodes_at(*v), [&nodes](auto* node) { return nodes.contains(node); });
+  });
+}
+
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well, first one by one. True where nothing does. With many, no other starts are tried.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
@@ -175,7 +185,10 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
   while (find_place(some, linked, descents)) {
     const std::size_t before = some.size();
     if (before < one_by_one) {
-      if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) some.push_back(more);
+      if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) {
+        some.push_back(more);
+        if (descents == HXL3_look::here) add_unmet_between(some, linked.constraints);
+      }
     } else {
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
     }
