@@ -25,7 +25,7 @@ double own_reach_of(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
   if (!set) return 0.0;
   double reach = 0.0;
-  const HXL3_vec_3d centre = set->middle();
+  const HXL3_vec_3d centre = set->centroid();
   for (const HXL3_si_node& entry : set->member_list)
     reach = std::max(reach, distance(centre, entry.member.geometry->position()));
   return reach;

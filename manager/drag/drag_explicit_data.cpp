@@ -31,7 +31,7 @@ bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
 void HXL3_drag_explicit_data::take_hold() {
   HXL3_drag_data::take_hold();
   for (HXL3_g_node* body : dragged_bodies_) {
-    const HXL3_vec_3d centre = body->middle();
+    const HXL3_vec_3d centre = body->centroid();
     HXL3_vec_3d place = centre;
     double nearest = HXL3_slight * felt_reach_of(*body);
     const auto try_place = [&](const HXL3_vec_3d& held) {
@@ -111,7 +111,7 @@ HXL3_transform_3d HXL3_drag_explicit_data::motion_of_hand(const HXL3_g_node& bod
 
 bool HXL3_drag_explicit_data::has_arrived() const {
   return std::ranges::all_of(dragged_bodies_, [this](HXL3_g_node* body) {
-    const HXL3_vec_3d centre = body->middle();
+    const HXL3_vec_3d centre = body->centroid();
     const HXL3_transform_3d missing = motion_of_hand(*body) * body->geometry->motion_since_start().inverse();
     const auto is_there = [&missing](const HXL3_vec_3d& point) {
       return coincident(missing.apply_to_point(point), point);

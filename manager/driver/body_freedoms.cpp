@@ -296,7 +296,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   HXL3_mobility mobility(linked);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;
   const viewpoint from{middle_of(members), mobility.radius()};
-  const HXL3_vec_3d way = from.middle - body.middle();
+  const HXL3_vec_3d way = from.middle - body.centroid();
   const auto seen_from_there = [&](const space& motions) {
     return motions.seen_by([&](const motion& m) {
       return motion{m.turn, m.shift + cross(m.turn, way) / from.radius};

@@ -134,7 +134,7 @@ double HXL3_linked_bodies::greatest_motion(double size) const {
 void HXL3_linked_bodies::slide_back() const {
   for (HXL3_g_node* body : bodies) {
     if (HXL3_has_fixed_member(body)) continue;
-    const HXL3_vec_3d now = body->middle();
+    const HXL3_vec_3d now = body->centroid();
     const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
     body->geometry->apply_current(HXL3_transform_3d::translation_between(now, before));
   }

@@ -98,7 +98,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Moving ---
 
-  virtual HXL3_vec_3d middle() const { return geometry->position(); }  // where it turns without going away
+  virtual HXL3_vec_3d centroid() const { return geometry->position(); }  // where it turns without going away
   void apply_motion(const HXL3_transform_3d& motion, double radius_change);
   void apply_move_record();  // puts it where the application has asked for
 

@@ -65,7 +65,7 @@ HXL3_vec_3d mean(const HXL3_set_g_node& set, Vector vector_of) {
 
 }  // namespace
 
-HXL3_vec_3d HXL3_set_g_node::middle() const {
+HXL3_vec_3d HXL3_set_g_node::centroid() const {
   return mean(*this, [](const HXL3_geometry& g) { return std::optional<HXL3_vec_3d>(g.position()); });
 }
 

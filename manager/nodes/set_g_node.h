@@ -21,7 +21,7 @@ class HXL3_set_g_node : public HXL3_g_node {
   bool add_member(HXL3_g_node& node);
   bool remove_member(HXL3_g_node& node);
   std::vector<HXL3_g_node*> own_members() const;
-  HXL3_vec_3d middle() const override;                                          // of their positions
+  HXL3_vec_3d centroid() const override;                                        // of their positions
   int list_connected(int room, HXL3_g_node** nodes, void** pointers) override;  // the members
 
   int dof_count() const;  // the rigid motions that move any of them

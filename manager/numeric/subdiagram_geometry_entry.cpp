@@ -18,7 +18,7 @@ const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
 // About the middle of a rigid set, so that a turn doesn't carry it away.
 HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
   const HXL3_g_node* g_node = node.as_any_g_node();
-  return g_node ? g_node->middle() : HXL3_vec_3d();
+  return g_node ? g_node->centroid() : HXL3_vec_3d();
 }
 
 double number_of(HXL3_basic_g_node& node) {

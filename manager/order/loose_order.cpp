@@ -193,7 +193,7 @@ class loose_order {
     std::vector<std::tuple<double, double, double, int, int>> sorted;
     sorted.reserve(part.size());
     for (const int i : part) {
-      const HXL3_vec_3d at = model_.bodies[i]->middle();
+      const HXL3_vec_3d at = model_.bodies[i]->centroid();
       sorted.emplace_back(at.x, at.y, at.z, model_.bodies[i]->number, i);
     }
     std::ranges::sort(sorted);

@@ -83,7 +83,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
     }
   if (!motion) return false;
   if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
-    const HXL3_vec_3d middle = first.middle();
+    const HXL3_vec_3d middle = first.centroid();
     motion->place_point(middle, middle);
   }
   const auto count_unmet = [&](std::ptrdiff_t most) {
@@ -372,7 +372,7 @@ bool HXL3_outward_order::lead(follower& concerned, HXL3_value_steps& values, con
       before[body] = body->geometry->step_motion().inverse();
       const int at = step_of(*body);
       if (part == 0.0 || at == none || steps_[at].is_loose()) continue;
-      const HXL3_vec_3d now = body->middle();
+      const HXL3_vec_3d now = body->centroid();
       const HXL3_vec_3d gone = now - motion.inverse().apply_to_point(now);
       const double farther = (next - part) / (part - last);
       carry({&steps_[at], 1}, HXL3_transform_3d::translation_by(farther * gone));

@@ -64,7 +64,7 @@ class direct_placement {
     const HXL3_rotation turn = HXL3_find_rotation(turns_);
     if ((!may_be_loose && !is_turned()) || !leads_everywhere(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
-    const HXL3_vec_3d middle = places_.empty() ? body_.middle() : places_.front().from;
+    const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
     for (auto& [place, turns, distance, from, to, way_apart] : places_) {
       if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);

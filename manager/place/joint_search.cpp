@@ -443,7 +443,7 @@ class joint_search {
   }
   static void turn(HXL3_g_node& body, const HXL3_dir_3d& axis, double angle) {
     body.geometry->apply_current(
-        HXL3_transform_3d::rotation_about(body.middle(), axis, std::sin(angle), std::cos(angle)));
+        HXL3_transform_3d::rotation_about(body.centroid(), axis, std::sin(angle), std::cos(angle)));
   }
   std::vector<HXL3_d_node*> constraints_on(const HXL3_g_node& body) const {
     std::vector<HXL3_d_node*> found;

@@ -41,7 +41,7 @@ class problem : public application_graph {
     }
     for (HXL3_set_g_node* each : bodies)
       if (!each->is_fixed()) {
-        each->geometry->apply_current(small_motion(each->middle(), disturbance));
+        each->geometry->apply_current(small_motion(each->centroid(), disturbance));
         each->rebase_free_members();
       }
     HXL3_linked_bodies all;
