@@ -77,7 +77,7 @@ eng_c* told_as(eng_c* constraint);
 // The value to solve for: the host may know it alone. That of cylinders and spheres is then the one between
 // axes and centres.
 std::optional<double> value_of_host(eng_d& dimension);
-double value_between_axes(eng_d& dimension);
+double value_between_axes(eng_d& dimension);  // from then on, round things that touch keep their contact
 
 // Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
 std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element);

@@ -120,14 +120,14 @@ bool HXL3_evaluation::let_newcomers_come() {
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.
 void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
-  std::optional<HXL3_kept_state> reached;
+  std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed, reached);
     if (contradictions_.count_unmet(node_lists_) == 0) return;
-    reached.emplace(all_free());
+    const HXL3_kept_state placed(all_free());
     reset();
     start_together();
-    const bool has_found = contradictions_.find_more(node_lists_, *reached);
+    const bool has_found = contradictions_.find_more(node_lists_, placed);
     reached.emplace(all_free());
     if (!has_found) break;
   }

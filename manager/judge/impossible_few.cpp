@@ -7,7 +7,6 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "linked/linked_blocks.h"
@@ -179,7 +178,8 @@ void add_unmet_between(constraints& some, const constraints& all) {
 }
 
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
-// part as well, first one by one. True where nothing does. With many, no other starts are tried.
+// part as well: first what joins the fewest others, later all. True where nothing does. With many, no other
+// starts are tried.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
                        std::size_t one_by_one) {
   while (find_place(some, linked, descents)) {
@@ -214,7 +214,8 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined)) return {};
-  if (some.size() > 2 * HXL3_few) return few;
+  constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
+  if (some.size() > most_reduced) return few;
   leave_out_needless(some, unmet, ring);
   few = some;
   constexpr std::size_t a_few_more = 5;
