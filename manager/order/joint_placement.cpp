@@ -20,7 +20,7 @@ static void place_failed(const HXL3_linked_nodes& nodes, bool one_by_one) {
   if (!has_numbers && !linked.can_be_placed()) return;
   const auto place = [one_by_one](const HXL3_linked_bodies& block) {
     const auto can_never_hold = [&block] {
-      return !HXL3_do_all_but_one_of_many_fit(block) && HXL3_certainly_contradict(block);
+      return !HXL3_do_most_of_many_fit(block) && HXL3_certainly_contradict(block);
     };
     return HXL3_shift_across(block) || (!can_never_hold() && HXL3_search_joint_place(block)) ||
            (one_by_one && HXL3_place_one_by_one(block));

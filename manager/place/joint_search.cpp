@@ -93,12 +93,15 @@ bool fit_but_for_one(const HXL3_linked_bodies& linked) {
   return std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given)) <= 1;
 }
 
-bool was_most_drawn_off(const HXL3_linked_bodies& linked) {
-  constexpr std::size_t few = 3;
-  if (linked.bodies.size() <= few || !linked.numbers.empty() || !have_sides(linked)) return false;
+bool do_most_fit(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
   const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
-  return 2 * holding < std::ssize(linked.constraints);
+  return 2 * holding >= std::ssize(linked.constraints);
+}
+
+bool was_most_drawn_off(const HXL3_linked_bodies& linked) {
+  constexpr std::size_t few = 3;
+  return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) && !do_most_fit(linked);
 }
 
 class joint_search {
@@ -158,7 +161,7 @@ class joint_search {
   }
 
   bool find_place() {
-    if (!is_from_here_ && HXL3_do_all_but_one_of_many_fit(linked_)) return descend_as_drawn();
+    if (!is_from_here_ && HXL3_do_most_of_many_fit(linked_)) return descend_as_drawn();
     go_to_start();
     switch (HXL3_go_into_line(linked_, may_turn_over_)) {
       case HXL3_line_up_end::impossible: return false;
@@ -568,8 +571,8 @@ class joint_search {
 
 }  // namespace
 
-bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked) {
-  return linked.bodies.size() > few_bodies && have_sides(linked) && fit_but_for_one(linked);
+bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
+  return linked.bodies.size() > few_bodies && have_sides(linked) && do_most_fit(linked);
 }
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {

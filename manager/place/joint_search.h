@@ -6,8 +6,9 @@
 
 class HXL3_v_node;
 
-// As they were drawn. What keeps that one from holding is sooner found among a few than by a search for all.
-bool HXL3_do_all_but_one_of_many_fit(const HXL3_linked_bodies& linked);
+// As they were drawn. What keeps the others from holding is sooner found among a few than by a search for
+// all.
+bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked);
 
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
 // other thrown elsewhere. False when it has found none; then all are where they were before.
