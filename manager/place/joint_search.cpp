@@ -88,11 +88,6 @@ bool have_sides(const HXL3_linked_bodies& linked) {
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
 
-bool fit_but_for_one(const HXL3_linked_bodies& linked) {
-  const HXL3_as_drawn view;
-  return std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given)) <= 1;
-}
-
 bool do_most_fit(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
   const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
@@ -179,7 +174,7 @@ class joint_search {
     // takes part in most of them, such as a plate on its pins, soon takes all along. What keeps many from one
     // is looked for among a few of them later.
     constexpr std::size_t some = 10, for_one = 25, most = 100, enough = 8000;
-    if (fit_but_for_one(linked_)) return hop(linked_.constraints.size() > some ? some : for_one);
+    if (do_most_fit(linked_)) return hop(linked_.constraints.size() > some ? some : for_one);
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = std::clamp(enough / cost, some / 2, most);
