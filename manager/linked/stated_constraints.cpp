@@ -113,7 +113,6 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   }
   auto* copy = new HXL3_copy_d_node(d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
-  copy->lies_flat = lies_flat;
   enter(*copy, d);
   if (is_section_of_sphere(d))
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);

@@ -57,17 +57,6 @@ bool may_lie_flat(const HXL3_d_node& d) {
          (end1.has_type(beside_circle) && end2.type == circle);
 }
 
-// Side by side, since others hold them parallel.
-std::unordered_set<HXL3_d_node*> find_beside(const std::vector<HXL3_d_node*>& constraints) {
-  std::unordered_set<HXL3_d_node*> found;
-  for (HXL3_d_node* d : constraints)
-    if (may_lie_flat(*d) && std::ranges::any_of(constraints, [d](const HXL3_d_node* other) {
-          return other->is_dimension(HXL3_PARALLEL) && HXL3_ends_of(*other) == HXL3_ends_of(*d);
-        }))
-      found.insert(d);
-  return found;
-}
-
 bool has_turned_over(const HXL3_d_node& d) {
   const double drawn = HXL3_drawn_way(d);
   return drawn != 0.0 &&
@@ -499,11 +488,10 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints) {
       if (d == left_out_) continue;
       const HXL3_alignment sense = HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
-      const bool lies_flat = flat_.contains(d) || beside_.contains(d);
       if (with_sides || !has_sides(*d))
-        stated.state(*d, sense, lies_flat);
+        stated.state(*d, sense, flat_.contains(d));
       else
-        stated.state_directions(*d, sense, lies_flat);
+        stated.state_directions(*d, sense, flat_.contains(d));
     }
     if (!linked_.radii)
       for (HXL3_g_node* body : linked_.bodies) stated.state_radii(*body);
@@ -550,7 +538,6 @@ class joint_search {
   const HXL3_kept_places places_;
   HXL3_kept_sides sides_;
   const bool has_choices_ = have_sides(linked_);
-  const std::unordered_set<HXL3_d_node*> beside_ = find_beside(linked_.constraints);
   std::unordered_set<HXL3_d_node*> flat_;                  // said to be so
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended

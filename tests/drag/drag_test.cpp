@@ -175,6 +175,21 @@ TEST(drag, moves_what_hangs_on_a_bar_beside_a_rail) {
   expect_near(ring->at, {0.46, 1.28, 3}, 0.01);
 }
 
+// Where both turn, however little they lean against each other on the way.
+TEST(drag, turns_a_shaft_along_with_the_one_beside_it) {
+  application app;
+  geometry *foot = app.point({0, 0, 0}), *shaft = app.line({5, 0, 0}, up);
+  geometry *beside = app.line({5, 2, 0}, up), *grip = app.point({5, 2, 0});
+  app.set({foot, shaft});
+  app.set({beside, grip});
+  app.coincident(foot, app.fixed(app.point({0, 0, 0})));
+  app.parallel(shaft, beside);
+  app.distance(shaft, beside, 2);
+  EXPECT_TRUE(app.drag({grip}, motion::translation({4, -1, 3})));
+  EXPECT_TRUE(app.satisfied());
+  expect_near(grip->at, {9, 1, 3});
+}
+
 TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   application app;
   geometry *hook = app.fixed(app.point({0, 0, 0})), *hanging = app.point({3, 0, 0});

@@ -15,9 +15,6 @@ class HXL3_copy_d_node : public HXL3_d_node {
 
   HXL3_d_node* source() override { return &original_; }
   HXL3_dimension_data* dimension_data() const override { return original_.dimension_data(); }
-  bool implies_parallel() const override { return lies_flat || HXL3_d_node::implies_parallel(); }
-
-  bool lies_flat = false;  // side by side, though the original may mean axes that cross
 
  private:
   HXL3_d_node& original_;

@@ -46,6 +46,16 @@ measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval
   return {HXL3_separation_from(first.point, second.point, way_apart), second.point, false};
 }
 
+// By the constraint itself, or by another one. Else axes that lean ever so little would cross far off.
+bool are_held_parallel(const HXL3_d_node& d) {
+  const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
+  if (d.implies_parallel()) return true;
+  if (!g1.geometry->has_axis() || !g2.geometry->has_axis()) return false;
+  for (const HXL3_h_node& half : g1.h_nodes)
+    if (half.partner()->owner() == &g2 && half.d_node().is_dimension(HXL3_PARALLEL)) return true;
+  return false;
+}
+
 }  // namespace
 
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
@@ -53,7 +63,7 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      are_parallel_(d.implies_parallel()),
+      are_parallel_(are_held_parallel(d)),
       way_apart_(d.way_apart_from(*d.g_node_1())),
       asked_(asked_distance(d)),
       sign_(d.variable_link                ? 0.0
