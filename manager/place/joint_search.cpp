@@ -204,7 +204,7 @@ class joint_search {
     HXL3_linked_bodies all = some;
     add(next, all);
     if (next.hold() || find(next, most_hops_) ||
-        find(all, may_leave_out && all.bodies.size() > few_bodies ? few_hops : most_hops_)) {
+        find(all, all.bodies.size() > few_bodies ? 0 : most_hops_)) {
       some = std::move(all);
       return true;
     }
