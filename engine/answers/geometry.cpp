@@ -60,6 +60,9 @@ const double* HXL3_motion_within_set(void* geometry) {
   return PAQUET_EVALUE == nullptr ? nullptr
                                   : PAQUET_EVALUE->as_package->solver->motion_of(element_at(geometry));
 }
+const double* HXL3_motion_of_all() {
+  return PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->solver->motion_of(PAQUET_EVALUE);
+}
 
 // The solver gets all others as rigid sets.
 void HXL3_circle_center(double*, void*) {}

@@ -35,6 +35,7 @@ void evaluate(eng_s* package, HXL3_evaluate_mode mode) {
       solver->evaluate(mode);
   }
   package->as_package->solver->has_evaluated_values = true;
+  package->as_package->solver->forget_own_motion();
   if (std::ofstream* const out = package == SET_A_LOGGER ? fichier_mov(1) : nullptr)
     *out << "\n CPU " << (solver->solver_kind() == 2 ? "PQV" : "HXL") << " : " << HXL3_process_time() - start
          << '\n';

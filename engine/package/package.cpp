@@ -327,6 +327,7 @@ void eng_s::move(double (*matrix)[4]) {
   for (eng_n* each : as_package->elements) each->move(matrix);
 }
 void eng_s::mise_a_jour(double (*matrix)[4]) {
+  if (as_package->solver) as_package->solver->note_motion(this, matrix);
   for (eng_n* each : as_package->elements) each->mise_a_jour(matrix);
 }
 

@@ -205,12 +205,13 @@ bool package_solver::holds(eng_n* element) const {
 // --- What moves below ---
 
 void package_solver::note_motion(eng_n* element, double (*matrix)[4]) {
-  if (PAQUET_COURANT == nullptr || package_.est_un_ancetre_de(PAQUET_COURANT) == 0) return;
+  const bool is_below = element != &package_;
+  if (is_below && (PAQUET_COURANT == nullptr || package_.est_un_ancetre_de(PAQUET_COURANT) == 0)) return;
   const auto [found, is_first] = motions_.try_emplace(element);
   double* const noted = found->second.data();
   const HXL3_transform_3d motion = read_motion(*matrix);
   write_motion(is_first ? motion : motion * read_motion(noted), noted);
-  package_.setuptodate(0);
+  if (is_below) package_.setuptodate(0);
 }
 const double* package_solver::motion_of(eng_n* element) const {
   const auto found = motions_.find(element);

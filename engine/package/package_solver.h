@@ -62,10 +62,14 @@ class package_solver {
 
   void update_bodies();  // elements may have changed their owner
 
-  // What solves of packages below have moved, until this one has been solved.
+  // What solves of packages below have moved, until this one has been solved; and how the package itself has
+  // been moved since the last evaluation.
   void note_motion(eng_n* element, double (*matrix)[4]);
   const double* motion_of(eng_n* element) const;  // since then; null: none
-  void forget_motions() { motions_.clear(); }
+  void forget_motions() {
+    std::erase_if(motions_, [this](auto& each) { return each.first != &package_; });
+  }
+  void forget_own_motion() { motions_.erase(&package_); }
 
  private:
   struct entry {

@@ -11,8 +11,8 @@
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "linked/kept_sides.h"
+#include "model/frustum.h"
 #include "nodes/each_node.h"
-#include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -21,12 +21,6 @@
 #include "order/told_numbers.h"
 
 namespace {
-
-// Not by a value that has changed within its rigid set, and may change back.
-bool is_put_elsewhere(HXL3_basic_g_node* node) {
-  HXL3_g_node* const g = node->as_any_g_node();
-  return !g || !HXL3_motion_within_set(*g);
-}
 
 bool has_to_stay(const HXL3_linked_bodies& moved, HXL3_g_node_span staying) {
   return std::ranges::any_of(staying, [&moved](HXL3_g_node* node) {
@@ -43,8 +37,8 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   take_in_members();
   news found{.is_new_graph = has_new_graph()};
   HXL3_changes changes = node_lists_.changes;
-  if (found.is_new_graph || !changes.are_known() || std::ranges::any_of(changes.geometry(), is_put_elsewhere))
-    system_.way_back.forget();
+  if (found.is_new_graph || !changes.are_known()) system_.way_back.forget();
+  if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.way_back.go_along(*motion);
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
   if (system_.mode != asked || !is_known) return {};
   const bool has_changed = found.is_new_graph || !changes.are_none();

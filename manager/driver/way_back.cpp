@@ -48,6 +48,11 @@ bool do_all_hold(const HXL3_node_lists& lists) {
 
 }  // namespace
 
+void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
+  for (step& each : steps_)
+    for (auto& [body, change] : each) change.motion = motion * change.motion * motion.inverse();
+}
+
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
   constexpr std::size_t most_steps = 16;
   step gone;

@@ -16,7 +16,8 @@ class HXL3_way_back : HXL3_driver_part {
  public:
   explicit HXL3_way_back(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  void forget() { steps_.clear(); }  // something else has moved them, or holds them
+  void forget() { steps_.clear(); }                // something else has moved them, or holds them
+  void go_along(const HXL3_transform_3d& motion);  // of all
   void remember(const std::vector<HXL3_g_node*>& bodies);
 
   // Takes back as many steps as it takes for all to hold, and answers what has returned. None when there was

@@ -46,6 +46,8 @@ void HXL3_set_radius(double radius, void* geometry);
 // what lies in there: the rows of a matrix, or null. All stays on its side of it, and goes along where it
 // hangs there.
 const double* HXL3_motion_within_set(void* geometry);
+// How the application has moved all geometry of the system as one since then, or null.
+const double* HXL3_motion_of_all();
 
 // --- Curves, sweeps and surfaces that the application evaluates ---
 

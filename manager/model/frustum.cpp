@@ -333,10 +333,15 @@ HXL3_surface_evaluation HXL3_psurf_discon_data(void* geometry, int index_u, int 
                      side_v);
 }
 
-std::optional<HXL3_transform_3d> HXL3_motion_within_set(void* geometry) {
-  const double* const rows = ask(APPLICATION(HXL3_motion_within_set), geometry);
+static std::optional<HXL3_transform_3d> read_motion(const double* rows) {
   if (!rows) return {};
   return HXL3_transform_3d::from_4x4(reinterpret_cast<const double(*)[4]>(rows));
+}
+std::optional<HXL3_transform_3d> HXL3_motion_within_set(void* geometry) {
+  return read_motion(ask(APPLICATION(HXL3_motion_within_set), geometry));
+}
+std::optional<HXL3_transform_3d> HXL3_motion_of_all() {
+  return read_motion(ask(APPLICATION(HXL3_motion_of_all)));
 }
 void HXL3_parametric_regenerate(void* geometry) { ask(APPLICATION(HXL3_parametric_regenerate), geometry); }
 void HXL3_spline_changed(void* geometry) { ask(APPLICATION(HXL3_spline_changed), geometry); }

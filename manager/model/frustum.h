@@ -92,6 +92,7 @@ HXL3_surface_evaluation HXL3_psurf_discon_data(void* geometry, int index_u, int 
                                                HXL3_discontinuity_side side_v);
 
 std::optional<HXL3_transform_3d> HXL3_motion_within_set(void* geometry);
+std::optional<HXL3_transform_3d> HXL3_motion_of_all();
 
 void HXL3_parametric_regenerate(void* geometry);
 void HXL3_spline_changed(void* geometry);

@@ -194,6 +194,7 @@ HXL3_half_space HXL3_dimension_half_space(void* d, void* g) { return dimension_a
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* d) { return dimension_at(d).orientation; }
 HXL3_d_rigidity HXL3_dimension_rigid(void* d) { return dimension_at(d).rigidity; }
 const double* HXL3_motion_within_set(void*) { return nullptr; }
+const double* HXL3_motion_of_all() { return nullptr; }
 int HXL3_dimension_priority(void*) { return 0; }
 void* HXL3_dimension_group(void*) { return nullptr; }
 

@@ -128,6 +128,32 @@ TEST(assembly, returns_with_a_part_of_it) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
+// A table slides on its frame, but it is bolted to the wall: so the frame goes, and a rod with it that leans
+// on a slope and is pinned to the table.
+TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
+  const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
+  host cad;
+  object *const wall = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
+                *const table = cad.body(bench), *const rod = cad.body(bench);
+  cad.fix(wall);
+  cad.fix(frame);
+  for (const vec& way : {right, up, cross(up, right)})
+    cad.coincide(cad.plane(wall, {}, way), cad.plane(table, {}, way));
+  cad.coincide(cad.line(frame, {}, right), cad.line(table, {}, right));
+  cad.coincide(cad.plane(frame, {}, up), cad.plane(table, {}, up));
+  constraint* const place = cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), 2);
+  object* const foot = cad.point(rod, end);
+  cad.coincide(cad.point(table, {3, 0, 0}), cad.point(rod, {3, 0, 0}));
+  cad.coincide(cad.plane(frame, end, unit({1, 0.5, 1})), foot);
+  cad.distance(cad.point(table, {3, 6, 0}), cad.point(rod, {3, 4, 1}), std::sqrt(5));
+  cad.solve();
+  for (const double x : {4, 2}) {
+    place->dimension->value(place->value = x);
+    EXPECT_TRUE(cad.solve());
+  }
+  EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
+}
+
 // A shelf has been taken off its posts. The one that takes its place comes to where these stand.
 TEST(assembly, stays_when_a_part_is_replaced) {
   host cad;
