@@ -204,7 +204,7 @@ class joint_search {
     HXL3_linked_bodies all = some;
     add(next, all);
     if (next.hold() || find(next, most_hops_) ||
-        find(all, all.bodies.size() > few_bodies ? 0 : most_hops_)) {
+        find(all, all.bodies.size() > few_bodies ? few_hops : most_hops_)) {
       some = std::move(all);
       return true;
     }
@@ -546,7 +546,7 @@ class joint_search {
   const HXL3_d_node* left_out_ = nullptr;     // of a descent
   std::vector<HXL3_g_node*> held_;            // while others move
   std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie
-  static constexpr std::size_t few_hops = 2;  // where they may be in vain
+  static constexpr std::size_t few_hops = 1;  // where they may be in vain
   std::size_t most_hops_ = 10;
   HXL3_random random_;
 };
