@@ -135,15 +135,6 @@ HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
   return found;
 }
 
-// Of those that matter least and can't hold together, one that didn't hold as it was drawn: rather the one
-// that is still unmet where most hold. What the manager has made for itself is never wrong.
-HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) {
-  const HXL3_as_drawn view;
-  return *std::ranges::max_element(few, {}, [&](HXL3_v_node* v) {
-    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), v == unmet, place_of(v));
-  });
-}
-
 HXL3_blame reason_of(const HXL3_linked_nodes& contradicting) {
   return is_one_too_many(contradicting) ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
@@ -233,6 +224,20 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
     if (!v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v)) ++count;
   });
   return count;
+}
+
+// Of those that matter least and can't hold together, one that didn't hold as it was drawn: rather one that
+// contradicts others as well, or the one that is still unmet where most hold. What the manager has made for
+// itself is never wrong.
+HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& few,
+                                             const HXL3_v_node* unmet) const {
+  const HXL3_as_drawn view;
+  return *std::ranges::max_element(few, {}, [&](HXL3_v_node* v) {
+    const auto others = std::ranges::count_if(
+        found_, [v](const contradiction& each) { return !each.is_told() && contains(each.few, v); });
+    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), others, v == unmet,
+                      place_of(v));
+  });
 }
 
 void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
@@ -348,9 +353,7 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   if (left_out.is_internal() || HXL3_nodes_at(found.few).empty()) return false;
   found.leave_out(left_out);
   // That may end one that was known before, so what that leaves out is asked again.
-  std::erase_if(found_, [&left_out](const contradiction& each) {
-    return each.is_told() && contains(each.few, &left_out);
-  });
+  std::erase_if(found_, [&left_out](const contradiction& each) { return contains(each.few, &left_out); });
   found_.push_back(std::move(found));
   return true;
 }

@@ -62,6 +62,7 @@ class HXL3_contradictions {
     void leave_out(HXL3_v_node& v);
   };
   bool is_out(HXL3_v_node& v) const;
+  HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
   bool take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                const HXL3_linked_nodes& linked);
