@@ -254,7 +254,6 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
         leave_out_known(linked);
       }
   }
-  take_out();
 }
 
 namespace {
@@ -355,6 +354,7 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   // That may end one that was known before, so what that leaves out is asked again.
   std::erase_if(found_, [&left_out](const contradiction& each) { return contains(each.few, &left_out); });
   found_.push_back(std::move(found));
+  take_out();  // else it still tells how others are to hold: what is concentric can't touch side by side
   return true;
 }
 

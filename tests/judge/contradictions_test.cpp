@@ -64,6 +64,19 @@ TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
   } while (std::ranges::next_permutation(bars).found);
 }
 
+// A ball that can't lie on another one still touches that.
+TEST(contradictions, keep_a_contact_beside_what_they_leave_out) {
+  application app;
+  auto *large = app.fixed(app.sphere({}, 3)), *small = app.sphere({8, 1, 0}, 1);
+  auto* touches = app.tangent(large, small);
+  auto* wrong = app.coincident(large, small);
+  app.radius(small, 1);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied(wrong));
+  EXPECT_TRUE(app.satisfied(touches));
+  EXPECT_EQ(app.status(touches), HXL3_D_SOLVED);
+}
+
 // Fixed, it no longer takes part in them.
 TEST(contradictions, end_with_a_part_that_is_fixed_and_then_erased) {
   application app;
