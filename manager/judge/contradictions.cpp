@@ -351,8 +351,12 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   contradiction found = examine(std::move(contradicting), linked);
   if (left_out.is_internal() || HXL3_nodes_at(found.few).empty()) return false;
   found.leave_out(left_out);
-  // That may end one that was known before, so what that leaves out is asked again.
-  std::erase_if(found_, [&left_out](const contradiction& each) { return contains(each.few, &left_out); });
+  // That ends those before as well, so what they leave out is asked again.
+  std::erase_if(found_, [&left_out](const contradiction& each) {
+    return each.is_told() && contains(each.few, &left_out);
+  });
+  for (contradiction& each : found_)
+    if (contains(each.few, &left_out)) each.leave_out(left_out);
   found_.push_back(std::move(found));
   take_out();  // else it still tells how others are to hold: what is concentric can't touch side by side
   return true;
