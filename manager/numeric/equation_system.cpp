@@ -177,6 +177,7 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
 }
 
 bool HXL3_equation_system::evaluate() {
+  bring_followers();
   if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
   for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
   return true;
@@ -229,6 +230,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
     for (const double side : {length, -length}) {
       for (const int column : shape_steps_[k].columns) step[column] = side;
       take_step(step.data());
+      bring_followers();
       shapes_.follow();
       const bool is_defined = std::ranges::all_of(shape_steps_[k].rows, [this](const felt_row& each) {
         return evaluate_row(*each.row, &equations_[each.first_equation], true);
@@ -242,6 +244,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
     }
     for (const int column : shape_steps_[k].columns) step[column] = 0.0;
   }
+  bring_followers();
   shapes_.follow();
   for (std::size_t i = 0; i < count; ++i) equations_[i].residual = residuals[i];
   std::vector<std::size_t> told_for(column_count_, count);  // by which equation, where a column stands twice
@@ -324,9 +327,15 @@ void HXL3_equation_system::take_step(const double* columns) {
     each->body.take_step(columns);
     each->number.take_step(columns);
   }
-  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
   for (help_place& place : help_places_)
     for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
+  have_moved_ = true;
+}
+
+// Only the equations ask where they are.
+void HXL3_equation_system::bring_followers() {
+  if (std::exchange(have_moved_, false))
+    for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
 }
 
 void HXL3_equation_system::save(HXL3_group_places& saved) const {
@@ -345,17 +354,20 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
     each->body.go_to(next->body);
     each->number.value = next++->number;
   }
-  for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
+  have_moved_ = true;
   std::ranges::copy(saved.help_places, help_places_.begin());
   for (std::size_t i = 0; i < contacts_.size(); ++i) *contacts_[i] = saved.contacts[i];
 }
 
 void HXL3_equation_system::save(evaluated_places& saved) const {
   save(saved.places);
-  saved.numbers.clear();
+  std::size_t count = equations_.size();
+  for (const equation& each : equations_) count += each.derivatives.size();
+  saved.numbers.resize(count);
+  double* next = saved.numbers.data();
   for (const equation& each : equations_) {
-    saved.numbers.push_back(each.residual);
-    saved.numbers.insert(saved.numbers.end(), each.derivatives.begin(), each.derivatives.end());
+    *next++ = each.residual;
+    next = std::ranges::copy(each.derivatives, next).out;
   }
 }
 

@@ -140,6 +140,7 @@ class HXL3_equation_system {
       for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
   }
 
+  void bring_followers();
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
   bool evaluate_rows();
   bool evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside);  // then derivatives stay
@@ -160,7 +161,8 @@ class HXL3_equation_system {
   std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};  // those that have columns
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{
-      &memory_};  // and all that they carry, themselves included
+      &memory_};             // and all that they carry, themselves included
+  bool have_moved_ = false;  // since the followers were brought along
   std::pmr::deque<help_place> help_places_{&memory_};
   std::pmr::vector<HXL3_contact*> contacts_{&memory_};
   std::pmr::map<std::pair<const HXL3_d_node*, const HXL3_g_node*>, help_place*> place_at_{&memory_};

@@ -69,10 +69,10 @@ class descent {
   bool advance() {
     if (half_square_ == 0.0) return false;
     normal_.read(system_);
+    system_.save(before_step_);
     for (double growth = 2.0; damping_ < 1e16; damping_ *= growth, growth *= 2.0) {
       const double expected = propose();
       if (!(expected > least_gain_ * half_square_)) break;
-      system_.save(before_step_);
       const double before = half_square_;
       double after = arrive_by(step_);
       if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
