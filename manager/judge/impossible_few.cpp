@@ -14,6 +14,7 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "place/joint_search.h"
+#include "place/turned_over.h"
 
 namespace {
 
@@ -192,7 +193,12 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
     } else {
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
     }
-    if (some.size() == before) return true;
+    if (some.size() == before) {
+      if (before == linked.constraints.size() ||
+          !HXL3_have_turned_over_for_value(linked.with_numbers().constraints))
+        return true;
+      some = linked.constraints;  // what has turned over takes part
+    }
     if (some.size() > HXL3_most_examined) descents = HXL3_look::here;
   }
   return false;
