@@ -85,7 +85,6 @@ using equations = std::vector<const HXL3_equation_system::equation*>;
 
 // From this column on. Few columns have anything to do with the equations of one constraint.
 int rank_of(const equations& own, int first_column) {
-  constexpr bool with_vectors = false;
   std::vector<int> felt;
   for (const HXL3_equation_system::equation* each : own)
     std::ranges::copy_if(each->columns, std::back_inserter(felt),
@@ -99,10 +98,7 @@ int rank_of(const equations& own, int first_column) {
       if (own[i]->columns[k] >= first_column)
         slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
             own[i]->derivatives[k];
-  HXL3_svd svd;
-  if (!HXL3_svd_decompose(slopes, svd, with_vectors)) return 0;
-  return static_cast<int>(
-      std::ranges::count_if(svd.values, [](double value) { return value > HXL3_hardly_crossing; }));
+  return HXL3_svd_rank_analysis(slopes);
 }
 
 }  // namespace

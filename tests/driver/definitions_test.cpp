@@ -603,6 +603,12 @@ TEST(constraint_balance, does_not_count_places_on_curves) {
   EXPECT_EQ(balance(app).taken, 2);
 }
 
+TEST(constraint_balance, counts_what_lies_on_something_tiny) {
+  application app;
+  app.coincident(app.fixed(app.cone({}, z, 1e-3, 0.5)), app.point({1e-3, 0, 1e-4}));
+  EXPECT_EQ(balance(app).taken, 1);
+}
+
 TEST(constraint_balance, is_known_after_the_undo_of_the_first_evaluation) {
   application app;
   app.distance(app.point(4 * x), app.fixed(app.point({})), 5);
