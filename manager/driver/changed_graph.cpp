@@ -146,7 +146,10 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   HXL3_later_start start(node_lists_);
   const bool have_come = HXL3_let_newcomers_come(HXL3_find_new_mates(part.constraints, contradictions_));
   std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
-  if (have_come && start.go_on()) start_anew(part);
+  if (have_come) {
+    start.go_on();
+    start_anew(part);
+  }
   if (!outward_order_.place_open(part)) return {};
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;

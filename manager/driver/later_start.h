@@ -15,7 +15,7 @@ class HXL3_later_start {
   HXL3_later_start(const HXL3_later_start&) = delete;
   HXL3_later_start& operator=(const HXL3_later_start&) = delete;
 
-  bool go_on();  // false where a spline has moved: its shape follows others
+  void go_on();
 
  private:
   struct way {

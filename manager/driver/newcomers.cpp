@@ -19,6 +19,7 @@
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
+#include "nodes/spline_g_node.h"
 #include "place/joint_search.h"
 #include "place/local_change.h"
 #include "place/place_body.h"
@@ -145,8 +146,12 @@ class newcomers {
   }
 
   bool come_for(std::span<HXL3_d_node* const> mates) {
-    if (!all_.can_be_placed() || !all_.numbers.empty() ||
-        std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence))
+    const auto can_bend = [](HXL3_g_node* body) {
+      const HXL3_spline_g_node* spline = body->as_spline_g_node();
+      return spline && spline->follows_points();
+    };
+    if (std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence) ||
+        std::ranges::any_of(all_.bodies, can_bend))
       return false;
     mates_.assign(mates.begin(), mates.end());
     for (std::size_t i = 0; i < mates.size(); ++i) {
@@ -155,7 +160,7 @@ class newcomers {
       if (unmet.empty()) break;
       if (!bring_next(unmet)) return false;
     }
-    if (were_joined_ && all_.bodies.size() > 1) let_others_give_way(mates);
+    if (were_joined_ && all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates);
     return true;
   }
   void go_back() const {
@@ -211,7 +216,9 @@ class newcomers {
     return bring(group, [this](const HXL3_linked_bodies& all) { return place(all); });
   }
   bool bring(const HXL3_linked_bodies& group, auto place) {
-    if (group.bodies.empty() || std::ranges::any_of(group.bodies, HXL3_has_fixed_member)) return false;
+    if (group.bodies.empty() || !group.can_be_placed() ||
+        std::ranges::any_of(group.bodies, HXL3_has_fixed_member))
+      return false;
     HXL3_trial coming(group);
     if (!coming.keep(place(group))) return false;
     drawn_.push_back(coming.before);

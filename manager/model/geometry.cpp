@@ -224,15 +224,16 @@ void HXL3_geometry::output_to_application() {
 
 namespace {
 
-bool is_known_to_application_alone(HXL3_g_node_type kind) {
+bool is_known_by_evaluation(HXL3_g_node_type kind) {
   using enum HXL3_g_node_type;
-  return kind == parametric_curve || kind == parametric_surface || kind == sweep_surface;
+  return kind == parametric_curve || kind == parametric_surface || kind == sweep_surface ||
+         kind == spline_curve;
 }
 
 }  // namespace
 
 void HXL3_geometry::start_from_here() {
-  if (is_known_to_application_alone(declared_kind_))
+  if (is_known_by_evaluation(declared_kind_))
     led_ =
         std::make_shared<const HXL3_transform_3d>(led_ ? current_transform() * *led_ : current_transform());
   move_data(current_transform());

@@ -180,7 +180,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_geometry_data data_;  // as the source has them
 
  private:
-  // From where the application has what it alone can evaluate to where that starts.
+  // From where the application has what is known by evaluation to where that starts.
   std::shared_ptr<const HXL3_transform_3d> led_;
 };
 

@@ -22,6 +22,7 @@ class HXL3_spline_g_node : public HXL3_g_node {
   void define(HXL3_spline_definition definition, HXL3_bs_curve shape);
   HXL3_spline_definition definition() const;  // with the points where they now are
   const std::vector<HXL3_g_node*>& given_points() const { return definition_.nodes; }
+  bool follows_points() const;  // or else it moves as a whole
 
   // Whether the point of this dependence bends the curve around t. All others hardly reach there.
   bool is_bent_near(double t, const HXL3_d_node& dependence) const;
@@ -43,7 +44,6 @@ class HXL3_spline_g_node : public HXL3_g_node {
     HXL3_vec_3d place() const;
   };
 
-  bool follows_points() const;
   void make_points();
   void release_points();
   void hold_point_on_curve(HXL3_g_node& point, double t);

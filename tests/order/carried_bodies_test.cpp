@@ -200,6 +200,39 @@ TEST(mated_part, comes_to_the_only_other_one) {
   }
 }
 
+// An arm hangs on two threads, of which one stays as long as the other.
+TEST(mated_part, comes_to_what_an_equation_holds) {
+  application app;
+  const part frame(app, {}), arm(app, {2, 0, -6}), hook(app, {9, 9, 9});
+  app.fixed(frame.set);
+  const auto thread = [&](int i) {
+    geometry *from = frame.corners[i], *to = arm.corners[i];
+    return app.value_of(app.distance(from, to, length(from->at - to->at)));
+  };
+  app.linear({{1, thread(0)}, {-1, thread(1)}});
+  app.evaluate();
+  const vec before = arm.corners[2]->at;
+  app.coincident(arm.corners[1], hook.corners[0]);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
+}
+
+TEST(mated_part, comes_with_its_rail) {
+  application app;
+  const part frame(app, {}), arm(app, {2, 0, -6}), slide(app, {4, 4, 4});
+  app.fixed(frame.set);
+  app.distance(frame.corners[0], arm.corners[0], length(arm.corners[0]->at));
+  app.evaluate();
+  const vec before = arm.corners[2]->at;
+  geometry* rail = slide.with(app, app.spline({.points = {{0, 4, 0}, {4, 5, 0}, {8, 4, 1}, {14, 4, 0}}}));
+  app.coincident(frame.corners[1], rail);
+  app.coincident(arm.corners[1], rail);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
+}
+
 // A slider that is led aside by a turning bar, and may go on along its rail.
 TEST(changed_value, leads_back_to_where_all_came_from) {
   application app;
