@@ -117,14 +117,16 @@ class joint_search {
     come_near(others);
     return true;
   }
-  // Of a few, who finds no place comes earlier next time, and each looks longer. At last some ties needn't
+  // Who finds no place comes earlier next time, and of a few each looks longer. At last some ties needn't
   // hold.
   bool place_one_by_one() {
     if (!is_far_) return false;
-    constexpr std::size_t most = 80;
+    constexpr int often = 4;
     const std::size_t first = most_hops_;
-    for (; linked_.bodies.size() <= few_bodies && most_hops_ <= most; most_hops_ *= 2)
+    for (int i = 0; i < often; ++i) {
       if (place_beside_each_other(false)) return true;
+      if (linked_.bodies.size() <= few_bodies) most_hops_ *= 2;
+    }
     most_hops_ = first;
     earlier_.clear();
     return place_beside_each_other(true);
