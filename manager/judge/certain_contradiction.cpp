@@ -12,6 +12,7 @@
 #include <memory_resource>
 #include <queue>
 #include <set>
+#include <span>
 #include <tuple>
 #include <utility>
 
@@ -209,7 +210,7 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
 // Each tells whether the ties can be as they say, when these directions are shared. The one that takes the
 // least time comes first. To prove more, add another one.
 using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
-constexpr proof proofs[] = {do_turns_fit, do_gaps_fit, do_lines_fit, do_corners_fit};
+constexpr proof proofs[] = {do_turns_fit, do_lines_fit, do_gaps_fit, do_corners_fit};
 
 // What hangs on a single body can follow it. So what contradicts itself lies in one ring.
 std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
@@ -229,15 +230,14 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
   return rings;
 }
 
-// The first proof that they can't be as they say, or null. Those before `first` are known to fit.
-const proof* find_against(std::vector<tie> ties, const proof* first = std::begin(proofs)) {
+// The first proof that they can't be as they say, or null.
+const proof* find_against(std::vector<tie> ties, std::span<const proof> by = proofs) {
   if (ties.size() < 2 || std::ranges::all_of(ties, &tie::holds)) return nullptr;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
-  if (!shared.find(ties)) return first;
-  const auto fits = [&](proof each) { return each(ties, shared); };
-  const proof* const found = std::find_if_not(first, std::end(proofs), fits);
-  return found == std::end(proofs) ? nullptr : found;
+  if (!shared.find(ties)) return by.data();
+  const auto found = std::ranges::find_if_not(by, [&](proof each) { return each(ties, shared); });
+  return found == by.end() ? nullptr : &*found;
 }
 
 std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
@@ -269,8 +269,9 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
     const bool may_lengths_tell = std::find(first, std::end(proofs), do_gaps_fit) != std::end(proofs);
     if (may_lengths_tell)
       if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring); !fewest.empty()) return fewest;
-    HXL3_leave_out_innocent(ring,
-                            [first](const std::vector<tie>& some) { return find_against(some, first); });
+    HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
+      return find_against(some, {first, 1});
+    });
     return find_asked(ring);
   }
   return {};
