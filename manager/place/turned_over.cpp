@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "foundation/undoable.h"
 #include "linked/certain_ties.h"
@@ -96,23 +97,25 @@ who_may_turn find_who_may_turn(std::span<HXL3_d_node* const> constraints) {
   return found;
 }
 
-// Whose ends have to look and lie as they were drawn. Each two bodies are asked once.
+// Whose ends have to look and lie as they were drawn. Each two bodies are asked once, and who may turn only
+// when something has: that takes long where curves and surfaces touch.
 class lasting_sides {
  public:
   explicit lasting_sides(std::span<HXL3_d_node* const> constraints, bool may_loose_turn = true)
-      : who_(find_who_may_turn(constraints)) {
-    if (who_ == who_may_turn::loose && !may_loose_turn) who_ = who_may_turn::none;
-  }
+      : constraints_(constraints), may_loose_turn_(may_loose_turn) {}
   bool have(HXL3_d_node& d) {
+    if (!who_) who_ = find_who_may_turn(constraints_);
     if (who_ == who_may_turn::all || !has_place(d)) return false;
-    if (who_ == who_may_turn::none) return true;
+    if (who_ == who_may_turn::none || !may_loose_turn_) return true;
     const auto [found, is_new] = fast_.try_emplace(HXL3_free_bodies_at(d));
     if (is_new) found->second = joins_fast(d);
     return found->second;
   }
 
  private:
-  who_may_turn who_;
+  const std::span<HXL3_d_node* const> constraints_;
+  const bool may_loose_turn_;
+  std::optional<who_may_turn> who_;
   std::map<std::vector<HXL3_g_node*>, bool> fast_;
 };
 
