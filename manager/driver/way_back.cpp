@@ -40,12 +40,6 @@ std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constrai
   return ends;
 }
 
-bool do_all_hold(const HXL3_node_lists& lists) {
-  for (const HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && !d.is_met_as_given()) return false;
-  return true;
-}
-
 }  // namespace
 
 void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
@@ -92,7 +86,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
     // Without an order, more may hang on them.
-    if (moved.hold() && (outward_order_.is_known() || do_all_hold(node_lists_))) return moved;
+    if (moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_))) return moved;
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }

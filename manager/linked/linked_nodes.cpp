@@ -49,6 +49,13 @@ bool HXL3_does_hold(HXL3_v_node* v) {
   return v->as_e_node()->is_satisfied();
 }
 
+bool HXL3_do_all_hold(const HXL3_node_lists& lists) {
+  bool result = true;
+  HXL3_for_each_v_node(lists,
+                       [&](HXL3_v_node& v) { result = result && (v.between_known || HXL3_does_hold(&v)); });
+  return result;
+}
+
 namespace {
 
 using nodes = std::vector<HXL3_basic_g_node*>;

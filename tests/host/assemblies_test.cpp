@@ -129,7 +129,7 @@ TEST(assembly, returns_with_a_part_of_it) {
 }
 
 // A table slides on its frame, but it is bolted to the wall: so the frame goes, and a rod with it that leans
-// on a slope and is pinned to the table.
+// on a slope and is pinned to the table. It doesn't reach as far as the table is asked to go in between.
 TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
   const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
   host cad;
@@ -147,9 +147,9 @@ TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
   cad.coincide(cad.plane(frame, end, unit({1, 0.5, 1})), foot);
   cad.distance(cad.point(table, {3, 6, 0}), cad.point(rod, {3, 4, 1}), std::sqrt(5));
   cad.solve();
-  for (const double x : {4, 2}) {
+  for (const double x : {4, 40, 2}) {
     place->dimension->value(place->value = x);
-    EXPECT_TRUE(cad.solve());
+    EXPECT_EQ(bool(cad.solve()), x < 40);
   }
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
