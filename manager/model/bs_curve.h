@@ -51,6 +51,44 @@ class HXL3_bs_curve {
   std::vector<double> weights_;
 };
 
+// Where the control points lie for a curve of the basis to be at given points at these parameters. Each point
+// is an equation for about degree + 1 neighbours in a ring or a row of control points. They are solved once
+// for all places to which the points may go.
+class HXL3_interpolation {
+ public:
+  HXL3_interpolation(const HXL3_bs_basis& basis, bool is_periodic, std::span<const double> parameters);
+  // None when the points don't determine them.
+  std::vector<HXL3_vec_3d> control_points(std::span<const HXL3_vec_3d> points) const;
+
+ private:
+  struct rotation {
+    double cosine = 1.0, sine = 0.0;
+
+    void turn(auto& a, auto& b) const {
+      const auto turned = cosine * a + sine * b;
+      b = cosine * b - sine * a;
+      a = turned;
+    }
+  };
+  struct given_point {
+    explicit given_point(int first) : lead(first) {}
+
+    int lead;                         // the control point whose equation is the first to turn with its own
+    std::vector<rotation> rotations;  // with that one and the next
+  };
+
+  void add(int first, const std::vector<double>& shares);
+  int index(int point, int lead) const { return point < border_ ? point - lead : order_ + point - border_; }
+
+  int order_;
+  int count_;
+  int border_;
+  int all_;  // control points, with those of a ring that are the first again
+  std::vector<given_point> given_;
+  // The equation for each control point: the factors of the points from that one on, then of the border.
+  std::vector<std::vector<double>> for_point_;
+};
+
 // The curve of the basis that is at each of the given points at its parameter. Of a periodic one, the last
 // control points are the first again, and its parameters are the knots that its range is made up of. None
 // when there is no such curve, or more than one.

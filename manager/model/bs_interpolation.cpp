@@ -27,78 +27,63 @@ HXL3_bs_basis HXL3_basis_for_interpolation(int degree, bool is_periodic, std::sp
   return basis;
 }
 
-namespace {
+HXL3_interpolation::HXL3_interpolation(const HXL3_bs_basis& basis, bool is_periodic,
+                                       std::span<const double> parameters)
+    : order_(basis.degree + 1),
+      count_(static_cast<int>(parameters.size()) - is_periodic),
+      border_(is_periodic ? count_ - basis.degree : count_),
+      all_(basis.count()),
+      for_point_(count_) {
+  std::vector<double> shares(order_);
+  for (int i = 0; i < count_; ++i) {
+    const int span = basis.find_span(parameters[i], HXL3_DS_UPPER);
+    basis.evaluate(span, parameters[i], 0, shares.data());
+    add(span - basis.degree, shares);
+  }
+}
 
-// Equations for a ring or a row of control points, each about degree + 1 neighbours. A rotation takes each
-// new equation's first unknown out of it, then the next, until it has become the equation for one of them.
-// That spreads no further than to the neighbours, and to the last points of a ring, the border, which are
-// neighbours of the first.
-class control_point_equations {
- public:
-  control_point_equations(int degree, int count, bool is_ring)
-      : order_(degree + 1), count_(count), border_(is_ring ? count - degree : count), for_point_(count) {}
-
-  void add(int first, const std::vector<double>& shares, const HXL3_vec_3d& sum) {
-    const int lead = first < border_ ? first : 0;  // beyond, it goes round to the first point
-    equation next{std::vector<double>(order_ + count_ - border_), sum};
-    for (int i = 0; i < order_; ++i) next.factors[index((first + i) % count_, lead)] = shares[i];
-    for (int point = lead; point < count_; ++point) {
-      equation& known = for_point_[point];
-      const int at = index(point, point);
-      if (known.factors.empty()) {
-        known = std::move(next);
-        return;
-      }
-      eliminate(next, known, at);
-      if (point < border_)
-        std::rotate(next.factors.begin(), next.factors.begin() + 1, next.factors.begin() + order_);
+// A rotation takes each new equation's first unknown out of it, then the next, until it has become the
+// equation for one of them. That spreads no further than to the neighbours, and to the last points of a ring,
+// the border, which are neighbours of the first.
+void HXL3_interpolation::add(int first, const std::vector<double>& shares) {
+  const int lead = first < border_ ? first : 0;  // beyond, it goes round to the first point
+  std::vector<double> next(order_ + count_ - border_);
+  for (int i = 0; i < order_; ++i) next[index((first + i) % count_, lead)] = shares[i];
+  std::vector<rotation>& rotations = given_.emplace_back(lead).rotations;
+  for (int point = lead; point < count_; ++point) {
+    std::vector<double>& known = for_point_[point];
+    if (known.empty()) {
+      known = std::move(next);
+      return;
     }
+    const int at = index(point, point);
+    const double size = std::hypot(known[at], next[at]);
+    rotations.push_back(size == 0.0 ? rotation() : rotation{known[at] / size, next[at] / size});
+    for (std::size_t i = at; i < next.size(); ++i) rotations.back().turn(known[i], next[i]);
+    if (point < border_) std::rotate(next.begin(), next.begin() + 1, next.begin() + order_);
   }
+}
 
-  // False when they don't determine the points.
-  bool solve(std::vector<HXL3_vec_3d>& points) const {
-    points.resize(count_);
-    for (int i = count_ - 1; i >= 0; --i) {
-      const equation& known = for_point_[i];
-      if (known.factors.empty() || known.factors[index(i, i)] == 0.0) return false;
-      points[i] = known.sum;
-      for (int j = i + 1; j < count_; ++j) {
-        if (j == i + order_ && j < border_) j = border_;
-        if (j < count_) points[i] -= known.factors[index(j, i)] * points[j];
-      }
-      points[i] /= known.factors[index(i, i)];
+std::vector<HXL3_vec_3d> HXL3_interpolation::control_points(std::span<const HXL3_vec_3d> points) const {
+  std::vector<HXL3_vec_3d> found(count_);
+  for (int i = 0; i < count_; ++i) {
+    HXL3_vec_3d next = points[i];
+    int point = given_[i].lead;
+    for (const rotation& each : given_[i].rotations) each.turn(found[point++], next);
+    if (point < count_) found[point] = next;
+  }
+  for (int i = count_ - 1; i >= 0; --i) {
+    const std::vector<double>& known = for_point_[i];
+    if (known.empty() || known[index(i, i)] == 0.0) return {};
+    for (int j = i + 1; j < count_; ++j) {
+      if (j == i + order_ && j < border_) j = border_;
+      if (j < count_) found[i] -= known[index(j, i)] * found[j];
     }
-    return true;
+    found[i] /= known[index(i, i)];
   }
-
- private:
-  struct equation {
-    std::vector<double> factors;  // of the points from the lead on, then of those of the border
-    HXL3_vec_3d sum;
-  };
-
-  int index(int point, int lead) const { return point < border_ ? point - lead : order_ + point - border_; }
-
-  static void eliminate(equation& next, equation& known, int at) {
-    const double size = std::hypot(known.factors[at], next.factors[at]);
-    if (size == 0.0) return;
-    const double cosine = known.factors[at] / size, sine = next.factors[at] / size;
-    const auto rotate = [&](auto& a, auto& b) {
-      const auto turned = cosine * a + sine * b;
-      b = cosine * b - sine * a;
-      a = turned;
-    };
-    for (std::size_t i = at; i < next.factors.size(); ++i) rotate(known.factors[i], next.factors[i]);
-    rotate(known.sum, next.sum);
-  }
-
-  int order_;
-  int count_;
-  int border_;
-  std::vector<equation> for_point_;
-};
-
-}  // namespace
+  for (int i = 0; i < all_ - count_; ++i) found.push_back(found[i]);
+  return found;
+}
 
 std::optional<HXL3_bs_curve> HXL3_interpolate(const HXL3_bs_basis& basis, bool is_periodic,
                                               std::span<const double> parameters,
@@ -106,16 +91,9 @@ std::optional<HXL3_bs_curve> HXL3_interpolate(const HXL3_bs_basis& basis, bool i
   const int count = static_cast<int>(points.size());
   // With control points that alternate between two places, such a ring is at one place at all parameters.
   if (is_periodic && basis.degree % 2 == 0 && count % 2 == 0) return {};
-  control_point_equations equations(basis.degree, count, is_periodic);
-  std::vector<double> shares(basis.degree + 1);
-  for (int i = 0; i < count; ++i) {
-    const int span = basis.find_span(parameters[i], HXL3_DS_UPPER);
-    basis.evaluate(span, parameters[i], 0, shares.data());
-    equations.add(span - basis.degree, shares, points[i]);
-  }
-  std::vector<HXL3_vec_3d> control_points;
-  if (!equations.solve(control_points)) return {};
-  for (int i = 0; i < basis.count() - count; ++i) control_points.push_back(control_points[i]);
+  std::vector<HXL3_vec_3d> control_points =
+      HXL3_interpolation(basis, is_periodic, parameters).control_points(points);
+  if (control_points.empty()) return {};
   HXL3_bs_curve curve(basis, std::move(control_points), {});
   // Where the equations hardly determine the control points, these lie far off, and rounding errors grow.
   for (int i = 0; i < count; ++i) {

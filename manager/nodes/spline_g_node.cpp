@@ -19,6 +19,9 @@ void HXL3_spline_g_node::define(HXL3_spline_definition definition, HXL3_bs_curve
   definition_ = std::move(definition);
   curve().set_shape(std::move(shape), definition_.is_periodic);
   told_points_ = curve().shape().points();
+  interpolation_.reset();
+  if (definition_.is_interpolated() && !definition_.nodes.empty())
+    interpolation_.emplace(curve().shape().basis(), definition_.is_periodic, definition_.parameters);
   for (HXL3_g_node* point : definition_.nodes) {
     shaping_points_.push_back({point});
     std::vector<HXL3_spline_g_node*>& users = point->point_of_splines;
@@ -141,14 +144,9 @@ HXL3_vec_3d HXL3_spline_g_node::shaping_point::place() const {
 void HXL3_spline_g_node::rebuild_geometry() {
   if (!follows_points()) return;
   std::vector<HXL3_vec_3d> places;
+  places.reserve(shaping_points_.size());
   for (const shaping_point& each : shaping_points_) places.push_back(each.place());
-  if (definition_.is_interpolated() && !definition_.nodes.empty()) {
-    const std::optional<HXL3_bs_curve> shape =
-        HXL3_interpolate(curve().shape().basis(), definition_.is_periodic, definition_.parameters, places);
-    if (shape) curve().set_control_points(shape->points());
-  } else {
-    curve().set_control_points(std::move(places));
-  }
+  curve().set_control_points(interpolation_ ? interpolation_->control_points(places) : std::move(places));
 }
 
 void HXL3_spline_g_node::erase_auxiliary() {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <vector>
+
 #include "model/spline_curve.h"
 #include "nodes/g_node.h"
 #include "nodes/spline_definition.h"
@@ -50,5 +53,6 @@ class HXL3_spline_g_node : public HXL3_g_node {
 
   HXL3_spline_definition definition_;  // the points in it are out of date
   std::vector<shaping_point> shaping_points_;
-  std::vector<HXL3_vec_3d> told_points_;  // the control points as the application knows them
+  std::optional<HXL3_interpolation> interpolation_;  // where the curve runs through these
+  std::vector<HXL3_vec_3d> told_points_;             // the control points as the application knows them
 };
