@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <iterator>
 #include <ranges>
+#include <utility>
 
 #include "driver/present_step.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "order/outward_order.h"
+#include "order/told_numbers.h"
 
 namespace {
 
@@ -79,15 +83,17 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
     if (!std::ranges::all_of(changed, HXL3_does_hold)) continue;
-    const HXL3_linked_bodies moved = moved_in_last(count);
+    HXL3_linked_bodies moved = moved_in_last(count);
     // Merged since, they have no place of their own.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
       break;
     stay(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
+    measure_numbers(moved);
     // Without an order, more may hang on them.
     if (moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_))) return moved;
     stay(moved.bodies);
+    measure_numbers(moved);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }
   stay(ends);
@@ -110,6 +116,15 @@ void HXL3_way_back::stay(std::span<HXL3_g_node* const> bodies) const {
   HXL3_let_members_follow(bodies);
 }
 
+// Where equations tie the values that drive constraints, these return as well.
+void HXL3_way_back::measure_numbers(const HXL3_linked_bodies& moved) const {
+  for (HXL3_variable_g_node* number : moved.numbers) {
+    double x = 0.0;
+    present_step_.bring(*number);
+    if (!number->is_told && number->measured_value(x)) number->set_value(x);
+  }
+}
+
 HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
   HXL3_linked_bodies moved;
   for (const step& each : steps_ | std::views::take(count))
@@ -121,5 +136,13 @@ HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
         if (!d.between_known) moved.constraints.push_back(&d);
       });
     });
+  std::vector<HXL3_e_node*> equations;
+  for (HXL3_d_node* d : moved.constraints)
+    if (HXL3_variable_g_node* number = d->variable_node())
+      for (const HXL3_cf_node& link : number->links)
+        if (HXL3_e_node* e = link.partner.as_e_node()) equations.push_back(e);
+  HXL3_tied_numbers tied = HXL3_find_tied_numbers(equations);
+  moved.numbers = std::move(tied.numbers);
+  moved.equations = std::move(tied.equations);
   return moved;
 }

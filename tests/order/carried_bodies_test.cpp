@@ -256,6 +256,27 @@ TEST(changed_value, leads_back_to_where_all_came_from) {
   for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(length(block.corners[i]->at - before[i]), 1e-6);
 }
 
+// An arm hangs on two threads, of which one stays as long as the other.
+TEST(changed_value, leads_back_beside_an_equation) {
+  application app;
+  const part frame(app, {}), arm(app, {2, 0, -6});
+  app.fixed(frame.set);
+  const auto thread = [&](int i) {
+    geometry *from = frame.corners[i], *to = arm.corners[i];
+    return app.value_of(app.distance(from, to, length(from->at - to->at)));
+  };
+  app.linear({{1, thread(0)}, {-1, thread(1)}});
+  dimension* reach = app.distance(frame.corners[2], arm.corners[1], length(vec{12, -10, -6}));
+  app.evaluate();
+  const vec before = arm.corners[2]->at;
+  for (const double by : {2.0, -2.0}) {
+    reach->value += by;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+  EXPECT_LT(length(arm.corners[2]->at - before), 1e-6);
+}
+
 // A bead on a wire, a ball on a dish: whatever carries them moves by 60.
 TEST(a_carrier, takes_what_can_slide_along) {
   const auto wire = [](double t) { return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
