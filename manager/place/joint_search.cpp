@@ -159,7 +159,7 @@ class joint_search {
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
-    if (is_far_) return hop(0);  // they seldom find each other all at once
+    if (is_far_) return false;  // they seldom find each other all at once
     // Where only one didn't hold as they were drawn, all others fit together, and another place for all is
     // soon found or nowhere. Else it takes more hops. Among many constraints each takes longer. But what
     // takes part in most of them, such as a plate on its pins, soon takes all along. What keeps many from one
@@ -258,7 +258,7 @@ class joint_search {
     if (!HXL3_have_turned_over_for_value(linked_.constraints, false)) return;
     HXL3_trial upright(linked_);
     may_loose_turn_ = false;
-    may_loose_turn_ = !upright.keep(hop(HXL3_few));
+    may_loose_turn_ = !upright.keep(descend_as_drawn() || hop(HXL3_few));
   }
   // A single body often has several places, and the first that is found needn't be the nearest.
   void look_for_nearer() {
@@ -267,7 +267,7 @@ class joint_search {
     for (int i = 0; i < 2; ++i) {
       const double gone = way_gone();
       HXL3_trial other(linked_);
-      other.keep(hop(hops) && way_gone() < gone &&
+      other.keep((descend_as_drawn() || hop(hops)) && way_gone() < gone &&
                  !HXL3_have_turned_over_for_value(linked_.constraints, false));
     }
   }
@@ -350,34 +350,30 @@ class joint_search {
     // only what is closer than all before is followed to its end.
     constexpr double same = 0.1;
     constexpr int often = 10;
-    go_to_start();
-    std::optional<HXL3_kept_places> closest;
-    std::vector<HXL3_g_node*> pulled;
-    double least = std::numeric_limits<double>::infinity();
     int times_back = 0;
-    for (std::size_t i = 0; i <= most; ++i) {
-      has_hopped_ = i > 0;
-      if (closest) {
-        // Other places may lie behind the start, or where two are somewhere else.
-        const bool is_from_start = i % 8 >= 5;
-        is_from_start ? go_to_start() : closest->put_back();
-        HXL3_g_node& body = *any_of(pulled);
-        i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
-        if (is_from_start) throw_somewhere(*any_of(pulled));
-        let_members_follow();
-        lay_some_flat();
-        if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
-      }
+    double least = misfit_;
+    HXL3_kept_places closest(linked_);
+    std::vector<HXL3_g_node*> pulled = find_pulled();
+    has_hopped_ = true;
+    for (std::size_t i = 1; i <= most && !pulled.empty(); ++i) {
+      // Other places may lie behind the start, or where two are somewhere else.
+      const bool is_from_start = i % 8 >= 5;
+      is_from_start ? go_to_start() : closest.put_back();
+      HXL3_g_node& body = *any_of(pulled);
+      i % 2 == 0 ? throw_somewhere(body) : turn_over(body);
+      if (is_from_start) throw_somewhere(*any_of(pulled));
+      let_members_follow();
+      lay_some_flat();
+      if (i % 2 == 1) descend_without(any_of(constraints_on(body)));
       read_sides();
       if (descend(true, hastily)) return true;
-      if (closest && std::abs(misfit_ - least) < same * least && ++times_back == often) break;
-      if (closest && (misfit_ >= least || linked_.greatest_motion(size_) > far * size_)) continue;
+      if (std::abs(misfit_ - least) < same * least && ++times_back == often) break;
+      if (misfit_ >= least || linked_.greatest_motion(size_) > far * size_) continue;
       least = misfit_;
       if (descend(true, thoroughly)) return true;
       times_back = 0;
-      closest.emplace(linked_);
+      closest = HXL3_kept_places(linked_);
       pulled = find_pulled();
-      if (pulled.empty()) break;
     }
     flat_.clear();
     return false;
