@@ -178,7 +178,7 @@ class newcomers {
     groups_apart groups(all_, unmet);
     for (std::size_t coming = 1; coming <= groups.in_order().size(); ++coming) {
       if (bring(tied_to(groups, coming, 0, coming))) return true;
-      for (std::size_t other = 0; other < coming; ++other)
+      for (std::size_t other = 0; coming > 1 && other < coming; ++other)
         if (bring(tied_to(groups, coming, other, other + 1))) return true;
     }
     // Where all is asked of one part that was only drawn somewhere, it may have to turn over.
@@ -241,7 +241,8 @@ class newcomers {
       if (HXL3_is_new_mate(*d)) mates.push_back(d);
       if (!d->reported.is_new() || std::ranges::count(mates_, d) > 0) sides.keep(*d);
     }
-    return place_by(mates) && sides.update() && place_by(group.constraints);
+    return mates.size() < group.constraints.size() && place_by(mates) && sides.update() &&
+           place_by(group.constraints);
   }
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
