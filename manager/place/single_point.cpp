@@ -8,6 +8,7 @@
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/approach.h"
+#include "values/turn_and_shift.h"
 
 using kind = HXL3_g_node_type;
 
@@ -78,47 +79,17 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-namespace {
-
-// Meets one plane after the other by the shortest way on which those before it still hold.
-class way_onto_planes {
- public:
-  explicit way_onto_planes(const HXL3_vec_3d& start) : at(start) {}
-
-  void meet(const HXL3_vec_3d& on_plane, const HXL3_dir_3d& normal) {
-    HXL3_dir_3d across;
-    const double slope = normalise(within(normal), across);
-    if (slope < HXL3_hardly_crossing) return;
-    at += dot(on_plane - at, normal) / slope * across;
-    taken_.push_back(across);
-  }
-  // What all planes that were met leave free.
-  HXL3_vec_3d within(HXL3_vec_3d v) const {
-    for (const HXL3_dir_3d& each : taken_) v -= dot(v, each) * each;
-    return v;
-  }
-
-  HXL3_vec_3d at;
-
- private:
-  std::vector<HXL3_dir_3d> taken_;
-};
-
-}  // namespace
-
 // The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where
 // others take part.
 std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
-  way_onto_planes way(at_);
+  HXL3_shift shift(HXL3_hardly_crossing);
   const HXL3_offset_surface* ball = nullptr;
   for (const HXL3_offset_surface& each : surfaces_) {
     const HXL3_vec_3d& centre = each.core.point;
     if (each.shape == HXL3_offset_surface::form::plane) {
-      way.meet(each.plane().point, each.core.direction);
+      shift.go_to({kind::plane, each.core.direction, each.plane().point - at_});
     } else if (each.is_line()) {
-      HXL3_dir_3d e1, e2;
-      complete_frame(each.core.direction, e1, e2);
-      way.meet(centre, e1), way.meet(centre, e2);
+      shift.go_to({kind::line, each.core.direction, centre - at_});
     } else if (each.shape == HXL3_offset_surface::form::cylinder) {
       return {};
     } else if (!ball) {
@@ -128,13 +99,15 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
       const double apart = normalise(centre - ball->core.point, between);
       if (HXL3_is_zero_length(apart)) continue;
       const double squares = ball->distance * ball->distance - each.distance * each.distance;
-      way.meet(ball->core.point + 0.5 * (apart + squares / apart) * between, between);
+      const HXL3_vec_3d on_plane = ball->core.point + 0.5 * (apart + squares / apart) * between;
+      shift.go_to({kind::plane, between, on_plane - at_});
     }
   }
-  if (!ball) return way.at;
+  const HXL3_vec_3d there = at_ + shift.way();
+  if (!ball) return there;
   HXL3_dir_3d along;
-  const HXL3_vec_3d offset = way.at - ball->core.point, free = way.within(offset), held = offset - free;
-  if (HXL3_is_zero_length(normalise(free, along))) return way.at;
+  const HXL3_vec_3d offset = there - ball->core.point, free = shift.free_part(offset), held = offset - free;
+  if (HXL3_is_zero_length(normalise(free, along))) return there;
   return ball->core.point + held +
          std::sqrt(std::max(ball->distance * ball->distance - dot(held, held), 0.0)) * along;
 }
@@ -159,22 +132,19 @@ HXL3_placed HXL3_single_point::place(bool may_be_loose) {
 }
 
 HXL3_single_point::proposal HXL3_single_point::propose_step() {
+  HXL3_shift shift(HXL3_hardly_crossing);
   HXL3_vec_3d pull;
   std::array<HXL3_vec_3d, 3> rows;  // of the normal matrix
   double greatest = 0.0;
   for (const auto& [residual, slope] : evaluate()) {
     greatest = std::max(greatest, std::abs(residual));
+    shift.go_to({kind::plane, slope, -residual * slope});
     pull -= residual * slope;
     rows[0] += slope.x * slope, rows[1] += slope.y * slope, rows[2] += slope.z * slope;
   }
-  const double whole[] = {rows[0].x, rows[1].y, rows[2].z};
-  rows[0].x += HXL3_damping, rows[1].y += HXL3_damping, rows[2].z += HXL3_damping;
+  const double error = greatest / HXL3_linear_resolution();
+  if (!shift.is_held()) return {shift.way(), error, false};
   // The inverse, times the determinant.
   const HXL3_vec_3d x = cross(rows[1], rows[2]), y = cross(rows[2], rows[0]), z = cross(rows[0], rows[1]);
-  const double volume = dot(rows[0], x);
-  const double others[] = {x.x, y.y, z.z};
-  bool is_held = true;
-  for (int i = 0; i < 3; ++i)
-    is_held &= volume > std::max(HXL3_hardly_any * whole[i], HXL3_hardly_felt) * others[i];
-  return {(pull.x * x + pull.y * y + pull.z * z) / volume, greatest / HXL3_linear_resolution(), is_held};
+  return {(pull.x * x + pull.y * y + pull.z * z) / dot(rows[0], x), error, true};
 }

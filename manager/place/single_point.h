@@ -30,7 +30,7 @@ class HXL3_single_point {
  private:
   explicit HXL3_single_point(HXL3_g_node& body);
 
-  // The step of least squares from here.
+  // The shortest step from here; of least squares where more than three equations ask for it.
   struct proposal {
     HXL3_vec_3d step;
     double error;  // of an equation, in resolutions

@@ -38,11 +38,15 @@ void HXL3_shift::go_to(const HXL3_held_place& place) {
 
 void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {
   if (is_held()) return;
-  HXL3_vec_3d free_part = along;
-  for (int i = 0; i < held_count_; ++i) free_part -= dot(along, held_[i]) * held_[i];
-  const double share = length(free_part);
+  const HXL3_vec_3d free = free_part(along);
+  const double share = length(free);
   if (share < least_share_) return;
-  const HXL3_vec_3d direction = free_part / share;
+  const HXL3_vec_3d direction = free / share;
   way_ += (distance - dot(along, way_)) / share * direction;
   held_[held_count_++] = direction;
+}
+
+HXL3_vec_3d HXL3_shift::free_part(HXL3_vec_3d of) const {
+  for (int i = 0; i < held_count_; ++i) of -= dot(of, held_[i]) * held_[i];
+  return of;
 }

@@ -36,6 +36,7 @@ class HXL3_shift {
 
   const HXL3_vec_3d& way() const { return way_; }
   bool is_held() const { return held_count_ == 3; }
+  HXL3_vec_3d free_part(HXL3_vec_3d of) const;
 
  private:
   void reach(const HXL3_dir_3d& along, double distance);

@@ -107,6 +107,19 @@ TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
   EXPECT_LT(length(point->at - vec{0, 5, 0}), 0.01);
 }
 
+TEST(direct_placement, takes_a_point_straight_to_its_distance_from_an_axis) {
+  for (int i = 0; i < 100; ++i) {
+    application app;
+    const vec along = unit({std::sin(i), std::cos(3 * i), std::sin(5 * i)});
+    const vec drawn{4 * std::cos(7 * i), 4 * std::sin(2 * i), 4 * std::cos(i)};
+    geometry* point = app.point(drawn);
+    app.distance(point, app.fixed(app.line({}, along)), 3);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(length(point->at - drawn), std::abs(3 - length(cross(drawn, along))), 1e-6) << i;
+  }
+}
+
 // A curve has its place where it starts.
 TEST(direct_placement, leaves_a_bead_on_its_wire) {
   application app;
