@@ -26,3 +26,11 @@ void HXL3_body::take_step(const double* columns) {
   go_to({now_.start, now_.pivot,
          HXL3_rotation_from_axis_angle(axis, -std::sin(angle), std::cos(angle)) * now_.turn});
 }
+
+void HXL3_body::slide_back() {
+  HXL3_vec_3d back = now_.start - now_.pivot;
+  int shifts = 0;
+  for (const freedom& f : *this)
+    if (!f.is_turn()) back -= dot(back, f.axis) * f.axis, ++shifts;
+  if (shifts < 3) now_.pivot += back;
+}

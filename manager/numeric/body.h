@@ -61,6 +61,8 @@ class HXL3_body {
 
   void take_step(const double* columns);
   void go_to(const HXL3_body_place& place);
+  // Along itself, where that is no motion: as near as it can be to where it has started.
+  void slide_back();
 
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
 

@@ -384,6 +384,7 @@ void HXL3_equation_system::restore(const evaluated_places& saved) {
 // --- When it ends ---
 
 void HXL3_equation_system::commit() const {
+  for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.slide_back();
   HXL3_group_places now;
   save(now);
   now.commit();

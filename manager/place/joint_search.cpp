@@ -250,6 +250,7 @@ class joint_search {
   void come_near(std::span<HXL3_v_node* const> others = {}) {
     keep_upright();
     if (!std::ranges::all_of(others, HXL3_does_hold)) return;
+    look_back();
     look_for_nearer();
     come_back();
   }
@@ -271,13 +272,16 @@ class joint_search {
                  !HXL3_have_turned_over_for_value(linked_.constraints, false));
     }
   }
+  void look_back() {
+    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
+  }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
   // have come to more other sides than it has to: these return one by one.
   void come_back() {
     constexpr std::size_t many = 40;
     if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
     let_stay();
-    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
+    look_back();
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {

@@ -38,6 +38,27 @@ TEST(single_geometry, looks_the_way_that_it_did) {
   }
 }
 
+// Anywhere along itself, a line is in the same place, too.
+TEST(single_geometry, slides_along_itself_for_nothing) {
+  std::mt19937 random;
+  const auto any = [&random] {
+    std::uniform_real_distribution coordinate(-6.0, 6.0);
+    const double x = coordinate(random), y = coordinate(random);
+    return vec{x, y, coordinate(random)};
+  };
+  for (int i = 0; i < 20; ++i) {
+    application app;
+    const vec drawn = any(), there = any(), along = unit(any()), edge = unit(any());
+    geometry* line = app.line(drawn, unit(any()));
+    app.coincident(line, app.fixed(app.point(there)));
+    app.tangent(line, app.fixed(app.sphere(there + 3 * along + 2 * across(along), 2)));
+    app.angle(line, app.fixed(app.line(any(), edge)), std::acos(dot(edge, along)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(dot(line->at - drawn, line->along), 0, 1e-9) << i;
+  }
+}
+
 TEST(single_geometry, returns_to_where_a_model_was_measured) {
   for (unsigned seed = 0; seed < 200; ++seed) {
     SCOPED_TRACE(seed);
