@@ -34,7 +34,10 @@ class shifts_across {
  public:
   shifts_across(const HXL3_linked_bodies& linked, double farthest)
       : linked_(linked), size_(linked.size()), farthest_(farthest), start_(linked) {
-    for (HXL3_g_node* body : linked.bodies) number_of_.emplace(body, number_of_.size());
+    for (HXL3_g_node* body : linked.bodies) {
+      number_of_.emplace(body, number_of_.size());
+      from_.push_back(body->centroid());
+    }
     for (HXL3_d_node* d : linked.constraints) {
       sides_.keep(*d);
       if (!d->is_met_as_given()) apart_.push_back(joined_by(*d));
@@ -172,7 +175,13 @@ class shifts_across {
     HXL3_let_members_follow(linked_.bodies);
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
     return (linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold())) &&
-           !HXL3_have_turned_over_for_value(linked_.constraints);
+           way_gone() <= farthest_ && !HXL3_have_turned_over_for_value(linked_.constraints);
+  }
+  double way_gone() const {
+    double longest = 0.0;
+    for (std::size_t i = 0; i < from_.size(); ++i)
+      longest = std::max(longest, distance(linked_.bodies[i]->centroid(), from_[i]));
+    return longest;
   }
   bool descend() {
     HXL3_equation_system system(size_);
@@ -194,7 +203,8 @@ class shifts_across {
   const HXL3_kept_places start_;
   HXL3_kept_sides sides_;
   std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
-  std::vector<pair> apart_;  // between which something doesn't hold yet: all others stay on their sides
+  std::vector<HXL3_vec_3d> from_;  // the middle of each
+  std::vector<pair> apart_;        // between which something doesn't hold yet: all others stay on their sides
   std::vector<height> heights_;
   bool has_others_ = false;
   std::vector<numbers> found_;

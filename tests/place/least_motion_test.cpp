@@ -127,6 +127,18 @@ TEST(bodies, turn_a_little_rather_than_shift_far) {
   }
 }
 
+// Nor far along its rail, which leads to the wall at last.
+TEST(bodies, turn_rather_than_run_along_a_rail) {
+  application app;
+  geometry *bead = app.point({-5, 4, 0}), *tip = app.point({1, 2, 2});
+  app.set({bead, tip});
+  app.coincident(bead, app.fixed(app.line({}, y)));
+  app.distance(tip, app.fixed(app.plane({5, 2, 2}, unit({0.93, -0.01, -0.36}))), 1.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(bead->at - vec{-5, 4, 0}), 10);
+}
+
 // Alone, the second box would have to turn.
 TEST(changed_distance, shifts_a_neighbour_along_before_it_turns_a_part) {
   application app;
