@@ -143,7 +143,8 @@ class loose_order {
   }
 
   // Where nothing has its place, the many stay and the few move: without him, the others fall into the
-  // smallest parts. Of several he is in the middle, and then the oldest.
+  // smallest parts. Of several he is in the middle, and then the oldest; of all, where more than half always
+  // hang together.
   int find_standing(const std::vector<int>& part, const HXL3_graph& graph) {
     std::vector<int> carried(graph.vertex_count, 1), greatest(graph.vertex_count), way(graph.vertex_count);
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
@@ -159,8 +160,9 @@ class loose_order {
       for (const int i : part) way[vertices_[i]] = std::max(way[vertices_[i]], ways_[i]);
     }
     return *std::ranges::min_element(part, {}, [&](int i) {
-      const int at = vertices_[i], beyond = static_cast<int>(part.size()) - carried[at];
-      return std::tuple(std::max(greatest[at], beyond), way[at], model_.bodies[i]->number);
+      const int all = static_cast<int>(part.size()), at = vertices_[i];
+      const int together = std::max(greatest[at], all - carried[at]);
+      return std::tuple(2 * together > all ? all : together, way[at], model_.bodies[i]->number);
     });
   }
 

@@ -592,6 +592,33 @@ TEST(a_chain_that_grows, stays_where_its_middle_is) {
 
 // Each brick lies flush with those beside and below it, which says most things twice. Drawn with gaps, all
 // come together around where they are.
+// Five shafts that turn together hang on it, and a lid on the last of them.
+TEST(a_housing, stays_when_its_shafts_turn) {
+  application app;
+  geometry *floor = app.plane({}, z), *side = app.plane({}, x), *housing = app.set({floor, side});
+  geometry* before = side;
+  dimension* crank = nullptr;
+  for (int i = 0; i < 5; ++i) {
+    const vec at = 10 * i * x;
+    geometry *bore = app.line(at, z), *shaft = app.line(at, z), *foot = app.plane(at, z),
+             *flat = app.plane(at, x);
+    app.move_to_set(bore, housing);
+    app.set({shaft, foot, flat});
+    app.coincident(shaft, bore);
+    app.coincident(foot, floor);
+    i == 0 ? void(crank = app.angle(flat, side, 0)) : void(app.parallel(flat, before));
+    before = flat;
+  }
+  geometry* lid = app.plane({5, 5, 8}, -z);
+  app.set({lid, app.plane({5, 5, 8}, x)});
+  app.distance(before->set->members[1], lid, 8);
+  app.evaluate();
+  crank->value = 0.25;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(side->along, x);
+}
+
 TEST(a_wall_with_gaps, closes_around_its_middle) {
   application app;
   struct brick {
