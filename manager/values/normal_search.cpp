@@ -77,11 +77,24 @@ class search : HXL3_shared_normal {
   }
 
   bool is_met() const {
-    constexpr double exact = 1e-13;
+    constexpr double exact = 1e-13, half_exact = 1e-8;
     const double size = std::max({length(now_[0].point), length(now_[1].point), scale_});
-    for (int row = 0; row < size_; ++row)
-      if (std::abs(right_[row]) > (row < across_count_ ? 10.0 * exact * size : 1e-11)) return false;
-    return true;
+    double turn = 0.0;
+    for (int row = 0; row < size_; ++row) {
+      const double off = std::abs(right_[row]);
+      if (row >= across_count_)
+        turn = std::max(turn, off);
+      else if (off > 10.0 * exact * size)
+        return false;
+    }
+    return turn <= 1e-11 || (turn <= half_exact && is_at_end());
+  }
+  // What touches the end of a curve may have that normal a rounding error beyond it.
+  bool is_at_end() const {
+    std::array<HXL3_moving_place::parameters, 2> at{};
+    std::array<HXL3_vec_3d, 2> points;
+    tell(at, points);
+    return places_[0]->is_end(at[0]) || places_[1]->is_end(at[1]);
   }
 
   // The normal always looks the same way from the same places.

@@ -10,6 +10,7 @@
 #include "support/random_values.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
+#include "values/normal_search.h"
 
 namespace {
 
@@ -191,6 +192,18 @@ TEST_F(places_around, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) 
     }
   }
   EXPECT_GT(beside, 500);
+}
+
+// A plane touches the helix a rounding error beyond its end.
+TEST_F(places_around, finds_the_normal_at_the_end_of_a_curve) {
+  formula_curve curve = helix();
+  const HXL3_curve_evaluation beyond = curve.source_curve(6.0 + 3e-9, HXL3_DS_UPPER);
+  const HXL3_geo_3d rail = HXL3_new_geo_3d(curve), plane = HXL3_pla_3d({1, 2, 3}, unit(beyond.second));
+  const HXL3_moving_place on_rail(rail, HXL3_moving_place::taken_by::core),
+      on_plane(plane, HXL3_moving_place::taken_by::core);
+  const auto found = HXL3_find_common_normal(on_rail, on_plane, {{{5.9, 0.0}, {}}});
+  ASSERT_TRUE(found);
+  EXPECT_EQ(found->at[0][0], 6.0);
 }
 
 }  // namespace
