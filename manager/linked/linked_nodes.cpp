@@ -167,7 +167,12 @@ HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
 
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
-  const auto add = [&box](const HXL3_g_node* g) { g->geometry->bounding_box(box); };
+  const auto add = [&box](const HXL3_g_node* g) {
+    if (g->geometry->declared_kind() == HXL3_g_node_type::cone)
+      box.extend(g->geometry->position());  // its samples go as far as the model
+    else
+      g->geometry->bounding_box(box);
+  };
   for (HXL3_basic_g_node* node : nodes)
     if (const HXL3_set_g_node* set = node->as_set_g_node()) std::ranges::for_each(set->own_members(), add);
   for (HXL3_v_node* v : constraints)

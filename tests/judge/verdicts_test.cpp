@@ -300,6 +300,21 @@ TEST(verdict, after_a_move_leaves_free_geometry_free) {
 // --- What doesn't ---
 
 // With other values there are places for the point, also where it starts in line with the others.
+// A cone is endless, but what hangs on it moves no farther than it is long.
+TEST(verdict, tells_of_a_small_part_on_a_cone_that_it_can_move) {
+  application app;
+  auto *hook = app.point({0.004, 0.024, -0.036}),
+       *cone = app.cone({0.004, 0.024, -0.036}, {0.33, 0.72, 0.61}, 0.013, 0.93);
+  app.fixed(app.set({hook, cone}));
+  auto *eye = app.point({-0.022, 0.039, -0.044}), *ball = app.sphere({0.037, 0.001, -0.014}, 0.013);
+  auto* part = app.set({eye, ball});
+  app.distance(hook, eye, 0.032);
+  app.tangent(cone, ball);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(part), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(verdict, on_distances_that_are_too_short_blames_their_values) {
   const std::vector<vec> in_line{{}, 10 * x}, corners{{}, 10 * x, 10 * y};
   const struct {
