@@ -281,9 +281,6 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
   const std::vector<HXL3_v_node*> as_drawn = find_unmet(linked);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places start(all);
-  HXL3_mobility(linked).go_where_balanced();
-  if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) return {};
-  start.put_back();
   const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
   HXL3_linked_nodes others = linked;
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
