@@ -234,13 +234,18 @@ HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& fe
   const HXL3_as_drawn view;
   return *std::ranges::max_element(few, {}, [&](HXL3_v_node* v) {
     const auto others = std::ranges::count_if(
-        found_, [v](const contradiction& each) { return !each.is_told() && contains(each.few, v); });
+        found_, [v](const contradiction& each) { return each.is_from_this_look && contains(each.few, v); });
     return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), others, v == unmet,
                       place_of(v));
   });
 }
 
+void HXL3_contradictions::begin_look() {
+  for (contradiction& each : found_) each.is_from_this_look = false;
+}
+
 void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
+  begin_look();
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {
@@ -311,6 +316,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     starts.emplace_back(linked.with_numbers());
   }
   placed.put_back();
+  begin_look();
   bool has_found = false;
   for (std::size_t i = 0; i < all.size(); ++i) {
     HXL3_linked_nodes& linked = all[i];

@@ -55,12 +55,14 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;    // that is to blame
     std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
     std::vector<double> conditions = {};  // when it was told; empty before
+    bool is_from_this_look = true;
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }
     bool still_stands() const;
     void leave_out(HXL3_v_node& v);
   };
+  void begin_look();
   bool is_out(HXL3_v_node& v) const;
   HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
