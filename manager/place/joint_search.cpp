@@ -160,12 +160,11 @@ class joint_search {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
-    // Where only one didn't hold as they were drawn, all others fit together, and another place for all is
-    // soon found or nowhere. Else it takes more hops. Among many constraints each takes longer. But what
-    // takes part in most of them, such as a plate on its pins, soon takes all along. What keeps many from one
-    // is looked for among a few of them later.
-    constexpr std::size_t some = 10, for_one = 25, most = 100, enough = 8000;
-    if (do_most_fit(linked_)) return hop(linked_.constraints.size() > some ? some : for_one);
+    // Where most held as they were drawn, another place for all is soon found or nowhere. Else it takes more
+    // hops. Among many constraints each takes longer. But what takes part in most of them, such as a plate on
+    // its pins, soon takes all along.
+    constexpr std::size_t some = 10, for_few = 25, most = 100, enough = 8000;
+    if (do_most_fit(linked_)) return hop(linked_.constraints.size() > some ? some : for_few);
     std::size_t cost = 1;
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     const std::size_t affordable = std::clamp(enough / cost, some / 2, most);
