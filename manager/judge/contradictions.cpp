@@ -329,6 +329,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     HXL3_linked_nodes others = linked;
     std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
     const bool are_many = unmet.size() > most_searched;
+    std::vector<HXL3_v_node*> right;  // since others didn't hold without them
     for (HXL3_v_node* v : unmet) {
       if (is_out(*v)) continue;  // with its group
       others.constraints.insert(others.constraints.begin(), v);
@@ -340,9 +341,11 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting, v);
-      if (wrong != v && !v->is_internal() && !go_where_others_hold(others, *wrong) &&
-          priority_of(*wrong) == priority_of(*v))
+      if (wrong != v && !v->is_internal() && priority_of(*wrong) == priority_of(*v) &&
+          (contains(right, wrong) || !go_where_others_hold(others, *wrong))) {
+        right.push_back(wrong);
         wrong = v;
+      }
       has_found |= take_up(std::move(contradicting), *wrong, linked);
       leave_out_known(others);
     }
