@@ -248,7 +248,6 @@ TEST(drag, takes_a_lid_along_with_its_box) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Once it is turned, the block is on the other side of the wall than it was drawn.
 TEST(drag, slides_a_box_whose_height_is_said_twice_and_rounded) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *bottom = app.plane({0, 0, 2}, up),
@@ -273,6 +272,7 @@ TEST(drag, leads_home_what_is_held_twice_and_rounded) {
   expect_near(follower->at, {0, 2, 0});
 }
 
+// Once it is turned, the block is on the other side of the wall than it was drawn.
 TEST(drag, moves_nothing_as_long_as_the_hand_stays) {
   application app;
   const vec right = {1, 0, 0};
@@ -733,7 +733,6 @@ TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
   }
 }
 
-// Pulled up from the floor, which it can't leave, a box strains nothing but that.
 TEST(drag, tilts_a_flat_wedge_rather_than_sliding_it_far_off) {
   constexpr double slope = 1e-3;
   application app;
@@ -751,6 +750,7 @@ TEST(drag, tilts_a_flat_wedge_rather_than_sliding_it_far_off) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Pulled up from the floor, which it can't leave, a box strains nothing but that.
 TEST(drag, leaves_others_that_are_far_away) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *last = nullptr, *first = nullptr;
@@ -830,7 +830,6 @@ TEST(drag, leads_a_ball_that_leans_on_a_ring_home) {
   expect_near(mark->at, {8, 1, 2});
 }
 
-// The way back to how the elbow was leads over places where the hand can't be held.
 TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   application app;
   const auto oval = [](double t) {
@@ -851,6 +850,7 @@ TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   }
 }
 
+// The way back to how the elbow was leads over places where the hand can't be held.
 TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
   application app;
   geometry *elbow = app.point({0, 3, 0}), *held = app.point({3, 4, 0}), *floor = app.fixed(app.plane({}, up));

@@ -292,8 +292,6 @@ TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itsel
   expect_solved();
 }
 
-// A chain hangs by its middle, so that is placed first, and goes to the front of the plane that it was drawn
-// in.
 TEST(outward_evaluation_of_loose_geometry, leaves_a_piston_where_a_much_longer_crank_can_reach_it) {
   application app;
   geometry *pin = app.point({1, 1, 0}), *piston = app.point({1 + std::sqrt(3.0), 0, 0});
@@ -308,6 +306,8 @@ TEST(outward_evaluation_of_loose_geometry, leaves_a_piston_where_a_much_longer_c
   EXPECT_NEAR(piston->at.x, 1 + std::sqrt(3.0), 1e-9);
 }
 
+// A chain hangs by its middle, so that is placed first, and goes to the front of the plane that it was drawn
+// in.
 TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
   application app;
   geometry* links[5];

@@ -297,9 +297,6 @@ TEST(verdict, after_a_move_leaves_free_geometry_free) {
   for (geometry* each : {a, b, c, d}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
-// --- What doesn't ---
-
-// With other values there are places for the point, also where it starts in line with the others.
 // A cone is endless, but what hangs on it moves no farther than it is long.
 TEST(verdict, tells_of_a_small_part_on_a_cone_that_it_can_move) {
   application app;
@@ -315,6 +312,9 @@ TEST(verdict, tells_of_a_small_part_on_a_cone_that_it_can_move) {
   EXPECT_EQ(app.status(part), HXL3_G_UNDER_DEFINED);
 }
 
+// --- What doesn't ---
+
+// With other values there are places for the point, also where it starts in line with the others.
 TEST(verdict, on_distances_that_are_too_short_blames_their_values) {
   const std::vector<vec> in_line{{}, 10 * x}, corners{{}, 10 * x, 10 * y};
   const struct {
@@ -477,7 +477,6 @@ TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
   }
 }
 
-// Where the two meet, a distance between them could grow in any direction.
 // The edge is further from the ring than the others allow, until it goes there: that has no part in it.
 TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
   application app;
@@ -492,7 +491,6 @@ TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
             (std::vector<int>{HXL3_D_OVER_DEFINED, HXL3_D_SOLVED, HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED}));
 }
 
-// Whether the ring stands upright isn't up to one of the two.
 TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
   struct held_point {
     application app;
@@ -528,6 +526,7 @@ TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
   }
 }
 
+// Whether the ring stands upright isn't up to one of the two.
 TEST(contradiction, of_two_angles_spares_the_distance) {
   application app;
   auto *wall = app.fixed(app.plane({}, x)), *ring = app.circle(-5 * x, y, 3);
@@ -538,6 +537,7 @@ TEST(contradiction, of_two_angles_spares_the_distance) {
   EXPECT_EQ(app.status(distance), HXL3_D_SOLVED);
 }
 
+// Where the two meet, a distance between them could grow in any direction.
 TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
   for (int i = 0; i < 40; ++i) {
     const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, along = unit({std::cos(3 * i), std::sin(5 * i), 0.7});
@@ -959,7 +959,6 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 
-// A row of rectangles. Two of them are asked to be further apart than those between them say.
 // Each plate stands on the one below it by six bars. All are drawn askew, so hardly any bar has its length.
 TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
   application app;
@@ -995,6 +994,7 @@ TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
   for (dimension* bar : wrong) EXPECT_TRUE(is_blamed(app.status(bar)));
 }
 
+// A row of rectangles. Two of them are asked to be further apart than those between them say.
 TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_between) {
   application app;
   auto *paper = app.fixed(app.plane({}, z)), *across = app.fixed(app.line({}, x)),

@@ -24,6 +24,16 @@ struct part {
   geometry* with(application& app, geometry* feature) const { return app.move_to_set(feature, set), feature; }
 };
 
+// Of which one stays as long as the other.
+void hang_by_two_threads(application& app, const part& frame, const part& arm) {
+  app.fixed(frame.set);
+  const auto thread = [&](int i) {
+    geometry *from = frame.corners[i], *to = arm.corners[i];
+    return app.value_of(app.distance(from, to, length(from->at - to->at)));
+  };
+  app.linear({{1, thread(0)}, {-1, thread(1)}});
+}
+
 // By how much one part has moved against another.
 struct joint {
   const part &a, &b;
@@ -200,16 +210,10 @@ TEST(mated_part, comes_to_the_only_other_one) {
   }
 }
 
-// An arm hangs on two threads, of which one stays as long as the other.
 TEST(mated_part, comes_to_what_an_equation_holds) {
   application app;
   const part frame(app, {}), arm(app, {2, 0, -6}), hook(app, {9, 9, 9});
-  app.fixed(frame.set);
-  const auto thread = [&](int i) {
-    geometry *from = frame.corners[i], *to = arm.corners[i];
-    return app.value_of(app.distance(from, to, length(from->at - to->at)));
-  };
-  app.linear({{1, thread(0)}, {-1, thread(1)}});
+  hang_by_two_threads(app, frame, arm);
   app.evaluate();
   const vec before = arm.corners[2]->at;
   app.coincident(arm.corners[1], hook.corners[0]);
@@ -256,16 +260,10 @@ TEST(changed_value, leads_back_to_where_all_came_from) {
   for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(length(block.corners[i]->at - before[i]), 1e-6);
 }
 
-// An arm hangs on two threads, of which one stays as long as the other.
 TEST(changed_value, leads_back_beside_an_equation) {
   application app;
   const part frame(app, {}), arm(app, {2, 0, -6});
-  app.fixed(frame.set);
-  const auto thread = [&](int i) {
-    geometry *from = frame.corners[i], *to = arm.corners[i];
-    return app.value_of(app.distance(from, to, length(from->at - to->at)));
-  };
-  app.linear({{1, thread(0)}, {-1, thread(1)}});
+  hang_by_two_threads(app, frame, arm);
   dimension* reach = app.distance(frame.corners[2], arm.corners[1], length(vec{12, -10, -6}));
   app.evaluate();
   const vec before = arm.corners[2]->at;

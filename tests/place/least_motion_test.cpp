@@ -442,7 +442,6 @@ TEST(changed_value, leads_back_through_zero) {
     }
 }
 
-// It is shut, turned round on the table, and opened.
 // As soon as one leaned, they would pass each other far off.
 TEST(changed_angle, leaves_axes_side_by_side) {
   for (const bool do_touch : {false, true}) {
@@ -464,6 +463,7 @@ TEST(changed_angle, leaves_axes_side_by_side) {
   }
 }
 
+// It is shut, turned round on the table, and opened.
 TEST(changed_angle, opens_a_laptop_away_from_its_keys) {
   application app;
   geometry *keys = app.line({}, x), *hinge = app.line({}, y), *pin = app.line({}, y);
@@ -590,8 +590,6 @@ TEST(a_chain_that_grows, stays_where_its_middle_is) {
   for (int i = 0; i < count; ++i) EXPECT_LT(std::abs(planes[i]->at.x - i), 2.01);
 }
 
-// Each brick lies flush with those beside and below it, which says most things twice. Drawn with gaps, all
-// come together around where they are.
 // Five shafts that turn together hang on it, and a lid on the last of them.
 TEST(a_housing, stays_when_its_shafts_turn) {
   application app;
@@ -619,6 +617,8 @@ TEST(a_housing, stays_when_its_shafts_turn) {
   EXPECT_EQ(side->along, x);
 }
 
+// Each brick lies flush with those beside and below it, which says most things twice. Drawn with gaps, all
+// come together around where they are.
 TEST(a_wall_with_gaps, closes_around_its_middle) {
   application app;
   struct brick {
