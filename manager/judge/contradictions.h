@@ -55,7 +55,7 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;    // that is to blame
     std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
     std::vector<double> conditions = {};  // when it was told; empty before
-    bool is_from_this_look = true;
+    bool is_from_this_look = true;        // such also tell who is wrong
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }

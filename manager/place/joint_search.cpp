@@ -4,9 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <iterator>
-#include <limits>
 #include <numbers>
-#include <optional>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <limits>
 
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
