@@ -33,7 +33,7 @@ using shape = tie::shape;
 
 struct way {
   std::size_t from, to;     // numbers of things
-  double size;              // at most
+  double least, most;       // with rounding. Where it isn't exact, only the most is known
   const tie* by = nullptr;  // none on one body
   bool is_exact = true;
   bool is_straight = false;  // on that body none is shorter
@@ -44,7 +44,7 @@ struct way {
 
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
 bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>& ways_from,
-                   const std::vector<const way*>& known, double longest, double rounding) {
+                   const std::vector<const way*>& known, double longest) {
   std::array<std::byte, 2000> room;
   std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
   std::pmr::vector<double> shortest(known.size(), std::numeric_limits<double>::infinity(), &memory);
@@ -55,13 +55,12 @@ bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>
     const auto [gone, here] = next.top();
     next.pop();
     if (gone > shortest[here]) continue;
-    if (known[here] && known[here]->size > gone + rounding) return true;
+    if (known[here] && known[here]->least > gone) return true;
     const bool was_straight = last[here] && last[here]->is_straight;
     for (const way* each : ways_from[here]) {
-      const double there = gone + each->size;
+      const double there = gone + each->most;
       // So it also ends where a way isn't a number.
-      if ((was_straight && each->is_straight) || !(there + rounding < longest && there < shortest[each->to]))
-        continue;
+      if ((was_straight && each->is_straight) || !(there < longest && there < shortest[each->to])) continue;
       last[each->to] = each;
       next.emplace(shortest[each->to] = there, each->to);
     }
@@ -71,7 +70,7 @@ bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>
 
 // What is known to be far can't be near by a way round through others. Answers both: where as few as possible
 // say so, and of these the clearest. Nothing where all can be.
-std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things, double rounding) {
+std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things) {
   struct step {
     std::size_t to;
     const way* last;
@@ -87,11 +86,11 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
     std::vector<const way*> known(things);
     double longest = 0.0;
     for (const way* each : ways_from[start]) {
-      if (!each->is_exact || (known[each->to] && known[each->to]->size >= each->size)) continue;
-      longest = std::max(longest, each->size);
+      if (!each->is_exact || (known[each->to] && known[each->to]->least >= each->least)) continue;
+      longest = std::max(longest, each->least);
       known[each->to] = each;
     }
-    if (!is_any_nearer(start, ways_from, known, longest, rounding)) continue;
+    if (!is_any_nearer(start, ways_from, known, longest)) continue;
     // To each the last one that was found, and the shortest of those that led on.
     std::vector seen(things, std::pair(std::numeric_limits<int>::max(), 0.0));
     std::vector shortest(things, std::numeric_limits<double>::infinity());
@@ -104,8 +103,8 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       if (cost > best.first) break;
       if (gone >= shortest[here]) continue;
       shortest[here] = gone;
-      if (const way* direct = known[here]; direct && direct->size > gone + rounding)
-        if (const std::pair now(cost + direct->cost(), gone - direct->size); now < best) {
+      if (const way* direct = known[here]; direct && direct->least > gone)
+        if (const std::pair now(cost + direct->cost(), gone - direct->least); now < best) {
           best = now;
           found.assign(1, *direct);
           for (std::size_t past = number; past > 0; past = steps[past].before)
@@ -113,10 +112,10 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
         }
       const bool was_straight = number > 0 && steps[number].last->is_straight;
       for (const way* each : ways_from[here]) {
-        const std::pair there(cost + each->cost(), gone + each->size);
+        const std::pair there(cost + each->cost(), gone + each->most);
         auto& before = seen[each->to];
         if ((was_straight && each->is_straight) ||
-            !(there.second + rounding < longest && there.second < shortest[each->to]) ||
+            !(there.second < longest && there.second < shortest[each->to]) ||
             (before.first <= there.first && before.second <= there.second))
           continue;
         before = there;
@@ -139,8 +138,9 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
   HXL3_shared_directions all = shared;
   std::vector<way> turns;
   const auto add = [&turns](std::size_t a, std::size_t b, double angle) {
-    turns.push_back({a, b, angle});
-    turns.push_back({b, a, angle});
+    constexpr double rounding = 3.0 * HXL3_hardly_any;
+    turns.push_back({a, b, angle - rounding, angle + rounding});
+    turns.push_back({b, a, angle - rounding, angle + rounding});
   };
   for (const tie& each : ties)
     if (each.angle) add(all.number_of(each.ends[0]), all.number_of(each.ends[1]), *each.angle);
@@ -150,8 +150,7 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
       for (int body = 0; body < directions[i].body_count(); ++body)
         if (const HXL3_dir_3d* a = directions[i].on(body), *b = directions[k].on(body); a && b)
           add(i, k, HXL3_line_angle(*a, *b));
-  constexpr double rounding = 10.0 * HXL3_hardly_any;
-  return find_shorter_round(turns, directions.size(), rounding).empty();
+  return find_shorter_round(turns, directions.size()).empty();
 }
 
 // From a line or plane, only a way that is as long from all of it leads on.
@@ -171,24 +170,26 @@ std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties) {
     return things++;
   };
   std::vector<way> gaps;
+  const auto add = [&gaps](std::size_t from, std::size_t to, double size, const tie* by, bool is_exact) {
+    const double rounding = HXL3_near_length(size);
+    gaps.push_back({from, to, size - rounding, size + rounding, by, is_exact, !by});
+  };
   for (const tie& each : ties) {
     if (!each.gap && !each.most) continue;
     const std::size_t numbers[] = {number_of(each.ends[0]), number_of(each.ends[1])};
     for (const int i : {0, 1})
       if (const shape from = each.ends[i].is, to = each.ends[1 - i].is;
           from == shape::point || (from <= to && each.angle))
-        gaps.push_back({numbers[i], numbers[1 - i], each.gap.value_or(each.most.value_or(0.0)), &each,
-                        each.gap.has_value()});
+        add(numbers[i], numbers[1 - i], each.gap.value_or(each.most.value_or(0.0)), &each,
+            each.gap.has_value());
   }
   for (const auto& [body, own] : on_body)
     for (const thing& from : own)
       for (const thing& to : own)
         if (const std::optional<double> size =
                 &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
-          gaps.push_back({from.number, to.number, *size, nullptr, true, true});
-  double longest = 0.0;
-  for (const way& each : gaps) longest = std::max(longest, each.size);
-  return find_shorter_round(gaps, things, static_cast<double>(ties.size()) * HXL3_near_length(longest));
+          add(from.number, to.number, *size, nullptr, true);
+  return find_shorter_round(gaps, things);
 }
 bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
   return find_gaps_that_differ(ties).empty();
