@@ -214,7 +214,6 @@ void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told.
 constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
                          bool is_one_of_many) {
-  if (const constraints fewer = find_shortest_ring(unmet, ring); !fewer.empty()) few = fewer;
   if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
@@ -239,7 +238,8 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   const HXL3_linked_bodies bodies = ring.with_numbers();
   if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return known;
   const HXL3_kept_state start(all);
-  constraints few = HXL3_mobility(ring).find_contradicting();
+  constraints few = find_shortest_ring(unmet, ring);
+  if (few.empty()) few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), is_one_of_many);
