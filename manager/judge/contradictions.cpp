@@ -1,6 +1,7 @@
 #include "judge/contradictions.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <iterator>
 #include <limits>
@@ -10,7 +11,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/tolerance.h"
 #include "foundation/undoable.h"
+#include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "judge/impossible_few.h"
 #include "linked/linked_blocks.h"
@@ -226,9 +229,23 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
   return count;
 }
 
+namespace {
+
+// By how far a length was drawn off, in steps of the resolution: what is left of that is chance.
+double drawn_off(HXL3_v_node& v) {
+  const HXL3_d_node* d = v.as_d_node();
+  double asked = 0.0;
+  if (!d || d->is_purely_angular() || !d->stated_value(asked)) return 0.0;
+  const HXL3_vec_3d from = d->g_node_1()->geometry->position();
+  const double drawn = distance(from, d->g_node_2()->geometry->closest_point_to(from));
+  return std::round(std::abs(std::abs(asked) - drawn) / HXL3_linear_resolution());
+}
+
+}  // namespace
+
 // Of those that matter least and can't hold together, one that didn't hold as it was drawn: rather one that
-// contradicts others as well, or the one that is still unmet where most hold. What the manager has made for
-// itself is never wrong.
+// contradicts others as well, the one that is still unmet where most hold, or that was drawn farthest off.
+// What the manager has made for itself is never wrong.
 HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& few,
                                              const HXL3_v_node* unmet) const {
   const HXL3_as_drawn view;
@@ -236,7 +253,7 @@ HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& fe
     const auto others = std::ranges::count_if(
         found_, [v](const contradiction& each) { return each.is_from_this_look && contains(each.few, v); });
     return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), others, v == unmet,
-                      place_of(v));
+                      drawn_off(*v), place_of(v));
   });
 }
 
@@ -252,12 +269,19 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     put_in_order(linked);
     leave_out_known(linked);
     for (HXL3_v_node* v : std::vector(linked.constraints))
-      while (contains(mates, v) && !is_out(*v)) {
-        const std::vector<HXL3_v_node*> few =
-            HXL3_find_certainly_impossible(*v, HXL3_find_ring_around(*v, linked));
-        if (few.empty() || !take_up(few, *find_wrong(few), linked)) break;
-        leave_out_known(linked);
-      }
+      if (contains(mates, v))
+        take_up_all(linked, [&] {
+          return is_out(*v) ? std::vector<HXL3_v_node*>()
+                            : HXL3_find_certainly_impossible(*v, HXL3_find_ring_around(*v, linked));
+        });
+  }
+}
+
+bool HXL3_contradictions::take_up_all(HXL3_linked_nodes& linked, auto find_next) {
+  for (bool has_found = false;; has_found = true) {
+    const std::vector<HXL3_v_node*> few = find_next();
+    if (few.empty() || !take_up(few, *find_wrong(few), linked)) return has_found;
+    leave_out_known(linked);
   }
 }
 
@@ -324,6 +348,12 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     HXL3_linked_nodes& linked = all[i];
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
+    // What is proven mostly keeps others from holding: these are placed without it before any search.
+    if (find_unmet(linked).size() > most_searched &&
+        take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); })) {
+      has_found = true;
+      continue;
+    }
     std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked, starts[i]);
     std::ranges::sort(unmet, {}, place_of);  // what contradicts those before it is wrong
     HXL3_linked_nodes others = linked;

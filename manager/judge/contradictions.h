@@ -68,6 +68,7 @@ class HXL3_contradictions {
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
   bool take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                const HXL3_linked_nodes& linked);
+  bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;

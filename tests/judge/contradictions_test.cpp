@@ -39,6 +39,40 @@ TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
   }
 }
 
+// Joints in a row between two posts, about as they were drawn.
+struct chain {
+  explicit chain(int links, double more) {
+    for (int i = 0; i <= links; ++i)
+      joints.push_back(app.point({i * (1 + more / links), 0.01 * std::sin(i), 0}));
+    for (auto* post : {joints.front(), joints.back()}) app.fixed(post);
+    for (int i = 0; i < links; ++i) distances.push_back(app.distance(joints[i], joints[i + 1], 1));
+  }
+  application app;
+  std::vector<application::geometry*> joints;
+  std::vector<application::dimension*> distances;
+};
+
+TEST(contradictions, name_all_of_a_chain_that_is_a_little_too_short) {
+  for (const int links : {20, 300}) {
+    chain tight(links, 0.05);
+    tight.app.evaluate();
+    const auto fails = [&](auto* link) { return !tight.app.satisfied(link); };
+    EXPECT_EQ(std::ranges::count_if(tight.distances, fails), 1);
+    const auto is_solved = [&](auto* link) { return tight.app.status(link) == HXL3_D_SOLVED; };
+    EXPECT_TRUE(std::ranges::none_of(tight.distances, is_solved));
+  }
+}
+
+TEST(contradictions, leave_out_the_length_that_was_drawn_farthest_off) {
+  for (const int wrong : {0, 17, 39}) {
+    chain drawn(40, -0.05);
+    drawn.distances[wrong]->value = 200;
+    drawn.app.evaluate();
+    for (auto* link : drawn.distances)
+      EXPECT_EQ(static_cast<bool>(drawn.app.satisfied(link)), link != drawn.distances[wrong]) << wrong;
+  }
+}
+
 // A frame of four bars with both diagonals, all drawn a little off. One diagonal is far too long.
 TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
   const vec corners[] = {{}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
