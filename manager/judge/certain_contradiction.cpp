@@ -11,7 +11,6 @@
 #include <map>
 #include <memory_resource>
 #include <queue>
-#include <set>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -215,11 +214,11 @@ constexpr proof proofs[] = {do_turns_fit, do_lines_fit, do_gaps_fit, do_corners_
 
 // What hangs on a single body can follow it. So what contradicts itself lies in one ring.
 std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
-  std::vector<std::set<int>> joined;
+  std::vector<std::vector<int>> joined;
   int last = 0;
   for (const tie& each : ties) {
     joined.push_back({each.ends[0].on, each.ends[1].on});
-    last = std::max(last, *joined.back().rbegin());
+    last = std::max({last, each.ends[0].on, each.ends[1].on});
   }
   std::vector<std::vector<tie>> rings;
   for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {

@@ -4,7 +4,6 @@
 #include <array>
 #include <numeric>
 #include <ranges>
-#include <set>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -39,7 +38,7 @@ void join_parts(HXL3_graph& graph) {
 
 }  // namespace
 
-std::vector<ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count) {
+std::vector<ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& joined, int body_count) {
   struct tie {
     std::array<int, 2> ends;
     int constraint;
@@ -77,22 +76,22 @@ numbering number(const auto& nodes) {
   return numbers;
 }
 // Others are known. What holds a shape holds all that this follows.
-void add_joined(std::set<int>& joined, HXL3_g_node& end, const numbering& numbers) {
+void add_joined(std::vector<int>& joined, HXL3_g_node& end, const numbering& numbers) {
   const auto found = numbers.find(HXL3_free_body_of(end));
-  joined.insert(found == numbers.end() ? 0 : found->second);
+  joined.push_back(found == numbers.end() ? 0 : found->second);
   for (const HXL3_h_node& half : end.h_nodes)
     if (half.d_node().is_dependence() && half.d_node().g_node_1() == &end)
       add_joined(joined, *half.d_node().g_node_2(), numbers);
 }
-std::set<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
-  std::set<int> joined;
+std::vector<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
+  std::vector<int> joined;
   for (HXL3_g_node* end : HXL3_ends_of(d))
     if (end) add_joined(joined, *end, numbers);
   return joined;
 }
 
 // What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
-void add_held(std::vector<std::set<int>>& joined, const auto& nodes) {
+void add_held(std::vector<std::vector<int>>& joined, const auto& nodes) {
   for (int i = 0; i < std::ssize(nodes); ++i)
     if (HXL3_g_node* body = nodes[i]->as_any_g_node(); body && HXL3_has_fixed_member(body))
       joined.push_back({0, i + 1});
@@ -105,7 +104,7 @@ struct block {
 
 std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   const numbering numbers = number(linked.bodies);
-  std::vector<std::set<int>> joined;
+  std::vector<std::vector<int>> joined;
   for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
   add_held(joined, linked.bodies);
   std::vector<block> blocks;
@@ -175,24 +174,26 @@ void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies
 
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
   const numbering numbers = number(linked.nodes);
-  std::vector<std::set<int>> joined;
+  std::vector<std::vector<int>> joined;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
-    std::set<int>& here = joined.emplace_back(d ? joined_by(*d, numbers) : std::set<int>());
+    std::vector<int>& here = joined.emplace_back(d ? joined_by(*d, numbers) : std::vector<int>());
     for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
-      if (const auto found = numbers.find(node); found != numbers.end()) here.insert(found->second);
+      if (const auto found = numbers.find(node); found != numbers.end()) here.push_back(found->second);
   }
   add_held(joined, linked.nodes);
   const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
   for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
-    std::set<int> here(each.bodies.begin(), each.bodies.end());
-    here.insert(each.top);
+    std::vector<bool> is_here(linked.nodes.size() + 1);
+    is_here[each.top] = true;
+    for (const int body : each.bodies) is_here[body] = true;
     HXL3_linked_nodes found;
     for (int i = 0; i < std::ssize(linked.nodes); ++i)
-      if (here.contains(i + 1)) found.nodes.push_back(linked.nodes[i]);
+      if (is_here[i + 1]) found.nodes.push_back(linked.nodes[i]);
     for (int i = 0; i < std::ssize(linked.constraints); ++i)
-      if (std::ranges::includes(here, joined[i])) found.constraints.push_back(linked.constraints[i]);
+      if (std::ranges::all_of(joined[i], [&](int body) { return is_here[body]; }))
+        found.constraints.push_back(linked.constraints[i]);
     return found;
   }
   return linked;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <set>
 #include <vector>
 
 class HXL3_kept_places;
@@ -27,7 +26,7 @@ struct HXL3_body_ring {
 };
 // Of constraints that each join some bodies. Each ring comes before those that hang on it. What ties a body
 // only to itself is in none.
-std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::set<int>>& joined, int body_count);
+std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& joined, int body_count);
 
 // What contradicts a constraint is in the same ring. All, where it is in none.
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);
