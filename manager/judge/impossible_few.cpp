@@ -6,6 +6,7 @@
 #include <limits>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
@@ -178,11 +179,18 @@ void add_unmet_between(constraints& some, const constraints& all) {
   });
 }
 
+bool find_place_from(const HXL3_kept_state& start, const HXL3_linked_nodes& linked) {
+  HXL3_trial there(linked.with_numbers());
+  start.put_back();
+  HXL3_mobility(linked).go_where_balanced();
+  return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
+}
+
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well: first what joins the fewest others, later all. True where nothing does. With many, no other
-// starts are tried.
+// starts are tried, but that of all if they haven't been placed from there.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
-                       std::size_t one_by_one) {
+                       std::size_t one_by_one, const HXL3_kept_state* start = nullptr) {
   while (find_place(some, linked, descents)) {
     const std::size_t before = some.size();
     if (before < one_by_one) {
@@ -191,6 +199,7 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
         if (descents == HXL3_look::here) add_unmet_between(some, linked.constraints);
       }
     } else {
+      if (start && find_place_from(*std::exchange(start, nullptr), linked)) return true;
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
     }
     if (some.size() == before) {
@@ -211,14 +220,15 @@ void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_
 }
 
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
-// to where all hold. Where it takes too many to forbid them all places, those that pull are told.
+// to where all hold. Where it takes too many to forbid them all places, those that pull are told. With a
+// start, all haven't been placed together yet.
 constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
-                         bool is_one_of_many) {
+                         bool is_one_of_many, const HXL3_kept_state* start) {
   if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
-  if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined)) return {};
+  if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined, start)) return {};
   constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
   if (some.size() > most_reduced) return few;
   leave_out_needless(some, unmet, ring);
@@ -239,10 +249,11 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return known;
   const HXL3_kept_state start(all);
   constraints few = find_shortest_ring(unmet, ring);
+  const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
   if (few.empty()) few = HXL3_mobility(ring).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
-    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many);
+    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
     if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
