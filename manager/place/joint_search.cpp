@@ -158,15 +158,17 @@ class joint_search {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
-    // Where most held as they were drawn, another place for all is soon found or nowhere. Else it takes more
-    // hops. Among many constraints each takes longer. But what takes part in most of them, such as a plate on
-    // its pins, soon takes all along.
-    constexpr std::size_t some = 10, for_few = 25, most = 100, enough = 8000;
-    if (do_most_fit(linked_)) return hop(linked_.constraints.size() > some ? some : for_few);
-    std::size_t cost = 1;
+    constexpr std::size_t least = 2, enough = 8000;
+    std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
-    const std::size_t affordable = std::clamp(enough / cost, some / 2, most);
-    return hop(linked_.bodies.size() > few_bodies ? some : affordable);
+    return hop(std::clamp(enough / cost, least, useful_hops()));
+  }
+  // Where most held as they were drawn, another place for all is soon found or nowhere. Else it takes more
+  // hops. But what takes part in most constraints, such as a plate on its pins, soon takes all along.
+  std::size_t useful_hops() const {
+    constexpr std::size_t some = 10, for_few = 25, most = 100;
+    if (do_most_fit(linked_)) return linked_.constraints.size() > some ? some : for_few;
+    return linked_.bodies.size() > few_bodies ? some : most;
   }
   bool place_beside_each_other(bool may_leave_out) {
     go_to_start();
