@@ -222,7 +222,10 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
   }
   std::vector<std::vector<tie>> rings;
   for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {
-    if (each.constraints.size() < 2 || each.constraints.size() > HXL3_many) continue;
+    std::vector<std::size_t> ties_on(last + 1);
+    for (const int i : each.constraints)
+      for (const int body : joined[i]) ++ties_on[body];
+    if (each.constraints.size() < 2 || std::ranges::max(ties_on) > HXL3_many) continue;
     std::ranges::sort(each.constraints);
     std::vector<tie>& ring = rings.emplace_back();
     for (const int i : each.constraints) ring.push_back(ties[i]);
