@@ -292,7 +292,7 @@ bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
   std::erase(linked.constraints, &one);
   const HXL3_linked_bodies all = linked.with_numbers();
   HXL3_trial there(all);
-  HXL3_mobility(linked).go_where_balanced();
+  HXL3_mobility(linked, linked.reach()).go_where_balanced();
   return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
 }
 
@@ -315,13 +315,13 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
   const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
   HXL3_linked_nodes others = linked;
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
-  HXL3_mobility(others).go_where_balanced();
+  HXL3_mobility(others, others.reach()).go_where_balanced();
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
   // From where most was drawn off, many get stuck on their way.
   const std::size_t few = std::min(linked.constraints.size() / 10, most_searched);
   if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
-    HXL3_mobility(others).go_where_balanced();
+    HXL3_mobility(others, others.reach()).go_where_balanced();
     unmet = find_unmet(linked);
     if (unmet.size() <= as_placed.size()) return unmet;
     placed.put_back();
@@ -367,7 +367,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
       std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
       // The few around it may have gone to where others can't follow.
       if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
-        contradicting = HXL3_mobility(others).find_contradicting();
+        contradicting = HXL3_mobility(others, others.reach()).find_contradicting();
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting, v);

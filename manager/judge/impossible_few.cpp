@@ -111,7 +111,8 @@ HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& l
 
 // Those that pull against each other where all get stuck.
 constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
-  constraints pulling = HXL3_mobility(linked.with_only(linked.with_dependences(some))).find_contradicting();
+  const HXL3_linked_nodes few = linked.with_only(linked.with_dependences(some));
+  constraints pulling = HXL3_mobility(few, few.reach()).find_contradicting();
   std::erase_if(pulling, [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); });
   return pulling;
 }
@@ -182,7 +183,7 @@ void add_unmet_between(constraints& some, const constraints& all) {
 bool find_place_from(const HXL3_kept_state& start, const HXL3_linked_nodes& linked) {
   HXL3_trial there(linked.with_numbers());
   start.put_back();
-  HXL3_mobility(linked).go_where_balanced();
+  HXL3_mobility(linked, linked.reach()).go_where_balanced();
   return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
 }
 
@@ -250,7 +251,7 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   const HXL3_kept_state start(all);
   constraints few = find_shortest_ring(unmet, ring);
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
-  if (few.empty()) few = HXL3_mobility(ring).find_contradicting();
+  if (few.empty()) few = HXL3_mobility(ring, ring.reach()).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);

@@ -151,6 +151,13 @@ double HXL3_linked_bodies::size() const {
   return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution() ? near : all);
 }
 
+double HXL3_linked_bodies::longest_asked() const {
+  double longest = 0.0, asked = 0.0;
+  for (const HXL3_d_node* d : constraints)
+    if (!d->is_purely_angular() && d->stated_value(asked)) longest = std::max(longest, std::abs(asked));
+  return longest;
+}
+
 namespace {
 
 bool has_driven_radius(HXL3_g_node* body) {

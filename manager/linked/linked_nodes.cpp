@@ -189,6 +189,8 @@ double HXL3_linked_nodes::usual_size() const {
   return sum / static_cast<double>(constraints.size());
 }
 
+double HXL3_linked_nodes::reach() const { return std::max(size(), with_numbers().longest_asked()); }
+
 std::vector<HXL3_v_node*> HXL3_linked_nodes::with_dependences(std::vector<HXL3_v_node*> some) const {
   std::vector<HXL3_d_node*> others;
   for (HXL3_v_node* v : constraints)

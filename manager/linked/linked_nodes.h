@@ -21,6 +21,7 @@ struct HXL3_linked_nodes {
   HXL3_linked_bodies with_numbers() const;  // sorted by what they are
   double size() const;                      // of all that they hang on
   double usual_size() const;                // of what one constraint joins, on average
+  double reach() const;                     // where what is asked leads: it may be far longer than all
   // With the nodes that these join.
   HXL3_linked_nodes with_only(std::vector<HXL3_v_node*> some) const;
   // Shapes among these nodes go on following others, whatever is left out.

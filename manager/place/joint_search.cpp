@@ -93,6 +93,7 @@ class joint_search {
   joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents, bool may_turn_over)
       : linked_(linked),
         size_(linked.size()),
+        reach_(where == from::here ? std::max(size_, linked.longest_asked()) : size_),
         is_from_here_(where == from::here),
         is_far_(where == from::start && was_most_drawn_off(linked)),
         may_turn_over_(may_turn_over),
@@ -501,7 +502,7 @@ class joint_search {
     for (HXL3_e_node* e : linked_.equations) stated.state_as_it_is(*e);
     HXL3_iteration_end end;
     {
-      HXL3_equation_system system(size_);
+      HXL3_equation_system system(reach_);
       for (HXL3_g_node* body : linked_.bodies)
         if (std::ranges::count(held_, body) == 0) system.add_unknown(*body);
       for (HXL3_variable_g_node* variable : linked_.numbers) system.add_unknown(*variable);
@@ -534,6 +535,7 @@ class joint_search {
 
   const HXL3_linked_bodies& linked_;
   const double size_;
+  const double reach_;  // by which turns are compared with shifts: what has to go far shouldn't turn for it
   const bool is_from_here_, is_far_, may_turn_over_;
   const HXL3_look descents_;
   const HXL3_kept_places places_;

@@ -73,6 +73,27 @@ TEST(contradictions, leave_out_the_length_that_was_drawn_farthest_off) {
   }
 }
 
+// A plate on its pins. One of its holes shall be a thousand away.
+TEST(contradictions, name_who_holds_what_is_asked_to_be_far_away) {
+  application app;
+  auto *base = app.set({}), *plate = app.set({});
+  std::vector<application::geometry*> pins, holes;
+  std::vector<application::dimension*> held;
+  for (int i = 0; i < 8; ++i) {
+    const vec at{1.0 * (i % 4), i < 4 ? 0.0 : 1.0, 0}, up{0, 0, 1};
+    app.move_to_set(pins.emplace_back(app.cylinder(at, up, 0.2)), base);
+    app.move_to_set(holes.emplace_back(app.cylinder(at, up, 0.2)), plate);
+    held.push_back(app.concentric(pins.back(), holes.back()));
+  }
+  app.fixed(base);
+  app.evaluate();
+  auto* far = app.distance(holes[3], pins[2], 1000);
+  app.evaluate();
+  const auto is_named = [&app](auto* each) { return app.status(each) != HXL3_D_SOLVED; };
+  EXPECT_TRUE(is_named(far));
+  EXPECT_EQ(std::ranges::count_if(held, is_named), 1);
+}
+
 // A frame of four bars with both diagonals, all drawn a little off. One diagonal is far too long.
 TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
   const vec corners[] = {{}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
