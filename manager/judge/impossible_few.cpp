@@ -202,6 +202,8 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
     } else {
       if (start && find_place_from(*std::exchange(start, nullptr), linked)) return true;
       std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
+      constexpr std::size_t slowly = 8;  // by such a part of them
+      if (some.size() > before && slowly * (some.size() - before) < before) some = linked.constraints;
     }
     if (some.size() == before) {
       if (before == linked.constraints.size() ||
@@ -237,7 +239,9 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
   if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
-  return some.size() > enough ? few : some;
+  if (some.size() > most_reduced) return few;
+  if (some.size() > enough) leave_out_needless(some, unmet, ring);
+  return some;
 }
 
 }  // namespace
