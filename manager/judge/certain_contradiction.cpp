@@ -220,12 +220,16 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
     joined.push_back({each.ends[0].on, each.ends[1].on});
     last = std::max({last, each.ends[0].on, each.ends[1].on});
   }
+  const auto do_many_join_one = [&](const std::vector<int>& constraints) {
+    if (constraints.size() <= HXL3_many) return false;
+    std::vector<std::size_t> ties_on(last + 1);
+    for (const int i : constraints)
+      for (const int body : joined[i]) ++ties_on[body];
+    return std::ranges::max(ties_on) > HXL3_many;
+  };
   std::vector<std::vector<tie>> rings;
   for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {
-    std::vector<std::size_t> ties_on(last + 1);
-    for (const int i : each.constraints)
-      for (const int body : joined[i]) ++ties_on[body];
-    if (each.constraints.size() < 2 || std::ranges::max(ties_on) > HXL3_many) continue;
+    if (each.constraints.size() < 2 || do_many_join_one(each.constraints)) continue;
     std::ranges::sort(each.constraints);
     std::vector<tie>& ring = rings.emplace_back();
     for (const int i : each.constraints) ring.push_back(ties[i]);
