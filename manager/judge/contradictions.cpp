@@ -290,10 +290,7 @@ namespace {
 // All but one. False when there is no such place near by.
 bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
   std::erase(linked.constraints, &one);
-  const HXL3_linked_bodies all = linked.with_numbers();
-  HXL3_trial there(all);
-  HXL3_mobility(linked, linked.reach()).go_where_balanced();
-  return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
+  return HXL3_go_where_all_hold(linked);
 }
 
 std::vector<HXL3_v_node*> find_unmet(const HXL3_linked_nodes& linked) {

@@ -143,6 +143,12 @@ bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked
 
 }  // namespace
 
+bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked) {
+  HXL3_trial there(linked.with_numbers());
+  HXL3_mobility(linked, linked.reach()).go_where_balanced();
+  return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
+}
+
 constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (linked.constraints.size() > HXL3_most_examined)
     if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
@@ -183,8 +189,7 @@ void add_unmet_between(constraints& some, const constraints& all) {
 bool find_place_from(const HXL3_kept_state& start, const HXL3_linked_nodes& linked) {
   HXL3_trial there(linked.with_numbers());
   start.put_back();
-  HXL3_mobility(linked, linked.reach()).go_where_balanced();
-  return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
+  return there.keep(HXL3_go_where_all_hold(linked));
 }
 
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes

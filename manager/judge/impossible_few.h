@@ -12,6 +12,9 @@ struct HXL3_linked_nodes;
 // Of more, it takes too long to leave out each by itself.
 inline constexpr std::size_t HXL3_most_examined = 30;
 
+// To a place near by. Where there is none, all stay.
+bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked);
+
 // Where that is known without a search: as few as possible, mostly around one that doesn't hold.
 std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
 // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
