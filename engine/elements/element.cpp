@@ -1,6 +1,9 @@
 #include "engine/elements/element.h"
 
 #include <algorithm>
+#include <ranges>
+#include <utility>
+#include <vector>
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
@@ -353,23 +356,33 @@ void move_untold(eng_n* element, const HXL3_transform_3d& motion) {
   element->mise_a_jour(matrix);
 }
 
+static bool is_told_by_parts(eng_n* element) {
+  return MODE_SOLVE == 0 && element->identify() == ZYR_PACKAGE && element->de_type_extern() == 0;
+}
 static void tell_host(eng_n* element, double (*matrix)[4], double (*back)[4]) {
-  if (MODE_SOLVE != 0 || element->identify() != ZYR_PACKAGE || element->de_type_extern() != 0) {
-    try {
-      return element->transform(matrix);
-    } catch (...) {
-      element->mise_a_jour(back);
-      throw;
+  std::vector<std::pair<eng_s*, std::size_t>>
+      packages;  // each in the one before, and how many parts were told
+  const auto find_next = [&packages]() -> eng_n* {
+    while (!packages.empty()) {
+      auto& [package, told] = packages.back();
+      if (told < elements_of(package).size()) return elements_of(package)[told++];
+      packages.pop_back();
     }
-  }
-  eng_s* const package = static_cast<eng_s*>(element);
-  const std::vector<eng_n*>& parts = elements_of(package);
-  for (auto each = parts.begin(); each != parts.end(); ++each) {
+    return nullptr;
+  };
+  for (eng_n* next = element; next != nullptr; next = find_next()) {
+    if (is_told_by_parts(next)) {
+      packages.emplace_back(static_cast<eng_s*>(next), 0);
+      continue;
+    }
     try {
-      tell_host(*each, matrix, back);
+      next->transform(matrix);
     } catch (...) {  // some have moved, and others haven't
-      while (++each != parts.end()) (*each)->mise_a_jour(back);
-      package->setuptodate(0);
+      next->mise_a_jour(back);
+      for (const auto& [package, told] : packages | std::views::reverse) {
+        for (eng_n* each : elements_of(package) | std::views::drop(told)) each->mise_a_jour(back);
+        package->setuptodate(0);
+      }
       throw;
     }
   }
@@ -390,26 +403,16 @@ void eng_n::maj_and_apply(double (*matrix)[4]) {
   tell_host(this, motion);
 }
 
-static void take_copies_along(eng_n* moved, double (*matrix)[4]) {
-  if (moved->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(moved), matrix);
-  if (!is_package(moved)) return;
-  for (eng_n* each : elements_of(static_cast<eng_s*>(moved))) take_copies_along(each, matrix);
-}
-
-// What holds within a package still does when that has moved as a whole.
-static void make_stale_around(eng_n* moved, eng_n* part) {
-  for (eng_c* each : part->as_element->constraints) {
-    eng_s* const package = each->inpaq();
-    if (package != nullptr && package->est_un_ancetre_de(moved) != 0) package->setuptodate(0);
-  }
-  if (!is_package(part)) return;
-  for (eng_n* each : elements_of(static_cast<eng_s*>(part))) make_stale_around(moved, each);
-}
-
+// The copies of cones go along. What holds within a package still does when that has moved as a whole.
 void eng_n::move_opt(double (*matrix)[4]) {
   move(matrix);
-  take_copies_along(this, matrix);
-  make_stale_around(this, this);
+  for (eng_n* part : with_all_below(this)) {
+    if (part->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(part), matrix);
+    for (eng_c* each : part->as_element->constraints) {
+      eng_s* const package = each->inpaq();
+      if (package != nullptr && package->est_un_ancetre_de(this) != 0) package->setuptodate(0);
+    }
+  }
 }
 
 // A part of a composite is the host's as the whole.

@@ -70,8 +70,13 @@ void list(eng_s* package, eng_n* element, int position) {
 
 // Wherever it is listed, not only where it is owned.
 static bool is_in(eng_n* element, const eng_n* other) {
-  return element == other || std::ranges::any_of(element->as_element->packages,
-                                                 [other](eng_s* above) { return is_in(above, other); });
+  std::vector<eng_n*> open{element};
+  while (!open.empty() && open.back() != other) {
+    const std::vector<eng_s*>& above = open.back()->as_element->packages;
+    open.pop_back();
+    open.insert(open.end(), above.begin(), above.end());
+  }
+  return !open.empty();
 }
 
 void refuse_while_at_work(eng_s* package) {
@@ -108,13 +113,9 @@ int eng_s::lecture_composant(eng_n**& elements, ZYR_type_elem*& kinds) {
 }
 
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves) {
-  for (eng_n* each : elements_of(package)) {
-    if (each->identify() == ZYR_PACKAGE) {
-      add_leaves(static_cast<eng_s*>(each), leaves);
-    } else {
-      leaves.push_back(each);
-    }
-  }
+  const auto is_no_leaf = [](eng_n* each) { return each->identify() == ZYR_PACKAGE; };
+  for (eng_n* each : with_all_below(package, is_no_leaf))
+    if (!is_no_leaf(each)) leaves.push_back(each);
 }
 
 eng_s* eng_s::lecture_des_feuilles() {
@@ -211,17 +212,14 @@ int eng_s::lecture_cst(eng_d**& list) {
 }
 
 // Those of the package above that end somewhere below this one.
-static void add_outer_constraints(eng_s* package, eng_s* above, std::vector<eng_c*>& found) {
-  for (eng_n* element : elements_of(package)) {
-    if (is_package(element)) add_outer_constraints(static_cast<eng_s*>(element), above, found);
-    for (eng_c* each : element->as_element->constraints) {
-      if (each->inpaq() == above && !contains(found, each)) found.push_back(each);
-    }
-  }
-}
 eng_c** eng_s::getlist_cst(int& n) {
   std::vector<eng_c*> found;
-  if (as_element->owner != nullptr) add_outer_constraints(this, as_element->owner, found);
+  eng_s* const above = as_element->owner;
+  for (eng_n* element : with_all_below(this)) {
+    if (above == nullptr || element == this) continue;
+    for (eng_c* each : element->as_element->constraints)
+      if (each->inpaq() == above && !contains(found, each)) found.push_back(each);
+  }
   return new_array(found, n);
 }
 
@@ -283,15 +281,11 @@ int eng_s::allcst_uptodate() { return failing_dimensions(this).empty(); }
 
 int eng_s::isuptodate(int& n, eng_d**& stale) {
   std::vector<eng_d*> failing;
-  for (eng_n* each : as_package->elements) {
-    int n_below;
-    eng_d** below;
-    each->isuptodate(n_below, below);
-    failing.insert(failing.end(), below, below + n_below);
-    delete[] below;
+  for (eng_n* each : with_all_below(this)) {
+    if (!is_package(each)) continue;
+    const auto its = failing_dimensions(static_cast<eng_s*>(each));
+    failing.insert(failing.end(), its.begin(), its.end());
   }
-  const auto own = failing_dimensions(this);
-  failing.insert(failing.end(), own.begin(), own.end());
   stale = new_array(failing, n);
   return failing.empty();
 }
@@ -324,11 +318,16 @@ int eng_s::est_un_ancetre_de(eng_n* element) {
 }
 
 void eng_s::move(double (*matrix)[4]) {
-  for (eng_n* each : as_package->elements) each->move(matrix);
+  for (eng_n* each : with_all_below(this))
+    if (!is_package(each)) each->move(matrix);
 }
 void eng_s::mise_a_jour(double (*matrix)[4]) {
-  if (as_package->solver) as_package->solver->note_motion(this, matrix);
-  for (eng_n* each : as_package->elements) each->mise_a_jour(matrix);
+  for (eng_n* each : with_all_below(this)) {
+    if (!is_package(each))
+      each->mise_a_jour(matrix);
+    else if (const auto& solver = static_cast<eng_s*>(each)->as_package->solver)
+      solver->note_motion(each, matrix);
+  }
 }
 
 // By default the host hears of each element; a composite is one of them. In the other modes it hears of the

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
+#include "engine/elements/element.h"
 #include "engine/host.h"
 #include "engine/package/contradictions.h"
 #include "engine/package/package_solver.h"
@@ -37,6 +39,22 @@ inline const std::vector<eng_c*>& constraints_of(eng_s* package) { return packag
 std::vector<eng_d*> dimensions_of(eng_s* package);
 std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that are asked and don't hold
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves);  // all that isn't a package itself
+
+// An element and all that is in it, each package behind its elements. Some packages may count as one element.
+// However deep they are nested, this takes no more of the stack.
+template <typename Condition = decltype(is_package)>
+std::vector<eng_n*> with_all_below(eng_n* element, const Condition& is_entered = is_package) {
+  std::vector<eng_n*> found, open{element};
+  while (!open.empty()) {
+    eng_n* const next = found.emplace_back(open.back());
+    open.pop_back();
+    if (!is_entered(next)) continue;
+    const std::vector<eng_n*>& elements = elements_of(static_cast<eng_s*>(next));
+    open.insert(open.end(), elements.begin(), elements.end());
+  }
+  std::ranges::reverse(found);
+  return found;
+}
 
 // For what would change it: that isn't for functions of the host which are called meanwhile.
 void refuse_while_at_work(eng_s* package);

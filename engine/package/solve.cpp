@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <ranges>
 #include <unordered_map>
 #include <utility>
 
@@ -19,19 +20,6 @@
 
 namespace {
 
-// Answers whether a package below wants to stop.
-bool solve_packages_below(eng_s* package, std::vector<eng_n*>& leaves) {
-  for (eng_n* each : std::vector(elements_of(package))) {
-    if (each->identify() != ZYR_PACKAGE) {
-      leaves.push_back(each);
-    } else if (solve_with_all_below(static_cast<eng_s*>(each), leaves)) {
-      return true;
-    }
-    if (package->is_sequential() != 0) break;
-  }
-  return false;
-}
-
 // Of elements that were left to the host.
 void read_locations(eng_s* package) {
   for (eng_n* each : std::vector(elements_of(package))) {
@@ -43,15 +31,24 @@ void read_locations(eng_s* package) {
 
 // --- What stays where it is ---
 
-void add_absolute(eng_s* package, eng_n* element, bool is_absolute, std::vector<eng_n*>& held) {
-  is_absolute = is_absolute || element->fixabsolute() != 0;
-  const bool is_body = element->getinv(nullptr) == package;
-  if (is_absolute && (is_body || !is_package(element))) {
-    held.push_back(element);
-  } else if (is_package(element)) {
-    for (eng_n* each : elements_of(static_cast<eng_s*>(element)))
-      add_absolute(package, each, is_absolute, held);
+// Bodies, and elements in others. What is in an absolute package is absolute, too.
+std::vector<eng_n*> find_absolute(eng_s* package) {
+  std::vector<eng_n*> found;
+  std::vector<std::pair<eng_n*, bool>> open;  // with whether a package above is absolute
+  const auto enter = [&open](eng_s* next, bool is_absolute) {
+    for (eng_n* each : elements_of(next) | std::views::reverse) open.emplace_back(each, is_absolute);
+  };
+  for (enter(package, false); !open.empty();) {
+    const auto [element, is_one_above] = open.back();
+    open.pop_back();
+    const bool is_absolute = is_one_above || element->fixabsolute() != 0;
+    const bool is_body = element->getinv(nullptr) == package;
+    if (is_absolute && (is_body || !is_package(element)))
+      found.push_back(element);
+    else if (is_package(element))
+      enter(static_cast<eng_s*>(element), is_absolute);
   }
+  return found;
 }
 
 // A fix constraint that was released doesn't hold its element.
@@ -226,9 +223,7 @@ void hold_what_stays(eng_s* package, std::vector<eng_n*> held) {
   for (eng_n* each : elements_of(package)) {
     if (is_to_stay(package, each)) held.push_back(each);
   }
-  std::vector<eng_n*> absolute;
-  for (eng_n* each : elements_of(package)) add_absolute(package, each, false, absolute);
-  for (eng_n* each : absolute) {
+  for (eng_n* each : find_absolute(package)) {
     eng_n* const body = body_of(package, each);
     if (body != nullptr && solver.node_of(body) == nullptr) continue;  // nothing moves it
     if (body != nullptr) solver.need_node(each);
@@ -248,14 +243,15 @@ void eng_s::solvecourant(int& stop) {
   if (as_package->solver) as_package->solver->forget_motions();
 }
 
-bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
-  // From a function of the host. What moves here would change the package that is being solved.
+// What moves in a package would change one above that is being solved: this is a call from a function of the
+// host.
+static void refuse_while_solved(eng_s* package) {
   for (eng_s* each = package; each != nullptr; each = each->as_element->owner)
     if (each->as_package->is_at_work || each->as_package->is_being_solved) throw ZYRInputError();
-  if (solve_packages_below(package, leaves)) {
-    leaves.clear();
-    return true;
-  }
+}
+
+// Those below it are done. Answers whether it wants to stop.
+static bool solve_alone(eng_s* package) {
   const bool is_extern = package->de_type_extern() != 0;  // the host may use the engine for it
   const scoped_value being_solved(package->as_package->is_being_solved, !is_extern);
   const bool is_dragged = package == PAQUET_A_DRAGGER && ELEM_A_DRAGGER != nullptr && NBR_ELEM_A_DRAGGER > 0;
@@ -265,6 +261,34 @@ bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
   package->solvecourant(stop);
   read_locations(package);
   return stop != 0;
+}
+
+bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
+  struct begun {
+    eng_s* package;
+    std::vector<eng_n*> elements;
+    std::size_t next = 0;
+  };
+  std::vector<begun> packages;  // each is below the one before
+  const auto begin = [&packages](eng_s* each) {
+    refuse_while_solved(each);
+    packages.push_back({each, elements_of(each)});
+  };
+  for (begin(package); !packages.empty();) {
+    auto& [present, elements, next] = packages.back();
+    const bool is_last = next > 0 && present->is_sequential() != 0;
+    if (next < elements.size() && !is_last) {
+      eng_n* const element = elements[next++];
+      element->identify() == ZYR_PACKAGE ? begin(static_cast<eng_s*>(element)) : leaves.push_back(element);
+      continue;
+    }
+    const bool stops = solve_alone(present);
+    packages.pop_back();
+    if (!stops) continue;
+    if (!packages.empty()) leaves.clear();
+    return true;
+  }
+  return false;
 }
 
 eng_s* eng_s::solve(int& stop) {

@@ -6,6 +6,7 @@
 #include <map>
 #include <numbers>
 
+#include "closed_forms/closed_form.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/random.h"
@@ -156,7 +157,9 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
     for (HXL3_d_node* d : holding)
       if (d->g_node_1()->type == kind::line && d->g_node_2()->type == kind::line) d->update_record();
     const auto is_met = [&holding] { return std::ranges::all_of(holding, &HXL3_d_node::is_met_as_given); };
-    if (!HXL3_single_body(g, holding, size).descend() || !is_met()) continue;
+    if (HXL3_place_in_closed_form(g, holding, false) != HXL3_placed::there &&
+        (!HXL3_single_body(g, holding, size).descend() || !is_met()))
+      continue;
     const HXL3_vec_3d to = look::nearest_to(from, geometry);
     const HXL3_geometry_change there = geometry.current_change();
     // It turns over only where it has to.

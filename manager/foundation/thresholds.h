@@ -41,6 +41,10 @@ inline constexpr double HXL3_slight = 0.1;
 // Half of it: so much nearer is worth another way to get there, or another side.
 inline constexpr double HXL3_clearly_less = 0.5;
 
+// A place is close by when the way there is no longer than this, in what is to be corrected. Else a turn, or
+// a neighbour that gives way, may lead to a nearer one.
+inline constexpr double HXL3_close_by = 2.0;
+
 // --- What can be seen ---
 
 // A way of so many sizes of the model, or a turn of so many radians: a hundredth of the picture, or half a

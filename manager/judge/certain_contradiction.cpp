@@ -146,9 +146,8 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
   const std::vector<HXL3_shared_direction>& directions = all.all();
   for (std::size_t i = 1; i < directions.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
-      for (int body = 0; body < directions[i].body_count(); ++body)
-        if (const HXL3_dir_3d* a = directions[i].on(body), *b = directions[k].on(body); a && b)
-          add(i, k, HXL3_line_angle(*a, *b));
+      for (const auto& [body, along] : directions[i].places())
+        if (const HXL3_dir_3d* other = directions[k].on(body)) add(i, k, HXL3_line_angle(along, *other));
   return find_shorter_round(turns, directions.size()).empty();
 }
 

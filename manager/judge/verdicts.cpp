@@ -5,8 +5,6 @@
 #include <vector>
 
 #include "judge/contradictions.h"
-#include "judge/moving_points.h"
-#include "linked/common_motion.h"
 #include "linked/kept_sides.h"
 #include "linked/mobility.h"
 #include "nodes/dimensions/d_node.h"
@@ -14,6 +12,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/implied_motions.h"
 
 namespace {
 
@@ -150,7 +149,6 @@ class verdicts {
   }
 
   void define_together(HXL3_linked_nodes linked) {
-    const bool may_move_as_one = !lists_.seen.has_geometry(HXL3_kinds_seen::evaluated);
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
     const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
@@ -159,13 +157,8 @@ class verdicts {
     // What is found must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
-    if (const auto found = may_move_as_one ? HXL3_find_common_motion(linked) : std::nullopt) {
+    if (const auto found = HXL3_find_implied_motions(linked)) {
       define(linked, *found);
-      return;
-    }
-    if (const auto moving = HXL3_find_moving_points(linked)) {
-      for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
-      for (HXL3_basic_g_node* node : *moving) define(*node, true, false);
       return;
     }
     linked.stay_on_sides();

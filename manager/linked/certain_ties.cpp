@@ -327,16 +327,25 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
 }
 
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
+  std::unordered_map<int, std::vector<const tie*>> faces_on, places_on;  // each body
+  for (const tie& each : ties)
+    for (const tie::end& end : each.ends) {
+      if (each.is_all(shape::plane)) faces_on[end.on].push_back(&each);
+      if (is_place(each)) places_on[end.on].push_back(&each);
+    }
   std::vector<tie> joined;
   for (const tie& axes : ties)
-    for (const tie& faces : ties)
-      if (const std::optional<tie> hinge = find_hinge(axes, faces)) joined.push_back(*hinge);
+    if (axes.is_all(shape::line))
+      for (const tie* faces : faces_on[axes.ends[0].on])
+        if (const std::optional<tie> hinge = find_hinge(axes, *faces)) joined.push_back(*hinge);
   add_corners(ties, joined);
-  for (std::size_t i = 1; i < ties.size(); ++i)
-    for (std::size_t k = 0; k < i; ++k)
-      if (is_place(ties[i]) && is_place(ties[k]))
-        for (const int a : {0, 1})
+  for (const tie& each : ties)
+    if (is_place(each))
+      for (const int a : {0, 1})
+        for (const tie* other : places_on[each.ends[a].on]) {
+          if (other >= &each) break;
           for (const int b : {0, 1})
-            if (const std::optional<tie> found = join(ties[i], ties[k], a, b)) joined.push_back(*found);
+            if (const std::optional<tie> found = join(each, *other, a, b)) joined.push_back(*found);
+        }
   ties.insert(ties.end(), joined.begin(), joined.end());
 }

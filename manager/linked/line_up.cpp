@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <numeric>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -87,7 +88,7 @@ bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
 
 HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along,
                            const std::vector<int>& kept)
-    : sights_(along.body_count()), found_(along.body_count()), wishes_(along.body_count()) {
+    : sights_(along.places().size()), found_(sights_.size()), wishes_(sights_.size()) {
   std::vector<const tie*> counting;
   double longest = 0.0;
   for (const tie& each : ties) {
@@ -97,8 +98,11 @@ HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direc
   }
   for (const tie* each : counting) add(*each, along, HXL3_near_length(longest));
   rounding_ = static_cast<double>(counting.size()) * HXL3_near_length(longest);
-  can_be_ = can_be_ && take_out_simple(kept);
-  if (can_be_) order_others();
+  std::vector<bool> stays;
+  for (const auto& each : along.places())
+    stays.push_back(each.body == 0 || std::ranges::find(kept, each.body) != kept.end());
+  can_be_ = can_be_ && take_out_simple(std::move(stays));
+  if (can_be_) order_others(along.on(0));
 }
 
 void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, double rounding) {
@@ -128,7 +132,7 @@ void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, doub
         seen.push_back({way, middle + ahead - rounding, middle + ahead + rounding});
   }
   join_near(seen);
-  can_be_ = see(each.ends[0].on, each.ends[1].on, std::move(seen)) && can_be_;
+  can_be_ = see(along.number_of(first.on), along.number_of(second.on), std::move(seen)) && can_be_;
 }
 
 bool HXL3_line_up::see(int from, int to, places where) {
@@ -138,15 +142,13 @@ bool HXL3_line_up::see(int from, int to, places where) {
   return !known->second.empty();
 }
 
-bool HXL3_line_up::take_out_simple(const std::vector<int>& kept) {
-  std::vector<int> next;
-  std::vector<bool> is_out(sights_.size());
-  for (int body = 1; body < std::ssize(sights_); ++body) next.push_back(body);
+bool HXL3_line_up::take_out_simple(std::vector<bool> stays) {
+  std::vector<int> next(sights_.size());
+  std::iota(next.begin(), next.end(), 0);
   for (std::size_t i = 0; i < next.size(); ++i) {
     const int body = next[i];
-    if (body == 0 || is_out[body] || std::ranges::find(kept, body) != kept.end() || sights_[body].size() > 2)
-      continue;
-    is_out[body] = true;
+    if (stays[body] || sights_[body].size() > 2) continue;
+    stays[body] = true;  // out there
     step& last = order_.emplace_back(step{body, {}});
     for (auto& [from, seen] : std::exchange(sights_[body], {})) {
       last.seen_from.emplace(from, std::move(sights_[from][body]));
@@ -164,7 +166,8 @@ bool HXL3_line_up::take_out_simple(const std::vector<int>& kept) {
 HXL3_ranges HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
                                      const HXL3_shared_direction& along) const {
   HXL3_ranges found;
-  if (const auto seen = sights_[from.on].find(to.on); seen != sights_[from.on].end())
+  const std::map<int, places>& sights = sights_[along.number_of(from.on)];
+  if (const auto seen = sights.find(along.number_of(to.on)); seen != sights.end())
     for (const auto& [way, least, most] : seen->second) {
       const double middle = way * dot(*along.on(to.on), to.at) - dot(*along.on(from.on), from.at);
       const auto [nearer, farther] = std::minmax({std::abs(middle + least), std::abs(middle + most)});
@@ -174,11 +177,11 @@ HXL3_ranges HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
 }
 
 // What is known first, and then that with the most neighbours before it.
-void HXL3_line_up::order_others() {
+void HXL3_line_up::order_others(bool is_first_known) {
   std::vector<step> tangled;
   std::vector<int> open;
   for (int body = 0; body < std::ssize(sights_); ++body)
-    if (body == 0 || !sights_[body].empty()) open.push_back(body);
+    if ((body == 0 && is_first_known) || !sights_[body].empty()) open.push_back(body);
   std::vector<int> before(sights_.size());
   while (!open.empty()) {
     const auto next = std::ranges::max_element(open, {}, [&before](int body) { return before[body]; });
@@ -214,17 +217,26 @@ places HXL3_line_up::places_of(const step& next) const {
   return open;
 }
 
-bool HXL3_line_up::place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept) {
-  if (next == end || steps_left_-- <= 0) return accept();
-  const step& here = order_[next];
-  int is_other = 0;
-  for (const place& each : places_of(here)) {
-    if (others_left_ < is_other) break;
-    found_[here.body] = each;
-    others_left_ -= is_other;
-    if (place_next(next + 1, end, accept)) return true;
-    others_left_ += is_other;
-    is_other = 1;
+// False when there are no places for them. When it takes long, it stops before.
+bool HXL3_line_up::place_up_to(std::size_t end) {
+  while (placed_ < end && steps_left_-- > 0) {
+    step& next = order_[placed_++];
+    next.open = places_of(next);
+    next.tried = 0;
+    if (!place_last_elsewhere()) return false;
+  }
+  return true;
+}
+
+// Or where that has no other place, the one before it.
+bool HXL3_line_up::place_last_elsewhere() {
+  for (; placed_ > 0; --placed_) {
+    step& last = order_[placed_ - 1];
+    if (last.tried > 1) ++others_left_;
+    if (last.tried == last.open.size() || (last.tried > 0 && others_left_ == 0)) continue;
+    if (last.tried > 0) --others_left_;
+    found_[last.body] = last.open[last.tried++];
+    return true;
   }
   return false;
 }
@@ -233,28 +245,26 @@ bool HXL3_line_up::can_be() {
   for (const step& each : order_)  // seen from the other end, all that hangs on it is the same
     if (each.seen_from.empty()) wishes_[each.body].is_way_known = true;
   steps_left_ = 1000;
-  const auto there_may_be_a_way = [] { return true; };
-  return can_be_ && place_next(0, tangled_, there_may_be_a_way);
+  return can_be_ && place_up_to(tangled_);
 }
 
-bool HXL3_line_up::find_near(std::vector<wish> wishes, int others, const acceptance& accept) {
-  if (!can_be_) return false;
+void HXL3_line_up::start_near(std::vector<wish> wishes, int others) {
   wishes_ = std::move(wishes);
   others_left_ = others;
   steps_left_ = 300 + 2 * static_cast<int>(order_.size());
-  bool is_accepted = false;
-  place_next(0, order_.size(), [&] {
-    if (steps_left_ < 0) return true;
-    std::vector<wish> found = wishes_;
-    for (std::size_t body = 0; body < found.size(); ++body) {
-      const auto& [way, least, most] = found_[body];
-      found[body].way = way;
-      const double margin = std::min(rounding_, (most - least) / 2.0);
-      found[body].at = std::clamp(found[body].at, least + margin, most - margin);
-    }
-    return is_accepted = accept(found, others_left_);
-  });
-  return is_accepted;
+}
+
+std::optional<std::vector<HXL3_line_up::wish>> HXL3_line_up::find_next() {
+  if (!can_be_ || (placed_ > 0 && !place_last_elsewhere()) || !place_up_to(order_.size()) || steps_left_ < 0)
+    return {};
+  std::vector<wish> found = wishes_;
+  for (std::size_t body = 0; body < found.size(); ++body) {
+    const auto& [way, least, most] = found_[body];
+    found[body].way = way;
+    const double margin = std::min(rounding_, (most - least) / 2.0);
+    found[body].at = std::clamp(found[body].at, least + margin, most - margin);
+  }
+  return found;
 }
 
 std::vector<HXL3_part_of_gap> HXL3_find_parts_of_gap(const tie& of, const std::vector<tie>& ties,

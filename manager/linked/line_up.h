@@ -1,8 +1,8 @@
 #pragma once
 
-#include <functional>
 #include <limits>
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -42,28 +42,34 @@ class HXL3_line_up {
     double way = 1.0, at = 0.0;
     bool is_way_known = false;
   };
-  // Places for all bodies, until one is accepted. Of them some may have others than the nearest, so many at
-  // most; who accepts hears how many more may. False when there is none, or it takes long.
-  using acceptance = std::function<bool(const std::vector<wish>&, int others_left)>;
-  bool find_near(std::vector<wish> wishes, int others, const acceptance& accept);
+  // For each body on the direction, in their order. Of them so many may have others than the nearest places.
+  void start_near(std::vector<wish> wishes, int others);
+  // The next places for all, and how many may still have others. None when there are no more, or it takes
+  // long.
+  std::optional<std::vector<wish>> find_next();
+  int others_left() const { return others_left_; }
 
  private:
-  // A body, and where those see it that are placed before it.
+  // A body, and where those see it that are placed before it. All are numbered as on the direction.
   struct step {
     int body;
     std::map<int, places> seen_from;
+    places open = {};       // while it is placed, the nearest first
+    std::size_t tried = 0;  // so many of these
   };
 
   void add(const HXL3_certain_tie& each, const HXL3_shared_direction& along, double rounding);
   bool see(int from, int to, places where);  // false when that can't be
-  bool take_out_simple(const std::vector<int>& kept);
-  void order_others();
-  bool place_next(std::size_t next, std::size_t end, const std::function<bool()>& accept);
+  bool take_out_simple(std::vector<bool> stays);
+  void order_others(bool is_first_known);
+  bool place_up_to(std::size_t end);
+  bool place_last_elsewhere();
   places places_of(const step& next) const;
 
   std::vector<std::map<int, places>> sights_;  // from each body to its neighbours
   std::vector<step> order_;                    // the first one is placed first
   std::size_t tangled_ = 0;                    // so many of them have to be tried
+  std::size_t placed_ = 0;
   bool can_be_ = true;
   std::vector<place> found_;
   std::vector<wish> wishes_;

@@ -44,10 +44,14 @@ std::vector<ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& join
     int constraint;
   };
   std::vector<tie> ties;
-  for (int i = 0; i < std::ssize(joined); ++i)
-    for (const int a : joined[i])
-      for (const int b : joined[i])
-        if (a < b) ties.push_back({{a, b}, i});
+  std::vector<int> around;  // what a constraint joins is in one ring, by whichever ties go round it
+  for (int i = 0; i < std::ssize(joined); ++i) {
+    around = joined[i];
+    std::ranges::sort(around);
+    around.erase(std::ranges::unique(around).begin(), around.end());
+    for (std::size_t k = 1; k < around.size(); ++k) ties.push_back({{around[k - 1], around[k]}, i});
+    if (around.size() > 2) ties.push_back({{around.front(), around.back()}, i});
+  }
   std::ranges::stable_sort(ties, {}, &tie::ends);
   HXL3_graph graph{body_count, {}};
   for (const tie& each : ties)
@@ -69,26 +73,49 @@ std::vector<ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& join
 
 namespace {
 
-using numbering = std::unordered_map<const HXL3_basic_g_node*, int>;
-numbering number(const auto& nodes) {
-  numbering numbers;
-  for (const auto* node : nodes) numbers.emplace(node, static_cast<int>(numbers.size()) + 1);
-  return numbers;
-}
-// Others are known. What holds a shape holds all that this follows.
-void add_joined(std::vector<int>& joined, HXL3_g_node& end, const numbering& numbers) {
-  const auto found = numbers.find(HXL3_free_body_of(end));
-  joined.push_back(found == numbers.end() ? 0 : found->second);
-  for (const HXL3_h_node& half : end.h_nodes)
-    if (half.d_node().is_dependence() && half.d_node().g_node_1() == &end)
-      add_joined(joined, *half.d_node().g_node_2(), numbers);
-}
-std::vector<int> joined_by(const HXL3_d_node& d, const numbering& numbers) {
-  std::vector<int> joined;
-  for (HXL3_g_node* end : HXL3_ends_of(d))
-    if (end) add_joined(joined, *end, numbers);
-  return joined;
-}
+// By the numbers of their bodies, what constraints join.
+class joining {
+ public:
+  explicit joining(const auto& nodes) {
+    for (const auto* node : nodes) numbers_.emplace(node, static_cast<int>(numbers_.size()) + 1);
+  }
+  int number_of(const HXL3_basic_g_node* node) const {  // others are known
+    const auto found = numbers_.find(node);
+    return found == numbers_.end() ? 0 : found->second;
+  }
+  std::vector<int> joined_by(const HXL3_d_node& d) {
+    std::vector<int> joined;
+    for (HXL3_g_node* end : HXL3_ends_of(d)) {
+      if (!end) continue;
+      joined.push_back(number_of(HXL3_free_body_of(*end)));
+      if (end->n_parameters() == 0) continue;
+      const std::vector<int>& followed = followed_by(*end);
+      joined.insert(joined.end(), followed.begin(), followed.end());
+    }
+    return joined;
+  }
+
+ private:
+  // What holds a shape holds all that this follows.
+  const std::vector<int>& followed_by(HXL3_g_node& shape) {
+    const auto [known, is_new] = followed_.try_emplace(&shape);
+    if (!is_new) return known->second;
+    std::vector<HXL3_g_node*> shapes{&shape};
+    std::unordered_set<const HXL3_g_node*> seen{&shape};
+    for (std::size_t i = 0; i < shapes.size(); ++i)
+      for (const HXL3_h_node& half : shapes[i]->h_nodes) {
+        if (!half.d_node().is_dependence() || half.d_node().g_node_1() != shapes[i]) continue;
+        HXL3_g_node& next = *half.d_node().g_node_2();
+        if (!seen.insert(&next).second) continue;
+        known->second.push_back(number_of(HXL3_free_body_of(next)));
+        if (next.n_parameters() > 0) shapes.push_back(&next);
+      }
+    return known->second;
+  }
+
+  std::unordered_map<const HXL3_basic_g_node*, int> numbers_;
+  std::unordered_map<const HXL3_g_node*, std::vector<int>> followed_;  // by each shape
+};
 
 // What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
 void add_held(std::vector<std::vector<int>>& joined, const auto& nodes) {
@@ -103,9 +130,9 @@ struct block {
 };
 
 std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
-  const numbering numbers = number(linked.bodies);
+  joining bodies(linked.bodies);
   std::vector<std::vector<int>> joined;
-  for (const HXL3_d_node* d : linked.constraints) joined.push_back(joined_by(*d, numbers));
+  for (const HXL3_d_node* d : linked.constraints) joined.push_back(bodies.joined_by(*d));
   add_held(joined, linked.bodies);
   std::vector<block> blocks;
   for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
@@ -173,13 +200,13 @@ void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies
 }
 
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
-  const numbering numbers = number(linked.nodes);
+  joining nodes(linked.nodes);
   std::vector<std::vector<int>> joined;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
-    std::vector<int>& here = joined.emplace_back(d ? joined_by(*d, numbers) : std::vector<int>());
+    std::vector<int>& here = joined.emplace_back(d ? nodes.joined_by(*d) : std::vector<int>());
     for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
-      if (const auto found = numbers.find(node); found != numbers.end()) here.push_back(found->second);
+      if (const int number = nodes.number_of(node)) here.push_back(number);
   }
   add_held(joined, linked.nodes);
   const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();

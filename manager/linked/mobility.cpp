@@ -480,7 +480,8 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
       const bool is_pulled = each.most_pulled > HXL3_hardly_any * longest;
       if (left.moved > std::max(remaining * each.most_pulled, HXL3_hardly_any * longest) &&
           (is_pulled || is_back)) {
-        found.push_back({each.node, left.turned > 1e-3 * left.moved / radius()});
+        found.push_back(
+            {each.node, left.turned > 1e-3 * left.moved / radius(), each.mover->body.place().motion()});
         in_vain = -1;
       } else {
         resting.push_back(each);
@@ -525,10 +526,30 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
   return ways;
 }
 
+namespace {
+
+// Ways of a body that have nothing in common.
+template <typename Way>
+void make_independent(std::vector<Way>& ways) {
+  for (auto each = ways.begin(); each != ways.end(); ++each) {
+    for (auto before = ways.begin(); before != each; ++before) {
+      const double share = dot(each->motion, before->motion);
+      each->motion = each->motion - share * before->motion;
+      add_scaled(each->step, -share, before->step);
+    }
+    const double size = length(each->motion);
+    each->motion = 1.0 / size * each->motion;
+    for (double& column : each->step) column /= size;
+  }
+}
+
+}  // namespace
+
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   constexpr double straight = 1e-3, rounding = 1e-8;
   const HXL3_body& body = system_.entry(set).body;
-  const std::vector<way> ways = find_ways(body);
+  std::vector<way> ways = find_ways(body);
+  make_independent(ways);
   const HXL3_motion_space now = space_of(ways);
   if (now.freedoms() == 6) return {now, now, now};
   HXL3_motion_space in_space = now, in_set = now;

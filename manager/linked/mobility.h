@@ -43,6 +43,7 @@ class HXL3_mobility {
   struct movable {
     HXL3_basic_g_node* node;
     bool turns = false;
+    HXL3_transform_3d way = {};  // of its body, to where it can be
   };
   std::vector<movable> find_movable();
   // After that: whether the place can, where a dimension ends on a curve or surface.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -13,8 +14,8 @@ constexpr double hardly = 1e-5;  // apart: so near, two directions may still be 
 
 // On a body that has both.
 bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
-  for (int body = 0; body < a.body_count(); ++body)
-    if (a.on(body) && b.on(body)) return HXL3_lie_square(*a.on(body), *b.on(body));
+  for (const auto& [body, along] : a.places())
+    if (const HXL3_dir_3d* other = b.on(body)) return HXL3_lie_square(along, *other);
   return false;
 }
 
@@ -27,16 +28,17 @@ auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
 
 }  // namespace
 
+int HXL3_shared_direction::find(int body) const {
+  const auto found = std::ranges::lower_bound(places_, body, {}, &place::body);
+  return found != places_.end() && found->body == body ? static_cast<int>(found - places_.begin()) : -1;
+}
 bool HXL3_shared_direction::add(int body, HXL3_dir_3d along) {
   if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
-  if (body >= std::ssize(along_)) along_.resize(body + 1);
-  along_[body] = along;
+  places_.insert(std::ranges::upper_bound(places_, body, {}, &place::body), {body, along});
   return true;
 }
 bool HXL3_shared_direction::add(const HXL3_shared_direction& other) {
-  for (int body = 0; body < other.body_count(); ++body)
-    if (other.on(body) && !add(body, *other.on(body))) return false;
-  return true;
+  return std::ranges::all_of(other.places_, [this](const place& each) { return add(each.body, each.along); });
 }
 
 bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
@@ -88,21 +90,20 @@ bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
   HXL3_shared_direction across;
   std::optional<double> angle;
   int on = 0;
-  for (int body = 0; body < first.body_count(); ++body) {
-    const HXL3_dir_3d *along = first.on(body), *other = second.on(body);
-    if (!along || !other) continue;
-    const double here = HXL3_line_angle(*along, *other);
+  for (const auto& [body, along] : first.places()) {
+    const HXL3_dir_3d* other = second.on(body);
+    if (!other) continue;
+    const double here = HXL3_line_angle(along, *other);
     if (std::abs(here - angle.value_or(here)) > hardly) return false;
     if (here < HXL3_slight) return true;
     angle = here;
     on = body;
-    across.add(body, unit(cross(*along, *other)));
+    across.add(body, unit(cross(along, *other)));
   }
   if (!angle) return true;
   const HXL3_dir_3d here = *across.on(on);
   for (const HXL3_shared_direction& each : all_)
     if (are_square(each, first) && are_square(each, second) && !across.add(each)) return false;
-  for (int body = 0; body < across.body_count(); ++body)
-    if (across.on(body) && !share(on, here, body, *across.on(body))) return false;
-  return true;
+  return std::ranges::all_of(across.places(),
+                             [&](const auto& each) { return share(on, here, each.body, each.along); });
 }

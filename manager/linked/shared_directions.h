@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "linked/certain_ties.h"
@@ -8,16 +7,28 @@
 // One on each of several bodies, all parallel wherever these are.
 class HXL3_shared_direction {
  public:
+  struct place {
+    int body;
+    HXL3_dir_3d along;
+  };
+
+  const std::vector<place>& places() const { return places_; }  // in the order of the bodies
+  int number_of(int body) const {                               // among these, or -1
+    const bool may_be = !places_.empty() && places_.front().body <= body && body <= places_.back().body;
+    return may_be ? find(body) : -1;  // mostly it is far from those few that share a direction
+  }
   const HXL3_dir_3d* on(int body) const {
-    return body < std::ssize(along_) && along_[body] ? &*along_[body] : nullptr;
+    const int number = number_of(body);
+    return number < 0 ? nullptr : &places_[number].along;
   }
   // False when it is known there, and another one.
   bool add(int body, HXL3_dir_3d along);  // a copy: it may be one of its own
   bool add(const HXL3_shared_direction& other);
-  int body_count() const { return static_cast<int>(along_.size()); }
 
  private:
-  std::vector<std::optional<HXL3_dir_3d>> along_;
+  int find(int body) const;
+
+  std::vector<place> places_;
 };
 
 // Faces and axes that have to be parallel share a direction, and with two of these, bodies share a third one

@@ -1,6 +1,7 @@
 #include "numeric/dependent_shapes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/spline_g_node.h"
@@ -19,54 +20,80 @@ void keep_each_once(std::vector<int>& columns) {
 // --- What follows what ---
 
 void HXL3_dependent_shapes::add(const HXL3_d_node& by, HXL3_subdiagram_geometry_entry& followed) {
-  HXL3_g_node& shape = *by.g_node_1();
-  if (&node_of(followed) == &shape || follows(node_of(followed), shape)) return;  // no shape follows itself
-  dependences_.push_back({&shape, &by, &followed});
-  if (std::ranges::find(shapes_, &shape) == shapes_.end()) shapes_.push_back(&shape);
-  std::ranges::stable_sort(shapes_, {}, [this](const HXL3_g_node* each) { return depth(*each); });
+  const auto [known, is_new] = numbers_.try_emplace(by.g_node_1(), shapes_.size());
+  if (is_new) shapes_.push_back({by.g_node_1(), {}, {}});
+  shapes_[known->second].dependences.push_back({&by, &followed});
 }
 
-int HXL3_dependent_shapes::depth(const HXL3_g_node& shape) const {
-  int most = 0;
-  for (const dependence& each : dependences_)
-    if (each.shape == &shape) most = std::max(most, 1 + depth(node_of(*each.followed)));
-  return most;
-}
-
-bool HXL3_dependent_shapes::follows(const HXL3_g_node& shape, const HXL3_g_node& other) const {
-  return std::ranges::any_of(dependences_, [&](const dependence& each) {
-    const HXL3_g_node& followed = node_of(*each.followed);
-    return each.shape == &shape && (&followed == &other || follows(followed, other));
-  });
-}
-
-std::vector<int> HXL3_dependent_shapes::columns_of(HXL3_g_node& shape, std::optional<double> near) const {
-  std::vector<int> columns;
-  if (std::ranges::find(shapes_, &shape) == shapes_.end()) return columns;
-  const HXL3_spline_g_node* spline = near ? shape.as_spline_g_node() : nullptr;
-  for (const dependence& each : dependences_) {
-    if (each.shape != &shape || (spline && !spline->is_bent_near(*near, *each.by))) continue;
-    for (const HXL3_body::freedom& f : each.followed->carrier->body) columns.push_back(f.column);
-    if (each.followed->number.column >= 0) columns.push_back(each.followed->number.column);
-    const std::vector<int> further = columns_of(node_of(*each.followed));
-    columns.insert(columns.end(), further.begin(), further.end());
+void HXL3_dependent_shapes::put_in_order() {
+  enum class state { open, begun, done };
+  std::vector<state> states(shapes_.size(), state::open);
+  std::vector<std::size_t> order;
+  std::vector<std::pair<std::size_t, std::size_t>>
+      begun;  // each followed by the one before, and what comes next
+  for (std::size_t first = 0; first < shapes_.size(); ++first) {
+    if (states[first] == state::open) begun.emplace_back(first, 0);
+    while (!begun.empty()) {
+      auto& [number, next] = begun.back();
+      std::vector<dependence>& its = shapes_[number].dependences;
+      states[number] = next == its.size() ? state::done : state::begun;
+      if (next == its.size()) {
+        order.push_back(number);
+        begun.pop_back();
+        continue;
+      }
+      const auto followed = numbers_.find(&node_of(*its[next].followed));
+      if (followed == numbers_.end() || states[followed->second] == state::done)
+        ++next;
+      else if (states[followed->second] == state::begun)  // no shape follows itself
+        its.erase(its.begin() + static_cast<std::ptrdiff_t>(next));
+      else
+        begun.emplace_back(followed->second, 0);
+    }
   }
+  std::vector<shape> ordered;
+  for (const std::size_t number : order) ordered.push_back(std::move(shapes_[number]));
+  shapes_ = std::move(ordered);
+  for (std::size_t i = 0; i < shapes_.size(); ++i) numbers_[shapes_[i].node] = i;
+  for (shape& each : shapes_) {
+    each.columns.clear();
+    for (const dependence& its : each.dependences) add_columns(its, each.columns);
+    keep_each_once(each.columns);
+  }
+}
+
+const HXL3_dependent_shapes::shape* HXL3_dependent_shapes::find(const HXL3_g_node& node) const {
+  const auto found = numbers_.find(&node);
+  return found == numbers_.end() ? nullptr : &shapes_[found->second];
+}
+
+void HXL3_dependent_shapes::add_columns(const dependence& each, std::vector<int>& columns) const {
+  for (const HXL3_body::freedom& f : each.followed->carrier->body) columns.push_back(f.column);
+  if (each.followed->number.column >= 0) columns.push_back(each.followed->number.column);
+  if (const shape* further = find(node_of(*each.followed)))
+    columns.insert(columns.end(), further->columns.begin(), further->columns.end());
+}
+
+std::vector<int> HXL3_dependent_shapes::columns_of(HXL3_g_node& node, std::optional<double> near) const {
+  const shape* const known = find(node);
+  const HXL3_spline_g_node* const spline = known && near ? node.as_spline_g_node() : nullptr;
+  if (!spline) return known ? known->columns : std::vector<int>();
+  std::vector<int> columns;
+  for (const dependence& each : known->dependences)
+    if (spline->is_bent_near(*near, *each.by)) add_columns(each, columns);
   keep_each_once(columns);
   return columns;
 }
 
 std::vector<int> HXL3_dependent_shapes::all_columns() const {
   std::vector<int> columns;
-  for (HXL3_g_node* shape : shapes_) {
-    const std::vector<int> more = columns_of(*shape);
-    columns.insert(columns.end(), more.begin(), more.end());
-  }
+  for (const shape& each : shapes_) columns.insert(columns.end(), each.columns.begin(), each.columns.end());
   keep_each_once(columns);
   return columns;
 }
 
 void HXL3_dependent_shapes::follow() const {
-  for (HXL3_g_node* shape : shapes_) shape->reset_subtree(false);
+  for (const shape& each : shapes_) each.node->reset_subtree(false);
 }
 
 void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints) {

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "numeric/subdiagram_geometry_entry.h"
@@ -20,6 +21,7 @@ class HXL3_dependent_shapes {
   HXL3_dependent_shapes& operator=(const HXL3_dependent_shapes&) = delete;
 
   void add(const HXL3_d_node& dependence, HXL3_subdiagram_geometry_entry& followed);
+  void put_in_order();  // once all are added
   bool is_empty() const { return shapes_.empty(); }
   // Those that change the shape, or what matters of it near a place on it; none for other geometry.
   std::vector<int> columns_of(HXL3_g_node& shape, std::optional<double> near = {}) const;
@@ -29,16 +31,20 @@ class HXL3_dependent_shapes {
 
  private:
   struct dependence {
-    HXL3_g_node* shape;
     const HXL3_d_node* by;
     HXL3_subdiagram_geometry_entry* followed;
   };
+  struct shape {
+    HXL3_g_node* node;
+    std::vector<dependence> dependences;
+    std::vector<int> columns;  // of all that it follows
+  };
 
-  int depth(const HXL3_g_node& shape) const;  // how many shapes follow one another up to this one
-  bool follows(const HXL3_g_node& shape, const HXL3_g_node& other) const;
+  const shape* find(const HXL3_g_node& node) const;
+  void add_columns(const dependence& each, std::vector<int>& columns) const;
 
-  std::vector<dependence> dependences_;
-  std::vector<HXL3_g_node*> shapes_;  // each after those that it follows
+  std::vector<shape> shapes_;  // each after those that it follows
+  std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
 };
 
 // The shapes that follow others by one of these constraints.

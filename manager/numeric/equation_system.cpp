@@ -161,8 +161,10 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
   return place;
 }
 
-void HXL3_equation_system::add_dependence(HXL3_d_node& dependence) {
-  shapes_.add(dependence, entry(*dependence.g_node_2()));
+void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) {
+  for (HXL3_v_node* v : among)
+    if (HXL3_d_node* d = v->as_d_node(); d && d->is_dependence()) shapes_.add(*d, entry(*d->g_node_2()));
+  if (!shapes_.is_empty()) shapes_.put_in_order();
 }
 
 // --- The equations ---

@@ -51,8 +51,9 @@ class HXL3_equation_system {
   // The same for a parameter node. Its dimension may have no row here: when nothing moves there, it is known.
   HXL3_solved_number& parameter(const HXL3_p_node& place, int index);
 
-  // The first end has a shape that follows the second one. To be told before there are rows.
-  void add_dependence(HXL3_d_node& dependence);
+  // Of these constraints: the first end has a shape that follows the second one. To be told before there are
+  // rows.
+  void add_dependences(std::span<HXL3_v_node* const> among);
   const HXL3_dependent_shapes& shapes() const { return shapes_; }
 
   // --- The equations ---

@@ -27,8 +27,7 @@ class row_assembly {
       : system_(system), constraints_(constraints), contacts_(constraints), is_as_drawn_(is_as_drawn) {}
 
   void run() {
-    for (HXL3_v_node* constraint : constraints_)
-      if (HXL3_d_node* d = constraint->as_d_node(); d && d->is_dependence()) system_.add_dependence(*d);
+    system_.add_dependences(constraints_);
     for (HXL3_v_node* constraint : constraints_)
       if (constraint->is_set_aside() && constraint->as_r_node())  // still hangs in its geometry
         continue;

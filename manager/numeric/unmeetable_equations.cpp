@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <queue>
 #include <set>
 #include <span>
 #include <tuple>
@@ -77,30 +79,57 @@ struct remainder {
   std::vector<std::pair<int, double>> less = {};   // so many times the remainders before it
 };
 
-remainder what_remains(const HXL3_equation_system::equation& equation, const std::vector<remainder>& known,
-                       std::vector<double>& slope) {
-  constexpr double rounding = 1e-9;
-  remainder rest{equation.residual};
-  std::ranges::fill(slope, 0.0);
-  equation.add_to(slope, 1.0);
-  for (int i = 0; i < std::ssize(known); ++i) {
-    const remainder& each = known[i];
-    if (each.steepest == 0.0 || slope[each.led_column] == 0.0) continue;
-    const double factor = slope[each.led_column] / each.steepest;
-    for (const auto& [column, part] : each.slope) slope[column] -= factor * part;
-    slope[each.led_column] = 0.0;
-    rest.residual -= factor * each.residual;
-    rest.less.emplace_back(i, factor);
+// One after the other. Each only meets those before it that lead a column of it.
+class remainders {
+ public:
+  explicit remainders(int column_count) : slope_(column_count), leader_(column_count, -1) {}
+
+  const remainder& add(const HXL3_equation_system::equation& equation) {
+    constexpr double rounding = 1e-9;
+    remainder rest{equation.residual};
+    for (std::size_t i = 0; i < equation.columns.size(); ++i)
+      change_slope(equation.columns[i], equation.derivatives[i]);
+    while (!leading_.empty()) {
+      const int i = leading_.top();
+      leading_.pop();
+      const remainder& each = known_[i];
+      if (slope_[each.led_column] == 0.0) continue;
+      const double factor = slope_[each.led_column] / each.steepest;
+      for (const auto& [column, part] : each.slope) change_slope(column, -factor * part);
+      slope_[each.led_column] = 0.0;
+      rest.residual -= factor * each.residual;
+      rest.less.emplace_back(i, factor);
+    }
+    std::ranges::sort(changed_);
+    for (const int column : changed_) {
+      const double left = std::exchange(slope_[column], 0.0);
+      if (std::abs(left) < rounding) continue;
+      rest.slope.emplace_back(column, left);
+      if (std::abs(left) <= std::abs(rest.steepest)) continue;
+      rest.steepest = left;
+      rest.led_column = column;
+    }
+    changed_.clear();
+    if (rest.steepest != 0.0) leader_[rest.led_column] = static_cast<int>(known_.size());
+    return known_.emplace_back(std::move(rest));
   }
-  for (int column = 0; column < std::ssize(slope); ++column) {
-    if (std::abs(slope[column]) < rounding) continue;
-    rest.slope.emplace_back(column, slope[column]);
-    if (std::abs(slope[column]) <= std::abs(rest.steepest)) continue;
-    rest.steepest = slope[column];
-    rest.led_column = column;
+  const std::vector<remainder>& all() const { return known_; }
+
+ private:
+  void change_slope(int column, double by) {
+    if (slope_[column] == 0.0) {
+      changed_.push_back(column);
+      if (leader_[column] >= 0) leading_.push(leader_[column]);
+    }
+    slope_[column] += by;
   }
-  return rest;
-}
+
+  std::vector<remainder> known_;
+  std::vector<double> slope_;                                           // of the next one, in all columns
+  std::vector<int> changed_;                                            // columns of it
+  std::vector<int> leader_;                                             // of each column, or -1
+  std::priority_queue<int, std::vector<int>, std::greater<>> leading_;  // that it has still to meet
+};
 
 // How much of each equation the last remainder is made of.
 std::vector<double> parts_of_last(const std::vector<remainder>& known) {
@@ -116,14 +145,13 @@ std::vector<double> parts_of_last(const std::vector<remainder>& known) {
 askers find_first(const equations& some, const HXL3_equation_system& system, double clear,
                   double least_step) {
   constexpr double least_part = 1e-4;
-  std::vector<remainder> known;
-  std::vector<double> slope(system.column_count());
+  remainders known(system.column_count());
   askers found;
   for (const HXL3_asked_equation& each : some) {
-    const remainder& last = known.emplace_back(what_remains(*each.equation, known, slope));
+    const remainder& last = known.add(*each.equation);
     const double error = std::abs(last.residual), steepest = std::abs(last.steepest);
     if (error <= least_step * steepest || error <= clear) continue;
-    const std::vector<double> parts = parts_of_last(known);
+    const std::vector<double> parts = parts_of_last(known.all());
     const auto [least, most] = std::ranges::minmax(parts);
     if (error <= clear * std::max(-least, most)) continue;
     found.clear();

@@ -14,6 +14,7 @@
 #include "nodes/set_g_node.h"
 #include "order/closed_groups.h"
 #include "place/single_body.h"
+#include "preproc/joint.h"
 
 namespace {
 
@@ -265,6 +266,9 @@ class loose_order {
     HXL3_g_node& g = *model_.bodies[body];
     if (constraints.empty() && g.radius_entries.is_empty()) return 0;
     if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
+    if (!g.radius_free())
+      if (const auto joint = HXL3_find_joint(g, constraints, g.centroid(), size_))
+        return 6 - joint->freedoms();
     return HXL3_single_body(g, constraints, size_).freedoms_taken();
   }
 

@@ -107,6 +107,7 @@ class HXL3_outward_order {
 
   HXL3_placed place(std::span<const step> group);
   HXL3_placed place_from_here(std::span<const step> group);
+  bool place_with_earlier(std::span<const step> group, int& last_settled) const;
   const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
                                                           const preparation& prepare);

@@ -169,6 +169,32 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   return HXL3_correct_nearby(unmet, is_loose, is_in_ring, size_);
 }
 
+// What is left to hold within the resolution adds up along a long row, until one of them fits nowhere. All
+// before it in the ring then give way by as little.
+bool HXL3_outward_order::place_with_earlier(std::span<const step> group, int& last_settled) const {
+  const int ring = group.front().ring;
+  if (ring == none || number_of(group.front()) - ring < static_cast<int>(HXL3_many)) return false;
+  const step* const first = &steps_[ring];
+  const int last = number_of(group.back());
+  std::vector<HXL3_d_node*> unmet;
+  std::ranges::copy_if(held_by(group.front()), std::back_inserter(unmet),
+                       [](HXL3_d_node* d) { return !d->is_met_as_given(); });
+  const auto may_move = [&](HXL3_g_node& body) {
+    const int at = step_of(body);
+    return at >= ring && at <= last;
+  };
+  const auto counts = [&](HXL3_d_node& d) {
+    return std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
+      const int at = step_of(*body);
+      return at != none && at <= last;
+    });
+  };
+  if (HXL3_correct_nearby(unmet, may_move, counts, size_)) return true;
+  if (last_settled != none && last - last_settled < static_cast<int>(HXL3_many)) return false;
+  last_settled = last;  // which takes long
+  return HXL3_settle_group(linked_in({first, group.data() + group.size()}));
+}
+
 // Places what doesn't hold, from inside to outside, until all that hangs on it is in place again.
 class HXL3_outward_order::follower {
  public:
@@ -298,7 +324,9 @@ class HXL3_outward_order::follower {
       return nullptr;
     }
     begin_with(group);
-    if (order_.place(group) != HXL3_placed::there) return &group.front();
+    if (order_.place(group) != HXL3_placed::there &&
+        !(are_all_waiting_ && order_.place_with_earlier(group, last_settled_)))
+      return &group.front();
     look_beyond(group);
     return nullptr;
   }
@@ -332,6 +360,7 @@ class HXL3_outward_order::follower {
   HXL3_outward_order& order_;
   const preparation prepare_;
   bool are_all_waiting_ = false;  // that haven't been placed yet
+  int last_settled_ = none;       // with all before it
   std::priority_queue<int, std::vector<int>, comes_later> waiting_{comes_later{order_}};
 };
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "decompose/place_by_clusters.h"
 #include "foundation/thresholds.h"
 #include "linked/joined_bodies.h"
 #include "linked/linked_nodes.h"
@@ -53,6 +54,7 @@ class HXL3_outward_order::search {
     if (is_complete()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
+      if (has_great_group(part)) place_by_clusters(part);
       for (int ring = none, first = none; const HXL3_loose_group& group : part) {
         if (std::exchange(ring, group.ring) != group.ring) first = static_cast<int>(order_.steps_.size());
         enter(group.bodies);
@@ -66,6 +68,18 @@ class HXL3_outward_order::search {
       }
       for (const step& each : placed) order_.settle(each);
     }
+  }
+
+  // What holds each other in it may be rigid in parts.
+  static bool has_great_group(const std::vector<HXL3_loose_group>& part) {
+    return std::ranges::any_of(part,
+                               [](const HXL3_loose_group& each) { return each.bodies.size() > HXL3_few; });
+  }
+  void place_by_clusters(const std::vector<HXL3_loose_group>& part) const {
+    std::vector<int> bodies;
+    for (const HXL3_loose_group& each : part)
+      bodies.insert(bodies.end(), each.bodies.begin(), each.bodies.end());
+    HXL3_place_by_clusters(model_, bodies, is_placed_, order_.size_);
   }
 
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }

@@ -31,6 +31,7 @@
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
 #include "place/place_body.h"
+#include "place/shift_across.h"
 #include "place/turned_over.h"
 
 namespace {
@@ -279,7 +280,7 @@ class joint_search {
   // have come to more other sides than it has to: these return one by one.
   void come_back() {
     constexpr std::size_t many = 40;
-    if (!come_nearer([this] { go_back(); })) come_nearer([this] { linked_.slide_back(); });
+    come_back_together();
     let_stay();
     look_back();
     if (!has_hopped_ || linked_.constraints.size() > many) return;
@@ -288,6 +289,13 @@ class joint_search {
         go_back();
         sides_.restore_of(d);
       });
+  }
+  // With many this takes long: not where nobody would see it, nor by the same way again.
+  void come_back_together() {
+    if (are_many() && linked_.greatest_motion(size_) < HXL3_noticeable * size_) return;
+    const bool is_same_way = are_many() && has_come_straight_;
+    if (!is_same_way && come_nearer([this] { go_back(); })) return;
+    if (!is_same_way || has_choices_) come_nearer([this] { linked_.slide_back(); });
   }
   // Who can stay, stays, and who can't may still belong close to there: the others find together from where
   // they are.
@@ -318,9 +326,9 @@ class joint_search {
     const double gone = way_gone();
     HXL3_trial nearer(linked_);
     go();
-    const bool are_many = linked_.bodies.size() > HXL3_many;  // then it takes too long to ask who may stay
-    return nearer.keep(descend(true, are_many ? iteration(briefly) : iterate) && way_gone() < gone);
+    return nearer.keep(descend(true, are_many() ? iteration(briefly) : iterate) && way_gone() < gone);
   }
+  bool are_many() const { return linked_.bodies.size() > HXL3_many; }
   // Of all together: where one can go alone, the others stay.
   double way_gone() const {
     double way = 0.0;
@@ -328,15 +336,19 @@ class joint_search {
     return way;
   }
   bool descend_in_line() {
+    const bool is_start = std::ranges::all_of(
+        linked_.bodies, [](HXL3_g_node* body) { return body->geometry->step_motion().is_identity(); });
     let_members_follow();
     read_sides();
-    return descend(true);
+    const bool is_found = descend(true);
+    has_come_straight_ = is_found && is_start;
+    return is_found;
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these are read
   // off anew.
   bool descend_as_drawn() {
     go_to_start();
-    if (descend(true)) return true;
+    if ((has_come_straight_ = descend(true))) return true;
     if (!has_choices_) return false;
     descend(false);
     read_sides();
@@ -545,7 +557,7 @@ class joint_search {
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended
   double misfit_ = 0.0;
-  bool has_hopped_ = false, may_loose_turn_ = true;
+  bool has_come_straight_ = false, has_hopped_ = false, may_loose_turn_ = true;
   const HXL3_d_node* left_out_ = nullptr;     // of a descent
   std::vector<HXL3_g_node*> held_;            // while others move
   std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie

@@ -2,10 +2,6 @@
 
 #include "numeric/iteration.h"
 
-// A place is close by when the way there is no longer than this, in what is to be corrected. Else a turn, or
-// a neighbour that gives way, may lead to a nearer one.
-inline constexpr double HXL3_close_by = 2.0;
-
 // Takes a system to a solution near by in which as little as possible has changed since the start: few bodies
 // move, they turn only where shifts don't lead there, and radii stay unless nothing else does. Where nothing
 // of that is found, everything is as it was. It may be asked for shifts alone.

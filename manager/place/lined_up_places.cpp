@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <vector>
 
 #include "foundation/thresholds.h"
@@ -81,64 +82,86 @@ class line_up_search {
     constexpr int most_others = 4;
     tries_left_ = HXL3_few + 4000 / static_cast<int>(ties_.size());
     for (int others = 0; tries_left_ > 0 && others <= most_others; ++others)
-      if (place(bodies, 0, others)) return true;
+      if (place(bodies, others)) return true;
     return false;
   }
 
  private:
-  bool place(std::vector<moved_body>& bodies, std::size_t next, int others) {
-    if (next == directions_.size()) return true;
-    const HXL3_shared_direction& shared = directions_[next];
-    int first = -1;  // that of which most is told
-    for (int body = 0; body < shared.body_count(); ++body)
-      if (shared.on(body) && (first < 0 || bodies[body].told_count() > bodies[first].told_count()))
-        first = body;
-    const HXL3_dir_3d along = bodies[first].now(*shared.on(first));
-    std::vector<tie> left;
-    if (!leave_rest(left, bodies, shared)) return false;
-    line_places here(shared.body_count(), {1.0, 0.0, true});
-    for (int body = 0; body < shared.body_count(); ++body)
-      if (shared.on(body))
-        here[body] = {dot(bodies[body].now(*shared.on(body)), along) < 0.0 ? -1.0 : 1.0,
-                      dot(bodies[body].origin(), along), bodies[body].is_turned()};
-    const std::vector<moved_body> before = bodies_on(shared, bodies);
-    return HXL3_line_up(left, shared).find_near(here, others, [&](const line_places& found, int others_left) {
-      if (tries_left_ <= 0) return false;
-      for (int body = 1; body < shared.body_count(); ++body) {
-        if (!shared.on(body)) continue;
-        const double way = found[body].way;
-        bodies[body].go_into_line(*shared.on(body), way > 0.0 ? along : -along,
-                                  way * (found[body].at - here[body].at));
+  // Places along one direction, tried one after the other.
+  struct look {
+    const HXL3_shared_direction& shared;
+    HXL3_dir_3d along;  // that way now
+    line_places before;
+    std::vector<moved_body> bodies_before;
+    HXL3_line_up places;
+  };
+
+  bool place(std::vector<moved_body>& bodies, int others) {
+    std::vector<look> looks;
+    while (looks.size() < directions_.size()) {
+      if (std::optional<look> next = look_along(directions_[looks.size()], bodies)) {
+        next->places.start_near(next->before, looks.empty() ? others : looks.back().places.others_left());
+        looks.push_back(std::move(*next));
+      } else if (!take_back(looks, bodies)) {
+        return false;
       }
-      if (place(bodies, next + 1, others_left)) return true;
-      --tries_left_;
-      auto next_before = before.begin();
-      for (int body = 0; body < shared.body_count(); ++body)
-        if (shared.on(body)) bodies[body] = *next_before++;
-      return false;
-    });
+      while (!go_on(looks.back(), bodies)) {
+        looks.pop_back();
+        if (!take_back(looks, bodies)) return false;
+      }
+    }
+    return true;
   }
-  static std::vector<moved_body> bodies_on(const HXL3_shared_direction& shared,
-                                           const std::vector<moved_body>& bodies) {
-    std::vector<moved_body> found;
-    for (int body = 0; body < shared.body_count(); ++body)
-      if (shared.on(body)) found.push_back(bodies[body]);
+  std::optional<look> look_along(const HXL3_shared_direction& shared,
+                                 const std::vector<moved_body>& bodies) const {
+    const auto told = [&bodies](const auto& each) { return bodies[each.body].told_count(); };
+    const auto& first = *std::ranges::max_element(shared.places(), {}, told);
+    const HXL3_dir_3d along = bodies[first.body].now(first.along);
+    std::vector<tie> left;
+    if (!leave_rest(left, bodies, shared)) return {};
+    look found{shared, along, {}, {}, HXL3_line_up(left, shared)};
+    for (const auto& [number, drawn] : shared.places()) {
+      const moved_body& body = bodies[number];
+      found.before.push_back(
+          {dot(body.now(drawn), along) < 0.0 ? -1.0 : 1.0, dot(body.origin(), along), body.is_turned()});
+      found.bodies_before.push_back(body);
+    }
     return found;
+  }
+  static bool go_on(look& last, std::vector<moved_body>& bodies) {
+    const std::optional<line_places> found = last.places.find_next();
+    if (!found) return false;
+    for (std::size_t i = 0; i < found->size(); ++i) {
+      const auto& [body, drawn] = last.shared.places()[i];
+      const auto& [way, at, is_known] = (*found)[i];
+      if (body != 0)
+        bodies[body].go_into_line(drawn, way > 0.0 ? last.along : -last.along,
+                                  way * (at - last.before[i].at));
+    }
+    return true;
+  }
+  // What the last one has led to. False when there is none, or it has taken too long.
+  bool take_back(const std::vector<look>& looks, std::vector<moved_body>& bodies) {
+    if (looks.empty()) return false;
+    for (std::size_t i = 0; i < looks.back().bodies_before.size(); ++i)
+      bodies[looks.back().shared.places()[i].body] = looks.back().bodies_before[i];
+    return --tries_left_ > 0;
   }
 
   // Of distances between points or axes along this direction, so that the others can make the rest. False
   // when these can't.
   bool leave_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
                   const HXL3_shared_direction& shared) const {
-    left = ties_;
     for (std::size_t i = 0; i < ties_.size(); ++i) {
+      if (!HXL3_counts_along(ties_[i], shared)) continue;
+      left.push_back(ties_[i]);
       std::vector<HXL3_part_of_gap> parts = parts_[i];
       const auto here = std::ranges::find(parts, &shared, &HXL3_part_of_gap::along);
       if (here == parts.end()) continue;
       for (HXL3_part_of_gap& each : parts)
         if (each.along < &shared) each.apart = {apart_along(*each.along, ties_[i], bodies)};
-      left[i].left = HXL3_find_rest_for(*here, parts, *ties_[i].gap);
-      if (left[i].left.empty()) return false;
+      left.back().left = HXL3_find_rest_for(*here, parts, *ties_[i].gap);
+      if (left.back().left.empty()) return false;
     }
     return true;
   }

@@ -2,17 +2,10 @@
 
 #include <span>
 
+#include "closed_forms/placed.h"
+
 class HXL3_d_node;
 class HXL3_g_node;
-
-enum class HXL3_placed {
-  there,  // all its constraints hold, as they were asked
-  loose,  // it can still move, and hasn't gone anywhere
-  lost    // no place close by, or none at all
-};
-
-// Where its equations hold, it may still ask for a side, a sense or a radius. Others are surely met then.
-bool HXL3_asks_for_more(const HXL3_d_node& d);
 
 // Takes one body to the nearest place that the constraints allow, while all others stay where they are. One
 // that may be loose goes no further than it has to.

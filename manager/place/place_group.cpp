@@ -18,7 +18,9 @@
 
 namespace {
 
-bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+constexpr std::ptrdiff_t few_of = 20;  // a twentieth
+
+bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near = false) {
   HXL3_equation_system system(size);
   std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
   rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
@@ -41,7 +43,7 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
   const bool is_there = HXL3_greatest_error(system) <= HXL3_rounding_error();
   if (is_there && may_be_loose) return true;
   const bool can_turn = std::ranges::count(system.column_kinds(), HXL3_column_kind::turn) > 0;
-  if (can_turn && linked.bodies.size() > HXL3_many) return false;  // each step is dear
+  if (can_turn && !is_near && linked.bodies.size() > HXL3_many) return false;  // each step is dear
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
   if (!is_there && HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
@@ -52,12 +54,10 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
 
 }  // namespace
 
-bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
-  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
-    return true;
+static bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
   const auto& [bodies, constraints, numbers, equations, radii] = linked;
   const HXL3_kept_places start(linked);
-  if (!solve(linked, size, may_be_loose)) return false;
+  if (!solve(linked, size, may_be_loose, is_near)) return false;
   HXL3_let_members_follow(bodies);
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
@@ -72,4 +72,16 @@ bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be
   }
   start.put_back();
   return false;
+}
+
+bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+  return (may_be_loose && linked.numbers.empty() &&
+          HXL3_shift_onto_planes(linked.bodies, linked.constraints)) ||
+         place(linked, size, may_be_loose, false);
+}
+
+bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
+  const auto unmet =
+      std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
+  return unmet <= std::ssize(linked.constraints) / few_of && place(linked, linked.size(), true, true);
 }

@@ -32,6 +32,9 @@ class HXL3_single_body {
 
   // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
   int freedoms_taken(double least_share = in_place);
+  int freedoms_left(double least_share = in_place) {
+    return system_.column_count() - freedoms_taken(least_share);
+  }
   // Whether they also ask for a radius that it may choose.
   bool has_to_grow();
 

@@ -14,6 +14,7 @@
 #include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
+#include "preproc/joint.h"
 
 namespace {
 
@@ -79,6 +80,8 @@ bool joins_fast(HXL3_d_node& one) {
     });
   });
   if (alone.constraints.size() < 2) return false;  // even rings that become one can turn
+  if (const auto joint = HXL3_find_joint(body, alone.constraints, body.centroid(), alone.size()))
+    return joint->is_empty();
   const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
   return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
 }

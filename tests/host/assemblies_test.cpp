@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "host/host.h"
+#include "support/small_stack.h"
 
 namespace {
 
@@ -598,6 +599,19 @@ TEST(assembly, may_be_deleted_in_every_order) {
       if (objects[0]) delete assembly->solve(stop);
     }
   } while (std::next_permutation(order.begin(), order.end()));
+}
+
+TEST(assembly, may_be_nested_as_deep_as_it_likes) {
+  run_with_small_stack([] {
+    constexpr int levels = 5000;
+    host cad;
+    object* inner = cad.body();
+    for (int i = 0; i < levels; ++i) inner = cad.body(inner);
+    object* const face = cad.plane(inner, {}, {0, 0, 1});
+    cad.distance(cad.plane(cad.body(), {0, 0, 1}, {0, 0, 1}), face, 2);
+    EXPECT_TRUE(cad.solve());
+    cad.drag({face}, motion::translation({0, 0, 0.1}));
+  });
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <numbers>
 #include <random>
@@ -10,6 +11,7 @@
 #include <vector>
 
 #include "application/application.h"
+#include "support/small_stack.h"
 
 namespace {
 
@@ -440,6 +442,41 @@ TEST(joint_search, leads_a_circle_beside_an_axis) {
   app.distance(axis, plane, 0);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+}
+
+// A chain hangs between two posts, and each of its pins has a direction of its own.
+TEST(joint_search, needs_no_more_of_the_stack_for_a_long_chain) {
+  constexpr int links = 300;
+  run_with_small_stack([] {
+    application app;
+    std::mt19937 random(7);
+    const auto off = [&random] { return std::uniform_real_distribution(-0.02, 0.02)(random); };
+    const auto at = [](int i) { return vec{0.8 * i, 0, 0.3 * i * (1.0 * i / links - 1)}; };
+    geometry *last_pin = nullptr, *last_end = nullptr;
+    for (int i = 0; i < links; ++i) {
+      geometry *ends[2], *pins[2], *link = app.set({});
+      const motion away = motion::translation({off(), off(), off()}) *
+                          motion::rotation(at(i), unit({off(), off(), 0.02}), off());
+      for (const int k : {0, 1}) {
+        const vec square = unit(cross(at(i + k + 1) - at(i + k - 1), y));
+        const double turn = 1.57 * ((i + k) % 2) + 0.05 * (i + k);
+        pins[k] = app.line(at(i + k), unit(std::cos(turn) * square + std::sin(turn) * y));
+        ends[k] = app.point(at(i + k));
+        for (geometry* each : {pins[k], ends[k]}) {
+          if (i > 0 && i < links - 1) each->move(away);
+          app.move_to_set(each, link);
+        }
+      }
+      if (i == 0 || i == links - 1) app.fixed(link);
+      if (i > 0) {
+        app.coincident(last_pin, pins[0]);
+        app.coincident(last_end, ends[0]);
+      }
+      last_pin = pins[1], last_end = ends[1];
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  });
 }
 
 }  // namespace

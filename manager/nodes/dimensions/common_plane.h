@@ -15,6 +15,7 @@ class HXL3_common_planes {
  private:
   HXL3_g_node* find(const HXL3_d_node& d);
   const std::vector<HXL3_g_node*>& planes_through(const HXL3_g_node& node);
+  static bool runs_side_by_side(const HXL3_d_node& d);
 
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_g_node*>> known_;
 };

@@ -199,7 +199,9 @@ bool HXL3_d_node::implies_parallel() const {
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
   if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
   if (!can_solve_end(*g_node_1()) || !can_solve_end(*g_node_2())) return false;
-  return g1.geometry->is_plane() || common_plane();
+  if (g1.geometry->is_plane() || common_plane()) return true;
+  const HXL3_dimension_data* record = dimension_data();
+  return record && record->runs_side_by_side;
 }
 
 bool HXL3_d_node::can_become_parallel() const {

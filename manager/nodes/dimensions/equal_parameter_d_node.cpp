@@ -10,14 +10,17 @@ HXL3_equal_parameter_d_node::HXL3_equal_parameter_d_node(HXL3_p_node& first, HXL
     : HXL3_d_node(application_pointer ? nullptr : HXL3_int_dim_tv(HXL3_EQUAL_PARAMETER), first.g_node(),
                   first.other_g_node(), list, application_pointer, HXL3_EQUAL_PARAMETER),
       first_(first),
-      second_(second) {
+      second_(second),
+      second_point_(second.other_g_node()) {
   first.ties.push_back(this);
   second.ties.push_back(this);
+  second_point_.symmetries.push_back(this);
 }
 
 void HXL3_equal_parameter_d_node::destroy() {
   std::erase(first_.ties, this);
   std::erase(second_.ties, this);
+  std::erase(second_point_.symmetries, this);
   HXL3_d_node::destroy();
 }
 

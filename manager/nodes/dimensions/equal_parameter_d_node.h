@@ -21,4 +21,5 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
  private:
   HXL3_p_node& first_;
   HXL3_p_node& second_;
+  HXL3_g_node& second_point_;  // knows of it, as a mirror of its symmetries
 };

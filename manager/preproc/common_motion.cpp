@@ -1,4 +1,4 @@
-#include "linked/common_motion.h"
+#include "preproc/common_motion.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -10,6 +10,7 @@
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/joint.h"
 #include "values/motion_space.h"
 
 namespace {
@@ -22,6 +23,7 @@ class common_motion {
 
   bool is_none() const { return !(length(motion_) > 0.0); }
   HXL3_felt_motion felt_by(const HXL3_geometry& g) const;
+  HXL3_transform_3d way() const { return HXL3_go_along(0.1 * size_ * motion_, centre_, size_); }
 
  private:
   HXL3_vec_3d shift_at(const HXL3_small_motion& m, const HXL3_vec_3d& place) const;
@@ -32,23 +34,10 @@ class common_motion {
 };
 
 common_motion::common_motion(std::span<const HXL3_g_node* const> standing, double size) : size_(size) {
-  using kind = HXL3_g_node_type;
   HXL3_motion_space motions = HXL3_motion_space::of_free_body();
   if (!standing.empty()) centre_ = standing.front()->geometry->position();
   for (const HXL3_g_node* each : standing) {
-    const HXL3_geometry& g = *each->geometry;
-    const auto moves = [&](const HXL3_small_motion& m) {
-      const HXL3_vec_3d shift = shift_at(m, g.position());
-      switch (g.surface_centre_kind()) {
-        case kind::point: return HXL3_small_motion{{}, shift};
-        case kind::line: return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
-        case kind::plane:
-          return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
-        case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
-        default: return m;
-      }
-    };
-    motions = motions.where_vanishes(moves, HXL3_hardly_any);
+    motions = HXL3_motions_that_leave(*each->geometry, motions, centre_, size_, HXL3_hardly_any);
     if (motions.is_empty()) return;
   }
   double share = 1.0;
@@ -68,15 +57,15 @@ HXL3_felt_motion common_motion::felt_by(const HXL3_geometry& g) const {
 
 class movable_search {
  public:
-  explicit movable_search(const HXL3_linked_nodes& linked) : linked_(linked) {}
+  movable_search(const HXL3_linked_nodes& linked, const HXL3_standing_bodies& do_stand)
+      : linked_(linked), do_stand_(do_stand) {}
 
   std::optional<std::vector<HXL3_mobility::movable>> find() {
     if (!std::ranges::all_of(linked_.nodes, is_free)) return {};
     find_standing();
-    if (!takes_one_freedom_) {
-      motion_.emplace(standing_, linked_.size());
-      if (motion_->is_none()) return {};
-    }
+    motion_.emplace(takes_one_freedom_ ? std::span<const HXL3_g_node* const>() : standing_, linked_.size());
+    if (motion_->is_none()) return {};
+    way_ = motion_->way();
     std::vector<HXL3_mobility::movable> found;
     for (HXL3_basic_g_node* node : linked_.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) {
@@ -94,9 +83,9 @@ class movable_search {
     const HXL3_set_g_node* set = node->as_set_g_node();
     return node->as_any_g_node() && !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::is_fixed));
   }
-  static bool stands(HXL3_g_node* end) {
+  bool stands(HXL3_g_node* end) const {
     const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
-    return end && (!body || body->solve_state == HXL3_solve_state::held);
+    return end && (!body || do_stand_(*body));
   }
 
   void find_standing() {
@@ -133,14 +122,14 @@ class movable_search {
     const HXL3_geometry& g = *node.geometry;
     const bool can_turn = g.n_rotation_dof() > 0;
     if (takes_one_freedom_) {
-      found.push_back({&node, can_turn});
+      found.push_back({&node, can_turn, way_});
       return true;
     }
     const HXL3_felt_motion felt = motion_->felt_by(g);
     const bool turns = felt.turned > HXL3_hardly_any;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
     if (turns || felt.moved > HXL3_hardly_any) {
-      found.push_back({&node, turns});
+      found.push_back({&node, turns, way_});
       return true;
     }
     return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body, g)));
@@ -195,16 +184,15 @@ class movable_search {
       return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
              found.is_along(*d.g_node_1()->geometry) && found.is_along(*d.g_node_2()->geometry);
     });
-    found.heights = spread([&found](HXL3_d_node& d) {
+    found.heights = spread([this, &found](HXL3_d_node& d) {
       const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
       const bool is_over_plane =
           (g1.is_plane() && found.is_along(g1)) || (g2.is_plane() && found.is_along(g2));
       const auto is_upright = [&found](const HXL3_g_node* body) { return found.directions.contains(body); };
       return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
              (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
-             std::ranges::all_of(HXL3_free_bodies_at(d), [&](HXL3_g_node* body) {
-               return body->solve_state == HXL3_solve_state::held || is_upright(body);
-             });
+             std::ranges::all_of(HXL3_free_bodies_at(d),
+                                 [&](HXL3_g_node* body) { return do_stand_(*body) || is_upright(body); });
     });
   }
 
@@ -236,16 +224,36 @@ class movable_search {
   }
 
   const HXL3_linked_nodes& linked_;
+  const HXL3_standing_bodies& do_stand_;
   std::vector<const HXL3_g_node*> standing_;
   std::unordered_set<const HXL3_g_node*> stay_with_others_;  // in one place with these
   bool takes_one_freedom_ = false;  // then the others can still do whatever they like
   std::optional<common_motion> motion_;
+  HXL3_transform_3d way_;
   bool are_known_ = false;
   std::vector<hanging> hanging_;  // for each direction of what stands
 };
 
 }  // namespace
 
-std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(const HXL3_linked_nodes& linked) {
-  return movable_search(linked).find();
+std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(
+    const HXL3_linked_nodes& linked, const HXL3_standing_bodies& do_stand) {
+  return movable_search(linked, do_stand).find();
+}
+
+HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
+                                          const HXL3_vec_3d& centre, double size, double tolerance) {
+  using kind = HXL3_g_node_type;
+  const auto moves = [&](const HXL3_small_motion& m) {
+    const HXL3_vec_3d shift = m.shift + cross(m.turn, g.position() - centre) / size;
+    switch (g.surface_centre_kind()) {
+      case kind::point: return HXL3_small_motion{{}, shift};
+      case kind::line: return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
+      case kind::plane:
+        return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
+      case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
+      default: return m;
+    }
+  };
+  return motions.where_vanishes(moves, tolerance);
 }

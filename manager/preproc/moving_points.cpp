@@ -1,14 +1,14 @@
-#include "judge/moving_points.h"
+#include "preproc/moving_points.h"
 
 #include <algorithm>
 #include <ranges>
 
+#include "closed_forms/single_point.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
-#include "place/single_point.h"
 
 namespace {
 

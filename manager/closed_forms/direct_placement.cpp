@@ -1,45 +1,37 @@
-#include "place/direct_placement.h"
+#include "closed_forms/direct_placement.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <memory_resource>
+#include <numbers>
 #include <optional>
 #include <ranges>
 #include <utility>
 #include <vector>
 
+#include "closed_forms/closed_form.h"
+#include "closed_forms/meeting.h"
+#include "closed_forms/single_point.h"
+#include "closed_forms/told_turns.h"
 #include "foundation/thresholds.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
-#include "place/least_motion.h"
-#include "place/single_point.h"
 #include "values/turn_and_shift.h"
 
 namespace {
 
 using kind = HXL3_g_node_type;
 
-// Where a geometry of the body meets a known one: on the wider of the two, or at a distance from that, which
-// counts along the normal of a plane.
-struct meeting {
-  HXL3_held_place place;
-  bool turns = false;  // its direction, since the wider one belongs to the body
-  double distance = 0.0;
-  HXL3_vec_3d from{}, to{};
-  HXL3_vec_3d way_apart{};  // of the body
-
-  bool is_around() const { return place.on != kind::plane && !HXL3_is_zero_length(distance); }
-};
-
 class direct_placement {
  public:
   direct_placement(HXL3_g_node& body, std::size_t constraint_count)
       : body_(body), set_(body.as_set_g_node()) {
-    turns_.reserve(constraint_count + 2);
     places_.reserve(constraint_count + 1);
   }
 
@@ -48,11 +40,13 @@ class direct_placement {
     if (d.joins_evaluated_axes()) return false;
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
-    if (is_parallel || d.implies_parallel()) {
+    if (is_parallel || (d.implies_parallel() && !is_led(d))) {
       const bool is_opposite = HXL3_shall_be_opposite(d);
-      turns_.push_back({both.moving.direction(), oriented(is_opposite, both.known.direction())});
-    } else if (d.is_angle_like() || (set_ && d.implies_perpendicular())) {
-      return false;
+      turns_.add({both.moving.direction(), oriented(is_opposite, both.known.direction())});
+    } else if (d.is_angle_like()) {
+      return read_angle(d, both);
+    } else if (d.implies_perpendicular()) {
+      turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
     }
     return is_parallel || read_place(d, both);
   }
@@ -61,8 +55,13 @@ class direct_placement {
   std::optional<HXL3_placed> place(bool may_be_loose) {
     if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
     turn_by_places();
-    const HXL3_rotation turn = HXL3_find_rotation(turns_);
-    if ((!may_be_loose && !is_turned()) || !leads_everywhere(turn)) return {};
+    if (!may_be_loose && !turns_.is_complete()) {
+      HXL3_tell_leans(places_, !set_, turns_);
+      turns_.follow_leans();
+    }
+    if (!may_be_loose && turns_about_known()) return HXL3_placed::loose;
+    const HXL3_rotation turn = turns_.rotation();
+    if ((!may_be_loose && !turns_.is_complete()) || !turns_.are_met_by(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
     const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
@@ -78,7 +77,7 @@ class direct_placement {
     }
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
-    if (std::ranges::any_of(places_, &meeting::is_around)) {
+    if (std::ranges::any_of(places_, &HXL3_meeting::is_around)) {
       if (may_be_loose) return {};
       move(motion);
       if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
@@ -88,8 +87,8 @@ class direct_placement {
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
-      for (const meeting& each : places_) shift.go_to(each.place);
-      const auto is_reached = [&](const meeting& each) { return each.place.is_reached_by(shift.way()); };
+      for (const HXL3_meeting& each : places_) shift.go_to(each.place);
+      const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places_, is_reached)) return {};
       if (may_be_loose && leads_far(shift.way())) return {};
@@ -101,6 +100,9 @@ class direct_placement {
   }
 
  private:
+  // Axes that are only led side by side aren't held there by that.
+  bool is_led(const HXL3_d_node& d) const { return !set_ && HXL3_comes_side_by_side(d); }
+
   struct ends {
     const HXL3_geometry &moving, &known;
     bool is_second;  // the one that moves
@@ -111,10 +113,35 @@ class direct_placement {
     return {is_second ? g2 : g1, is_second ? g1 : g2, is_second};
   }
 
+  static HXL3_told_turns::lean lean_by_angle(const ends& both, double angle) {
+    const double size = HXL3_current_globals().model_size;  // the longer the more exact
+    return {{size * both.known.direction(), size * std::cos(angle)}, both.moving.direction()};
+  }
+
+  // An axis gives the angle a sense of turning.
+  bool read_angle(const HXL3_d_node& d, const ends& both) {
+    double value = 0.0;
+    HXL3_g_node* const axis = d.angle_axis();
+    if (d.variable_link || (!axis && !is_zero(d.way_apart_from(*d.g_node_1())))) return false;
+    if (d.is_dimension(HXL3_PERPENDICULAR))
+      value = std::numbers::pi / 2.0;
+    else if (!d.is_dimension(HXL3_ANGLE) || !d.stated_value(value))
+      return false;
+    HXL3_told_turns::lean told = lean_by_angle(both, value);
+    if (axis) {
+      if (axis->set_or_self() == &body_) return false;
+      const HXL3_dir_3d known = both.known.direction();
+      const HXL3_vec_3d across = cross(axis->geometry->direction(), known);
+      told.meant = unit(std::cos(value) * known + std::sin(both.is_second ? value : -value) * across);
+    }
+    turns_.add(told);
+    return true;
+  }
+
   // Where little is missing, a turn may lead there sooner.
   bool leads_far(const HXL3_vec_3d& way) const {
     double missing = 0.0;
-    for (const meeting& each : places_) {
+    for (const HXL3_meeting& each : places_) {
       const HXL3_held_place& place = each.place;
       missing = std::max(missing, place.on == kind::plane  ? std::abs(dot(place.way, place.direction))
                                   : place.on == kind::line ? length(cross(place.way, place.direction))
@@ -137,6 +164,8 @@ class direct_placement {
     if (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) {
       if (!read_distance(d, distance)) return false;
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
+    } else if (!set_ && d.is_curved_coincidence()) {
+      distance = g1.radius_or_none() + g2.radius_or_none();
     } else if (d.is_radius_coincidence() || !(d.is_concentric() || d.is_circle_on_plane_or_sphere())) {
       return false;
     }
@@ -154,23 +183,24 @@ class direct_placement {
     return g.is_plane() ? 3 : !g.has_axis() ? 0 : g.solving_kind() == kind::circle ? 1 : 2;
   }
 
-  // Between centres, axes and planes.
+  // Between centres, axes and planes. Of one geometry alone it is seen in the end whether it is that.
   bool read_distance(const HXL3_d_node& d, double& distance) const {
     const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
     const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-    if (d.is_dimension(HXL3_TANGENT)) return d.common_plane() && d.required_value(distance, false);
-    if (g1.is_plane() || g2.is_plane())
-      return !g1.has_radius() && !g2.has_radius() && d.stated_value(distance);
+    const bool is_round = g1.has_radius() || g2.has_radius(), has_plane = g1.is_plane() || g2.is_plane();
+    if (d.is_dimension(HXL3_TANGENT))
+      return (!set_ || has_plane || d.common_plane()) && d.required_value(distance, false);
+    if (has_plane) return is_round ? !set_ && d.required_value(distance, false) : d.stated_value(distance);
     const bool may_cross = g1.has_axis() && g2.has_axis() && !d.implies_parallel();
-    return !may_cross && !HXL3_gap_row::states(d) && d.required_value(distance, false);
+    return (!set_ || (!may_cross && !HXL3_gap_row::states(d))) && d.required_value(distance, false);
   }
 
   // By the ways between them, as far as no directions are told.
   void turn_by_places() {
-    while (!is_turned()) {
+    while (!turns_.is_complete()) {
       const std::optional<lever> found = longest_lever();
       if (!found) return;
-      turns_.push_back({unit(found->from), unit(found->to)});
+      turns_.add({unit(found->from), unit(found->to)});
     }
   }
 
@@ -179,62 +209,48 @@ class direct_placement {
     HXL3_vec_3d from, to;
   };
   std::optional<lever> longest_lever() const {
-    const double least = HXL3_hardly_any * HXL3_current_globals().model_size;
-    const auto tells_it = [&](const meeting& each) {
+    const HXL3_turn* const axis = turns_.axis();
+    const auto tells_it = [&](const HXL3_meeting& each) {
       if (!HXL3_is_zero_length(each.distance)) return false;
-      return each.place.on == kind::point ||
-             (each.place.on == kind::line && !turns_.empty() && is_along(each, turns_.front()));
+      return each.place.on == kind::point || (each.place.on == kind::line && axis && each.is_along(*axis));
     };
-    const meeting* first = nullptr;
+    const HXL3_meeting* first = nullptr;
     lever longest;
-    for (const meeting& each : places_) {
+    for (const HXL3_meeting& each : places_) {
       if (!tells_it(each)) continue;
       if (!first) first = &each;
       lever found{each.from - first->from, each.to - first->to};
-      if (!turns_.empty()) {  // the others are parallel
-        const HXL3_turn& turn = turns_.front();
-        found.from -= dot(found.from, turn.from) * turn.from;
-        found.to -= dot(found.to, turn.to) * turn.to;
+      if (axis) {  // the others are parallel
+        found.from -= dot(found.from, axis->from) * axis->from;
+        found.to -= dot(found.to, axis->to) * axis->to;
       }
       if (length(found.to) > length(longest.to)) longest = found;
     }
-    const bool is_long = length(longest.to) > least && length(longest.from) > least;
-    return is_long ? std::optional(longest) : std::nullopt;
-  }
-  static bool is_along(const meeting& each, const HXL3_turn& turn) {
-    return parallel(each.place.direction, each.turns ? turn.from : turn.to);
+    return HXL3_is_lever(longest.to) && HXL3_is_lever(longest.from) ? std::optional(longest) : std::nullopt;
   }
 
   // About the only place that holds it, if any does, and the only direction.
   bool turns_freely() const {
-    if (is_turned()) return false;
-    const auto holds = [this](const meeting& each) {
-      return each.place.on != kind::plane || turns_.empty() || !is_along(each, turns_.front());
+    if (turns_.is_complete() || turns_.has_leans()) return false;
+    const auto holds = [this](const HXL3_meeting& each) {
+      return each.place.on != kind::plane || !turns_.axis() || !each.is_along(*turns_.axis());
     };
     return std::ranges::count_if(places_, holds) <= 1;
   }
 
-  // No turn is left that would change anything.
-  bool is_turned() const {
-    if (!set_) return !turns_.empty() || !body_.geometry->has_direction();
-    const auto leads_across = [&](const HXL3_turn& each) {
-      return length(cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
-    };
-    return std::ranges::any_of(turns_, leads_across);
-  }
-
-  // The first turn is made in any case.
-  bool leads_everywhere(const HXL3_rotation& turn) const {
-    return std::ranges::all_of(turns_ | std::views::drop(1), [&](const HXL3_turn& each) {
-      return equal(HXL3_rotate_direction(turn, each.from), each.to);
-    });
+  // What holds a line or plane at these places tells all about its direction, but it isn't enough.
+  bool turns_about_known() const {
+    return !set_ && !turns_.is_complete() && !turns_.cross() &&
+           std::ranges::all_of(places_, [](const HXL3_meeting& each) {
+             return each.place.on == kind::plane || HXL3_is_zero_length(each.distance);
+           });
   }
 
   // To where its distances meet: by Newton's method, since these aren't straight.
   HXL3_placed shift_around() {
     std::vector<HXL3_offset_surface> surfaces;
     surfaces.reserve(places_.size());
-    for (const meeting& each : places_) {
+    for (const HXL3_meeting& each : places_) {
       const HXL3_ray_3d core(each.place.way, each.place.direction);
       surfaces.push_back(each.place.on == kind::plane
                              ? HXL3_offset_surface::from(HXL3_pla_3d(core.point, core.direction), 0.0)
@@ -252,10 +268,10 @@ class direct_placement {
 
   HXL3_g_node& body_;
   HXL3_set_g_node* const set_;        // none where one geometry is alone
-  std::array<std::byte, 2048> room_;  // enough for most
+  std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
-  std::pmr::vector<HXL3_turn> turns_{&memory_};
-  std::pmr::vector<meeting> places_{&memory_};
+  HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_};
+  std::pmr::vector<HXL3_meeting> places_{&memory_};
 };
 
 }  // namespace
@@ -265,16 +281,5 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   direct_placement direct(body, constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!direct.read(*d)) return {};
-  const HXL3_geometry_change before = body.geometry->current_change();
-  const std::optional<HXL3_placed> found = direct.place(may_be_loose);
-  if (found != HXL3_placed::there) return found;
-  if (!body.as_set_g_node() && !std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
-    body.geometry->set_change(before);
-    return {};
-  }
-  for (HXL3_d_node* d : constraints) {
-    if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return HXL3_placed::lost;
-    d->remember_met();
-  }
-  return found;
+  return direct.place(may_be_loose);
 }

@@ -70,6 +70,64 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
        }},
       {"plate on one pin", false, [](application& app) { return plate_with_pins(app, 1); }},
       {"plate on two pins", true, [](application& app) { return plate_with_pins(app, 2); }},
+      {"plane at distances from points", true,
+       [](application& app) {
+         geometry* plane = app.plane({}, z);
+         for (const vec& at : {vec{-5, 0, 1}, vec{5, 0, 2}, vec{0, 20, 3}})
+           app.distance(plane, fixed_point(app, at), at.z);
+         return plane;
+       }},
+      {"line at two angles through a point", true,
+       [](application& app) {
+         geometry* line = app.line({}, x);
+         app.coincident(line, fixed_point(app, {}));
+         for (const vec& to : {x + y, x + 2 * z})
+           app.angle(line, app.fixed(app.line({}, unit(to))), std::acos(dot(x, unit(to))));
+         return line;
+       }},
+      {"line in a plane past a point", true,
+       [](application& app) {
+         geometry* line = app.line({}, x);
+         app.coincident(line, fixed_point(app, {}));
+         app.coincident(line, app.fixed(app.plane({}, z)));
+         app.distance(line, fixed_point(app, {10, 3, 0}), 3);
+         return line;
+       }},
+      {"ball that touches others", true,
+       [](application& app) {
+         geometry* ball = app.sphere({}, 2);
+         app.radius(ball, 2);
+         for (const vec& at : {5 * x, 5 * y, 5 * z}) app.tangent(ball, app.fixed(app.sphere(at, 3)));
+         return ball;
+       }},
+      {"lid at an angle", true,
+       [](application& app) {
+         geometry *hinge = app.line({}, z), *side = app.plane({}, z), *lid = app.plane({}, y);
+         geometry *post = app.fixed(app.line({}, z)), *wall = app.fixed(app.plane({}, unit(x + y)));
+         geometry* body = app.set({hinge, side, lid});
+         app.concentric(hinge, post);
+         app.coincident(side, app.fixed(app.plane({}, z)));
+         app.angle(lid, wall, std::acos(dot(y, unit(x + y))));
+         return body;
+       }},
+      {"crank that holds a rod", true,
+       [](application& app) {
+         geometry *hinge = app.line({}, z), *side = app.plane({}, z), *pin = app.point(5 * x);
+         geometry* body = app.set({hinge, side, pin});
+         app.concentric(hinge, app.fixed(app.line({}, z)));
+         app.coincident(side, app.fixed(app.plane({}, z)));
+         app.distance(pin, fixed_point(app, {10, 12, 0}), 13);
+         return body;
+       }},
+      {"body by a point, a line and a plane", true,
+       [](application& app) {
+         geometry *first = app.point({}), *second = app.point(5 * x), *third = app.point(7 * y);
+         geometry* body = app.set({first, second, third});
+         app.coincident(first, fixed_point(app, {}));
+         app.coincident(second, app.fixed(app.line(5 * x, unit(x + y))));
+         app.coincident(third, app.fixed(app.plane(7 * y, unit(y + z))));
+         return body;
+       }},
       {"circle that touches others", true,
        [](application& app) {
          geometry *circle = app.circle({}, z, 5), *sheet = app.fixed(app.plane({}, z));

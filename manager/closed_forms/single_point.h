@@ -5,8 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "place/place_body.h"
+#include "closed_forms/placed.h"
 #include "values/offset_surface.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
 
 // A point that is held by known points, lines and planes alone, as most points are. Its equations are read
 // off these, without an equation system.

@@ -3,14 +3,13 @@
 #include <optional>
 #include <span>
 
-#include "place/place_body.h"
+#include "closed_forms/placed.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
 
 // Most of what holds a rigid body, or a geometry that needn't grow, to known geometry only asks for
-// directions, and for places on planes, axes or points. These say in closed form how it is turned, and then
-// where it is; where distances meet takes a few steps. None when the constraints ask for anything else or
-// contradict each other. Only when it is there it has moved.
+// directions, and for places on planes, axes or points. First they tell how it is turned, then where it is;
+// where distances meet takes a few steps.
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose);

@@ -1,4 +1,4 @@
-#include "place/single_point.h"
+#include "closed_forms/single_point.h"
 
 #include <algorithm>
 #include <array>

@@ -1,0 +1,79 @@
+#include "closed_forms/closed_form.h"
+
+#include <algorithm>
+
+#include "closed_forms/direct_placement.h"
+#include "closed_forms/single_point.h"
+#include "linked/linked_bodies.h"
+#include "model/relations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+
+namespace {
+
+// Lines and planes, and what is round and has the radius that it shall have: from now on.
+bool become_rigid(HXL3_g_node& body) {
+  if (body.geometry->n_parameters() > 0 || HXL3_may_have_any_radius(body)) return false;
+  bool is_as_large = true;
+  for (const HXL3_hr_node& entry : body.radius_entries) {
+    const HXL3_r_node& asked = entry.r_node;
+    if (!asked.variable_link && !asked.is_set_aside()) body.geometry->move_radius_to(asked.required_value());
+    is_as_large &= asked.is_met();
+  }
+  return is_as_large;
+}
+
+std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                                 bool may_be_loose) {
+  if (body.as_set_g_node() ? !may_be_loose && std::ranges::any_of(constraints,
+                                                                  [](const HXL3_d_node* d) {
+                                                                    return HXL3_comes_side_by_side(*d);
+                                                                  })
+                           : !become_rigid(body))
+    return {};
+  return HXL3_place_directly(body, constraints, may_be_loose);
+}
+
+}  // namespace
+
+std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
+                                                     std::span<HXL3_d_node* const> constraints,
+                                                     bool may_be_loose) {
+  const HXL3_geometry_change before = body.geometry->current_change();
+  const bool is_set = body.as_set_g_node();
+  std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints);
+  const std::optional<HXL3_placed> found =
+      point ? point->place(may_be_loose) : place(body, constraints, may_be_loose);
+  const auto is_met = [&](HXL3_d_node* d) {
+    if ((!is_set || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return false;
+    d->remember_met();
+    return true;
+  };
+  if (found == HXL3_placed::there && std::ranges::all_of(constraints, is_met)) return found;
+  body.geometry->set_change(before);
+  if (found != HXL3_placed::there) return found;
+  return point ? std::optional(HXL3_placed::lost) : std::nullopt;
+}
+
+bool HXL3_asks_for_more(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  if (d.variable_link || d.dimension_data()->surface_orientation()) return true;
+  switch (d.dimension_type()) {
+    case HXL3_PARALLEL:
+    case HXL3_CONCENTRIC: return false;
+    case HXL3_COINCIDENT: return d.is_radius_coincidence() || d.is_curved_coincidence();
+    case HXL3_DISTANCE: {
+      const bool are_planes = g1.is_plane() && g2.is_plane();
+      const bool has_sides = d.dimension_data()->half_space(g1) || d.dimension_data()->half_space(g2);
+      return g1.has_radius() || g2.has_radius() || d.common_plane() ||
+             (g1.is_surface() && g2.is_surface() && (!are_planes || has_sides));
+    }
+    default: return true;
+  }
+}
+
+bool HXL3_comes_side_by_side(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) && g1.has_axis() && g2.has_axis() &&
+         !HXL3_directions_parallel(g1, g2) && d.implies_parallel();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <span>
+
+#include "closed_forms/told_turns.h"
+#include "foundation/thresholds.h"
+#include "values/turn_and_shift.h"
+
+// Where a geometry of the body meets a known one: on the wider of the two, or at a distance from that, which
+// counts along the normal of a plane.
+struct HXL3_meeting {
+  HXL3_held_place place;
+  bool turns = false;  // its direction, since the wider one belongs to the body
+  double distance = 0.0;
+  HXL3_vec_3d from{}, to{};
+  HXL3_vec_3d way_apart{};  // of the body
+
+  bool is_on(HXL3_g_node_type wider) const { return place.on == wider && HXL3_is_zero_length(distance); }
+  bool is_around() const { return place.on != HXL3_g_node_type::plane && !HXL3_is_zero_length(distance); }
+  bool is_along(const HXL3_turn& turn) const {
+    return parallel(place.direction, turns ? turn.from : turn.to);
+  }
+};
+
+// Shorter ones tell no direction.
+inline bool HXL3_is_lever(const HXL3_vec_3d& way) {
+  return length(way) > HXL3_hardly_any * HXL3_current_globals().model_size;
+}
+
+// What the places of a body tell of how it is turned.
+void HXL3_tell_leans(std::span<const HXL3_meeting> places, bool is_single, HXL3_told_turns& turns);

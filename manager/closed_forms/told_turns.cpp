@@ -1,0 +1,62 @@
+#include "closed_forms/told_turns.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "foundation/thresholds.h"
+
+bool HXL3_told_turns::is_complete() const {
+  if (directions_ < 2) return directions_ == 0 || !turns_.empty();
+  const auto leads_across = [this](const HXL3_turn& each) {
+    return length(::cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
+  };
+  return std::ranges::any_of(turns_, leads_across);
+}
+
+bool HXL3_told_turns::cross() const {
+  return std::ranges::any_of(leans_, [this](const lean& each) {
+    return length(::cross(unit(each.along), unit(leans_.front().along))) > HXL3_hardly_crossing;
+  });
+}
+
+void HXL3_told_turns::follow_leans() {
+  const auto is_known = [this](const lean& each) {
+    return std::ranges::any_of(turns_, [&](const HXL3_turn& turn) { return parallel(turn.from, each.from); });
+  };
+  const auto follow_next = [&] {
+    for (const lean& each : leans_)
+      if (const auto to = is_known(each) ? std::nullopt : find_direction(each))
+        return add({each.from, *to}), true;
+    return false;
+  };
+  while (!is_complete() && follow_next()) {
+  }
+}
+
+std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of) const {
+  std::vector<HXL3_lean> told;
+  for (const lean& each : leans_)
+    if (parallel(each.from, of.from))
+      told.push_back({each.along, dot(each.from, of.from) < 0.0 ? -each.reach : each.reach});
+  if (!turns_.empty()) {
+    const HXL3_turn& first = turns_.front();
+    const double to_axis = dot(first.from, of.from);
+    if (of.meant && HXL3_is_zero_angle(dot(first.to, *of.meant) - to_axis)) return of.meant;
+    const double size = HXL3_current_globals().model_size;  // the longer the more exact
+    told.push_back({size * first.to, size * to_axis});
+  }
+  return HXL3_find_leaning_direction(told, of.meant.value_or(HXL3_rotate_direction(rotation(), of.from)));
+}
+
+// The first turn is made in any case.
+bool HXL3_told_turns::are_met_by(const HXL3_rotation& turn) const {
+  const auto leads_there = [&turn](const HXL3_turn& each) {
+    return equal(HXL3_rotate_direction(turn, each.from), each.to);
+  };
+  const auto leads_as_far = [&turn](const lean& each) {
+    return std::abs(dot(turn * each.from, each.along) - each.reach) <=
+           HXL3_angular_resolution() * length(each.along) + HXL3_linear_resolution();
+  };
+  return std::ranges::all_of(turns_ | std::views::drop(1), leads_there) &&
+         std::ranges::all_of(leans_, leads_as_far);
+}

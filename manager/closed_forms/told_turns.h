@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory_resource>
+#include <optional>
+#include <vector>
+
+#include "values/leaning_direction.h"
+#include "values/turn_and_shift.h"
+
+// How a body is turned, as far as that is told. Some of its directions get to known ones. Of others is only
+// told how far they lead along something: two such leans tell a direction, and one does where the body has
+// only an axis left to turn about.
+class HXL3_told_turns {
+ public:
+  struct lean : HXL3_lean {
+    HXL3_dir_3d from;                       // the direction of the body
+    std::optional<HXL3_dir_3d> meant = {};  // of the two that it leaves; else the nearer one
+  };
+
+  // A single geometry has only one direction, or none.
+  HXL3_told_turns(int directions, std::pmr::memory_resource& memory)
+      : directions_(directions), turns_(&memory), leans_(&memory) {}
+
+  void add(const HXL3_turn& turn) { turns_.push_back(turn); }
+  void add(const lean& told) { leans_.push_back(told); }
+  void follow_leans();  // as far as they tell a direction
+
+  const HXL3_turn* axis() const { return turns_.empty() ? nullptr : &turns_.front(); }
+  bool has_leans() const { return !leans_.empty(); }
+  bool cross() const;        // the leans, so that they tell of more than one way
+  bool is_complete() const;  // no turn is left that would change anything
+  HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }
+  bool are_met_by(const HXL3_rotation& turn) const;
+
+ private:
+  std::optional<HXL3_dir_3d> find_direction(const lean& of) const;
+
+  const int directions_;
+  std::pmr::vector<HXL3_turn> turns_;
+  std::pmr::vector<lean> leans_;
+};

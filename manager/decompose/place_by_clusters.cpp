@@ -1,0 +1,201 @@
+#include "decompose/place_by_clusters.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+#include <vector>
+
+#include "decompose/rigid_clusters.h"
+#include "foundation/thresholds.h"
+#include "linked/trial.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+#include "numeric/iteration.h"
+#include "numeric/row_assembly.h"
+#include "place/joint_search.h"
+#include "place/place_body.h"
+#include "place/place_group.h"
+
+namespace {
+
+struct moved_place {
+  HXL3_vec_3d from, to;
+};
+
+HXL3_vec_3d middle_of(const std::vector<moved_place>& places, HXL3_vec_3d moved_place::*at) {
+  HXL3_vec_3d sum;
+  for (const moved_place& each : places) sum += each.*at;
+  return 1.0 / static_cast<double>(places.size()) * sum;
+}
+
+// The rigid motion that takes places as near as it can to others: its turn is found by a few steps of least
+// squares.
+HXL3_transform_3d nearest_motion(const std::vector<moved_place>& places) {
+  constexpr int steps = 10;
+  const HXL3_vec_3d from = middle_of(places, &moved_place::from), to = middle_of(places, &moved_place::to);
+  HXL3_transform_3d motion;
+  for (int step = 0; step < steps; ++step) {
+    HXL3_vec_3d torque;
+    double inertia = 0.0;
+    for (const moved_place& each : places) {
+      const HXL3_vec_3d at = motion.rotation * (each.from - from);
+      torque += cross(at, each.to - to);
+      inertia += dot(at, at);
+    }
+    HXL3_dir_3d axis;
+    const double angle = inertia > 0.0 ? normalise(1.0 / inertia * torque, axis) : 0.0;
+    if (angle == 0.0) break;
+    motion.rotation =
+        HXL3_rotation_from_axis_angle(axis, -std::sin(angle), std::cos(angle)) * motion.rotation;
+  }
+  motion.place_point(from, to);
+  return motion;
+}
+
+class placing {
+ public:
+  placing(const HXL3_joined_bodies& model, const HXL3_linked_bodies& linked,
+          const std::vector<HXL3_rigid_cluster>& clusters)
+      : model_(model), linked_(linked), clusters_(clusters), cluster_of_(model.bodies.size(), none) {}
+
+  bool run() {
+    bool is_any_placed = false;
+    for (std::size_t i = 0; i < clusters_.size(); ++i)
+      is_any_placed |= place_alone(clusters_[i], static_cast<int>(i));
+    if (!is_any_placed) return false;
+    for (const auto& [body, place] : found_) body->geometry->set_change(place);
+    HXL3_let_members_follow(linked_.bodies);
+    return place_together() && (linked_.hold() || HXL3_settle_group(linked_));
+  }
+
+ private:
+  // From where all were drawn. One that finds no place is none: then its bodies are placed as they are.
+  bool place_alone(const HXL3_rigid_cluster& cluster, int number) {
+    HXL3_linked_bodies own;
+    for (const int i : cluster.bodies) own.bodies.push_back(model_.bodies[i]);
+    for (const std::vector<HXL3_d_node*>& ties : cluster.constraints)
+      own.constraints.insert(own.constraints.end(), ties.begin(), ties.end());
+    if (!own.hold()) {
+      const HXL3_trial alone(own);  // taken over when all are placed
+      std::vector<moved_place> places;
+      for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
+      if (!place_one_by_one(cluster, places) && !place_at_once(own, alone.before)) return false;
+      for (std::size_t i = 0; i < places.size(); ++i) places[i].from = own.bodies[i]->centroid();
+      const HXL3_transform_3d back = nearest_motion(places);
+      for (std::size_t i = 0; i < places.size(); ++i) {
+        HXL3_geometry& g = *own.bodies[i]->geometry;
+        g.apply_current(back);
+        if (!cluster.are_shared[i]) found_.emplace_back(own.bodies[i], g.current_change());
+      }
+    }
+    for (std::size_t i = 0; i < cluster.bodies.size(); ++i)
+      if (!cluster.are_shared[i]) cluster_of_[cluster.bodies[i]] = number;
+    return true;
+  }
+  // Each goes along with those that hold it, and so stays on its side of them.
+  bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<moved_place>& drawn) const {
+    std::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways;
+    for (std::size_t i = 0; i < cluster.bodies.size(); ++i) {
+      HXL3_g_node& body = *model_.bodies[cluster.bodies[i]];
+      HXL3_vec_3d way;
+      int count = 0;
+      for (HXL3_d_node* d : cluster.constraints[i])
+        for (const HXL3_g_node* by : HXL3_free_bodies_at(*d))
+          if (by != &body) {
+            way += ways[by];
+            ++count;
+          }
+      if (count > 0) {
+        body.geometry->apply_current(HXL3_transform_3d::translation_by(1.0 / count * way));
+        HXL3_let_members_follow(std::vector{&body});
+      }
+      if (HXL3_place_body(body, cluster.constraints[i], true) != HXL3_placed::there) return false;
+      ways[&body] = body.centroid() - drawn[i].to;
+    }
+    return true;
+  }
+  static bool place_at_once(const HXL3_linked_bodies& own, const HXL3_kept_state& start) {
+    start.put_back();
+    return HXL3_place_group(own, own.size());
+  }
+
+  int cluster_of(HXL3_g_node* body) const { return cluster_of_[body->tag]; }
+  // What clusters hold within themselves is met wherever they go.
+  bool is_within_one(const HXL3_d_node& d) const {
+    int cluster = none;
+    for (HXL3_g_node* end : HXL3_ends_of(d)) {
+      if (!end) continue;
+      HXL3_g_node* const body = HXL3_free_body_of(*end);
+      const int at = body ? cluster_of(body) : none;
+      if (at == none || (cluster != none && at != cluster)) return false;
+      cluster = at;
+    }
+    return true;
+  }
+
+  bool place_together() const {
+    HXL3_equation_system system(linked_.size());
+    std::vector<HXL3_v_node*> rows;
+    std::vector<HXL3_g_node*> leaders(clusters_.size());
+    std::vector<HXL3_transform_3d> before(clusters_.size());
+    for (HXL3_g_node* body : linked_.bodies) {
+      const int cluster = cluster_of(body);
+      if (cluster == none) {
+        system.add_unknown(*body);
+        for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+      } else if (!leaders[cluster]) {
+        system.add_mover(*(leaders[cluster] = body), HXL3_g_node_type::set);
+        before[cluster] = body->geometry->current_transform();
+      } else {
+        system.add_follower(*body, *leaders[cluster]);
+      }
+    }
+    std::ranges::copy_if(linked_.constraints, std::back_inserter(rows),
+                         [this](const HXL3_d_node* d) { return !is_within_one(*d); });
+    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_normal_equations normal(system);
+    if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
+    system.commit();
+    for (HXL3_g_node* body : linked_.bodies)
+      if (const int cluster = cluster_of(body); cluster != none && body != leaders[cluster])
+        body->geometry->apply_current(leaders[cluster]->geometry->current_transform() *
+                                      before[cluster].inverse());
+    HXL3_let_members_follow(linked_.bodies);
+    return true;
+  }
+
+  static constexpr int none = HXL3_joined_bodies::none;
+  const HXL3_joined_bodies& model_;
+  const HXL3_linked_bodies& linked_;
+  const std::vector<HXL3_rigid_cluster>& clusters_;
+  std::vector<int> cluster_of_;
+  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
+};
+
+// Each constraint once.
+HXL3_linked_bodies linked_in(const HXL3_joined_bodies& model, const std::vector<int>& part,
+                             const std::vector<char>& is_placed) {
+  HXL3_linked_bodies linked;
+  for (const int i : part) {
+    linked.bodies.push_back(model.bodies[i]);
+    for (const HXL3_joined_bodies::joint& each : model.joints_of(i)) {
+      const auto is_later = [&](int other) {
+        return other == HXL3_joined_bodies::none || is_placed[other] || other > i;
+      };
+      if (is_later(each.other) && is_later(each.third)) linked.constraints.push_back(each.constraint);
+    }
+  }
+  return linked;
+}
+
+}  // namespace
+
+bool HXL3_place_by_clusters(const HXL3_joined_bodies& model, const std::vector<int>& part,
+                            const std::vector<char>& is_placed, double size) {
+  const HXL3_linked_bodies linked = linked_in(model, part, is_placed);
+  if (linked.hold()) return true;
+  const std::vector<HXL3_rigid_cluster> clusters = HXL3_find_rigid_clusters(model, part, is_placed, size);
+  if (clusters.empty()) return false;
+  HXL3_trial trial(linked);
+  return trial.keep(placing(model, linked, clusters).run());
+}

@@ -1,0 +1,199 @@
+#include "decompose/rigid_clusters.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "place/single_body.h"
+#include "preproc/common_motion.h"
+
+namespace {
+
+constexpr int least_count = 6;    // of the bodies that only one cluster has
+constexpr int most_trials = 50;   // from one body
+constexpr double clearly = 0.05;  // moved, as a share of how far the first ones are apart
+
+class cluster_search {
+ public:
+  cluster_search(const HXL3_joined_bodies& model, const std::vector<int>& part,
+                 const std::vector<char>& is_placed, double size)
+      : model_(model), part_(part), is_placed_(is_placed), size_(size), vertices_(model.bodies.size()) {
+    for (const int i : part) {
+      HXL3_g_node* const g = model.bodies[i];
+      vertices_[i].is_barred = HXL3_has_fixed_member(g) || g->geometry->n_parameters() > 0;
+      for (const joint& each : model.joints_of(i))
+        if (is_at_known(*each.constraint)) find_plane(i, *each.constraint);
+    }
+  }
+
+  std::vector<HXL3_rigid_cluster> find() {
+    std::vector<HXL3_rigid_cluster> found;
+    std::vector<int> firsts = part_;
+    std::ranges::sort(firsts, {}, [this](int i) { return model_.bodies[i]->number; });
+    for (const int first : firsts) {
+      if (vertices_[first].is_barred || vertices_[first].is_owned) continue;
+      trials_left_ = most_trials;
+      if (grow_from(first)) found.push_back(take());
+      while (!members_.empty()) leave_last();
+      vertices_[first].was_first = true;
+    }
+    return found;
+  }
+
+ private:
+  static constexpr int none = HXL3_joined_bodies::none;
+  using joint = HXL3_joined_bodies::joint;
+
+  struct vertex {
+    std::vector<HXL3_d_node*> over_plane;
+    bool is_barred = false, is_owned = false, was_first = false, is_member = false;
+  };
+
+  bool is_known(const HXL3_g_node& end) const {
+    const HXL3_g_node* body = HXL3_free_body_of(const_cast<HXL3_g_node&>(end));
+    return !body || is_placed_[body->tag];
+  }
+  bool is_at_known(const HXL3_d_node& d) const {
+    return std::ranges::any_of(HXL3_ends_of(d), [this](HXL3_g_node* end) { return end && is_known(*end); });
+  }
+  void find_plane(int body, HXL3_d_node& d) {
+    if (d.symmetry_plane() || d.angle_axis()) return;
+    const HXL3_g_node& known = is_known(*d.g_node_1()) ? *d.g_node_1() : *d.g_node_2();
+    if (!known.geometry->is_plane()) return;
+    if (!plane_) plane_ = known.geometry->direction();
+    if (parallel(*plane_, known.geometry->direction())) vertices_[body].over_plane.push_back(&d);
+  }
+
+  bool grow_from(int first) {
+    const HXL3_g_node& g = *model_.bodies[first];
+    is_over_plane_ = !vertices_[first].over_plane.empty();
+    centre_ = g.geometry->position();
+    lever_ = size_;
+    motions_ = HXL3_motion_space::of_free_body();
+    if (is_over_plane_)
+      motions_ = motions_.where_vanishes([normal = *plane_](const HXL3_small_motion& m) {
+        return HXL3_small_motion{cross(m.turn, normal), dot(m.shift, normal) * normal};
+      });
+    motions_ = HXL3_motions_that_leave(*g.geometry, motions_, centre_, lever_, clearly);
+    add(first, {});
+    return complete();
+  }
+
+  // The first ones can still turn about each other, and it matters which come next. Then all others follow.
+  bool complete() {
+    if (motions_.is_empty()) {
+      const std::size_t count = members_.size();
+      add_all_held();
+      if (is_great_enough()) return true;
+      while (members_.size() > count) leave_last();
+      return false;
+    }
+    std::vector<int> next;
+    for (const int member : members_)
+      for_each_beside(member, [&](int i) {
+        if (!vertices_[i].was_first && std::ranges::count(next, i) == 0) next.push_back(i);
+      });
+    for (const int i : next) {
+      if (--trials_left_ < 0) return false;
+      const HXL3_geometry& g = *model_.bodies[i]->geometry;
+      const HXL3_motion_space before = motions_;
+      const double lever = lever_;
+      if (members_.size() == 1) lever_ = std::max(HXL3_hardly_any * size_, distance(g.position(), centre_));
+      const HXL3_motion_space left = HXL3_motions_that_leave(g, motions_, centre_, lever_, clearly);
+      const int taken = motions_.freedoms() - left.freedoms();
+      std::vector<HXL3_d_node*> held_by;
+      if (taken > 0 && is_held(i, taken, held_by)) {
+        motions_ = left;
+        add(i, std::move(held_by));
+        if (complete()) return true;
+        leave_last();
+        motions_ = before;
+      }
+      lever_ = lever;
+    }
+    return false;
+  }
+  bool is_great_enough() const {
+    return std::ranges::count_if(members_, [this](int i) { return !vertices_[i].is_owned; }) >= least_count;
+  }
+  void add_all_held() {
+    std::vector<int> waiting;
+    const auto enter = [&](int i) { waiting.push_back(i); };
+    for (const int member : members_) for_each_beside(member, enter);
+    for (std::size_t next = 0; next < waiting.size(); ++next) {
+      std::vector<HXL3_d_node*> held_by;
+      const int i = waiting[next];
+      if (vertices_[i].is_member || !is_held(i, 0, held_by)) continue;
+      add(i, std::move(held_by));
+      for_each_beside(i, enter);
+    }
+  }
+  void for_each_beside(int member, auto visit) const {
+    for (const joint& each : model_.joints_of(member))
+      for (const int other : {each.other, each.third})
+        if (other != none && !is_placed_[other] && !vertices_[other].is_member) visit(other);
+  }
+
+  // Beside those that are there, but for so many freedoms that all of them have together.
+  bool is_held(int number, int but_for, std::vector<HXL3_d_node*>& held_by) const {
+    const vertex& here = vertices_[number];
+    HXL3_g_node& g = *model_.bodies[number];
+    if (here.is_barred || is_over_plane_ == here.over_plane.empty()) return false;
+    add_ties(number, held_by);
+    int taken = 0;
+    for (const HXL3_d_node* d : held_by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    const double least = g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_single_body::in_place;
+    return g.geometry->n_dof() - taken <= but_for &&
+           HXL3_single_body(g, held_by, size_).freedoms_left(least) == but_for;
+  }
+  void add_ties(int number, std::vector<HXL3_d_node*>& held_by) const {
+    if (is_over_plane_) held_by = vertices_[number].over_plane;
+    for (const joint& each : model_.joints_of(number))
+      if (!is_at_known(*each.constraint) && is_member(each.other) && is_member(each.third))
+        held_by.push_back(each.constraint);
+  }
+  bool is_member(int body) const { return body == none || vertices_[body].is_member; }
+
+  void add(int number, std::vector<HXL3_d_node*> held_by) {
+    vertices_[number].is_member = true;
+    members_.push_back(number);
+    held_by_.push_back(std::move(held_by));
+  }
+  void leave_last() {
+    vertices_[members_.back()].is_member = false;
+    members_.pop_back();
+    held_by_.pop_back();
+  }
+
+  HXL3_rigid_cluster take() {
+    HXL3_rigid_cluster taken{members_, held_by_, {}};
+    for (const int i : members_) taken.are_shared.push_back(std::exchange(vertices_[i].is_owned, true));
+    return taken;
+  }
+
+  const HXL3_joined_bodies& model_;
+  const std::vector<int>& part_;
+  const std::vector<char>& is_placed_;
+  const double size_;
+  std::vector<vertex> vertices_;
+  std::optional<HXL3_dir_3d> plane_;  // the normal of those that are known
+  // Of the one that grows.
+  std::vector<int> members_;
+  std::vector<std::vector<HXL3_d_node*>> held_by_;
+  bool is_over_plane_ = false;
+  HXL3_motion_space motions_;  // of all together, that leave the members where they are
+  HXL3_vec_3d centre_;
+  double lever_ = 0.0;
+  int trials_left_ = 0;
+};
+
+}  // namespace
+
+std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
+                                                         const std::vector<int>& part,
+                                                         const std::vector<char>& is_placed, double size) {
+  return cluster_search(model, part, is_placed, size).find();
+}

@@ -1,0 +1,195 @@
+#include "preproc/implied_motions.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+#include "foundation/random.h"
+#include "foundation/thresholds.h"
+#include "linked/linked_blocks.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/kinds_seen.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
+#include "preproc/common_motion.h"
+#include "preproc/joint.h"
+#include "preproc/moving_points.h"
+
+namespace {
+
+class implied_motions {
+ public:
+  explicit implied_motions(const HXL3_linked_nodes& linked)
+      : linked_(linked), ways_(linked.nodes.size() + 1) {}
+
+  std::optional<std::vector<HXL3_mobility::movable>> find() {
+    if (!std::ranges::all_of(linked_.nodes, is_rigid) || !read_joined()) return {};
+    if (hangs_on_nothing_) {
+      for_each_geometry([this](HXL3_g_node& g, int) {
+        found_.push_back({&g, g.geometry->n_rotation_dof() > 0, {}});
+      });
+      return std::move(found_);
+    }
+    if (const auto moving = HXL3_find_moving_points(linked_)) {
+      for (HXL3_basic_g_node* node : *moving) found_.push_back({node, false, {}});
+      return std::move(found_);
+    }
+    number_bodies();
+    size_ = linked_.size();
+    for (const HXL3_body_ring& ring : HXL3_find_body_rings(joined_, static_cast<int>(ways_.size())))
+      move(ring);
+    for_each_geometry([this](HXL3_g_node& g, int body) { compare(g, ways_[body]); });
+    return std::move(found_);
+  }
+
+ private:
+  static bool is_rigid(HXL3_basic_g_node* node) {
+    HXL3_g_node* g = node->as_any_g_node();
+    return g && !node->as_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
+  }
+
+  void for_each_geometry(auto step) const {
+    for (int body = 1; body < std::ssize(ways_); ++body)
+      if (HXL3_set_g_node* set = linked_.nodes[body - 1]->as_set_g_node()) {
+        for (HXL3_g_node* member : set->own_members())
+          if (!member->is_auxiliary()) step(*member, body);
+      } else {
+        step(*linked_.nodes[body - 1]->as_any_g_node(), body);
+      }
+  }
+
+  void number_bodies() {
+    for (std::size_t i = 0; i < linked_.nodes.size(); ++i) linked_.nodes[i]->tag = static_cast<int>(i) + 1;
+  }
+
+  // By their numbers; 0 is all that stays. False when something else than bodies takes part.
+  bool read_joined() {
+    const auto for_each_end = [](HXL3_d_node& d, auto step) {
+      for (HXL3_g_node* end : HXL3_ends_of(d))
+        if (end) step(*end);
+      if (HXL3_g_node* axis = d.angle_axis()) step(*axis);
+    };
+    bool are_plain = true;
+    for (HXL3_v_node* v : linked_.constraints) {
+      HXL3_d_node* d = v->as_d_node();
+      if (v->variable_link || (d ? d->is_dependence() : !v->as_r_node())) return false;
+      if (d)
+        for_each_end(*d, [&are_plain](HXL3_g_node& end) {
+          are_plain &= !end.has_type(HXL3_kinds_seen::evaluated);
+          if (HXL3_g_node* body = HXL3_free_body_of(end)) body->tag = 0;
+        });
+    }
+    if (!are_plain) return false;
+    number_bodies();
+    for (HXL3_v_node* v : linked_.constraints) {
+      std::vector<int>& here = joined_.emplace_back();
+      if (HXL3_d_node* d = v->as_d_node())
+        for_each_end(*d, [&](HXL3_g_node& end) {
+          const HXL3_g_node* body = HXL3_free_body_of(end);
+          here.push_back(body ? body->tag : 0);
+          hangs_on_nothing_ &= here.back() != 0;
+        });
+      else
+        radii_[&v->as_r_node()->g_node()].push_back(v);
+    }
+    return true;
+  }
+
+  // Then all that the body has still moves, and what hangs on it.
+  static bool takes_one_freedom(std::span<HXL3_d_node* const> held) {
+    if (held.size() != 1 || !held.front()->is_dimension(HXL3_DISTANCE)) return false;
+    const HXL3_d_node& d = *held.front();
+    return d.dof() == 1 && !d.implies_parallel() && !d.implies_perpendicular() &&
+           !HXL3_brings_centres_together(d) && !HXL3_lies_within_other(d);
+  }
+
+  // To another place that they may have, by chance: so whatever can move does.
+  void move(const HXL3_body_ring& ring) {
+    const way top = ways_[ring.top];
+    HXL3_linked_nodes alone;
+    for (const int i : ring.constraints) alone.constraints.push_back(linked_.constraints[i]);
+    for (const int body : ring.bodies) {
+      alone.nodes.push_back(linked_.nodes[body - 1]);
+      ways_[body] = {top.all, top.all, top.least, top.is_free};
+    }
+    if (top.is_free) return;
+    if (ring.bodies.size() == 1) {
+      const HXL3_g_node& body = *alone.nodes.front()->as_any_g_node();
+      const HXL3_vec_3d centre = body.centroid();
+      std::vector<HXL3_d_node*> held;
+      for (HXL3_v_node* v : alone.constraints) held.push_back(v->as_d_node());
+      if (const auto joint = takes_one_freedom(held) ? HXL3_motion_space::of_free_body()
+                                                     : HXL3_find_joint(body, held, centre, size_)) {
+        HXL3_small_motion any;
+        for (const HXL3_small_motion& each : joint->basis())
+          any = any + longest_ * size_ * (2.0 * random_.uniform() - 1.0) * each;
+        const HXL3_transform_3d there = top.all * HXL3_go_along(any, centre, size_);
+        ways_[ring.bodies.front()] = {there, there, top.least, joint->freedoms() == 6};
+        return;
+      }
+    }
+    for (const HXL3_basic_g_node* node : alone.nodes)
+      if (const auto asked = radii_.find(node); asked != radii_.end())
+        alone.constraints.insert(alone.constraints.end(), asked->second.begin(), asked->second.end());
+    const auto do_stand = [&ring](const HXL3_g_node& body) { return body.tag < 1 || body.tag == ring.top; };
+    std::ranges::sort(alone.nodes, {}, &HXL3_basic_g_node::number);
+    std::ranges::sort(alone.constraints, {}, &HXL3_v_node::number);
+    auto together = HXL3_find_common_motion(alone, do_stand);
+    const double least = together ? top.least : slightly_;
+    if (!together) {
+      alone.stay_on_sides();
+      together = HXL3_mobility(alone, size_).find_movable();
+    }
+    for (const HXL3_mobility::movable& each : *together) {
+      const HXL3_g_node* body = HXL3_free_body_of(*each.node);
+      if (are_found_.insert(body).second) {
+        ways_[body->tag].all = top.all * each.way;
+        ways_[body->tag].least = least;
+      }
+      are_found_.insert(each.node);
+      found_.push_back(each);
+    }
+  }
+
+  // Of a ring, equations have told who moves in it.
+  struct way {
+    HXL3_transform_3d own = {};  // as far as its own geometry is concerned
+    HXL3_transform_3d all = {};  // as it carries others
+    double least = HXL3_hardly_any;
+    bool is_free = false;  // to go anywhere, with all that hangs on it
+  };
+
+  void compare(HXL3_g_node& node, const way& gone) {
+    if (are_found_.contains(&node)) return;
+    const HXL3_geometry& g = *node.geometry;
+    const HXL3_vec_3d at = g.position();
+    const HXL3_dir_3d along = g.direction();
+    const auto& [x, y, z] = gone.own.rotation.row;
+    const auto [turned, moved] =
+        HXL3_felt_by(g, gone.own.apply_to_point(at) - at, gone.own.apply_to_vector(along) - along,
+                     0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y));
+    if (moved + size_ * turned > gone.least * longest_ * size_)
+      found_.push_back({&node, turned > HXL3_hardly_any, {}});
+  }
+
+  static constexpr double longest_ = 0.1;    // of the size of everything
+  static constexpr double slightly_ = 0.02;  // of that, where equations have only nearly led back
+
+  const HXL3_linked_nodes& linked_;
+  double size_ = 0.0;
+  std::vector<std::vector<int>> joined_;                                           // by each constraint
+  bool hangs_on_nothing_ = true;                                                   // then all can move as one
+  std::unordered_map<const HXL3_basic_g_node*, std::vector<HXL3_v_node*>> radii_;  // that are asked for
+  std::vector<way> ways_;  // of each body, from where it is
+  std::vector<HXL3_mobility::movable> found_;
+  std::unordered_set<const HXL3_basic_g_node*> are_found_;  // round a ring, and the bodies that have a way
+  HXL3_random random_;
+};
+
+}  // namespace
+
+std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_implied_motions(
+    const HXL3_linked_nodes& linked) {
+  return implied_motions(linked).find();
+}

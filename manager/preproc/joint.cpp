@@ -1,0 +1,79 @@
+#include "preproc/joint.h"
+
+#include <cmath>
+
+#include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+// What a motion may not lead away, where that is all that a constraint asks for.
+struct kept {
+  kind is;
+  HXL3_vec_3d at;
+  HXL3_dir_3d along;
+};
+
+std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
+  const bool is_first = HXL3_free_body_of(*d.g_node_1()) == &body;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry, &own = is_first ? g1 : g2;
+  const auto both = [&](kind first, kind second) -> std::optional<kept> {
+    const bool is_simple =
+        first == kind::point || first == kind::line || first == kind::plane || first == kind::circle;
+    if (first != second || !is_simple) return {};
+    return kept{first, own.position(), first == kind::point ? HXL3_dir_3d() : own.direction()};
+  };
+  if (d.variable_link) return {};
+  switch (d.dimension_type()) {
+    case HXL3_PARALLEL:
+      if (!g1.has_direction() || !g2.has_direction()) return {};
+      return kept{kind::none, {}, own.direction()};
+    case HXL3_COINCIDENT:
+      if (g1.solving_kind() != g2.solving_kind()) return {};  // anywhere on it
+      return both(g1.surface_centre_kind(), g2.surface_centre_kind());
+    case HXL3_CONCENTRIC: return both(g1.centre_kind(), g2.centre_kind());
+    case HXL3_DISTANCE:
+    case HXL3_TANGENT:
+      if (!g1.is_plane() || !g2.is_plane()) return {};
+      return kept{kind::plane, own.position(), own.direction()};
+    default: return {};
+  }
+}
+
+}  // namespace
+
+std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
+                                                 std::span<HXL3_d_node* const> constraints,
+                                                 const HXL3_vec_3d& centre, double size) {
+  HXL3_motion_space open = HXL3_motion_space::of_free_body();
+  for (const HXL3_d_node* d : constraints) {
+    const std::optional<kept> found = find_kept(body, *d);
+    if (!found) return {};
+    const auto leads_away = [&](const HXL3_small_motion& m) {
+      const HXL3_vec_3d turned = cross(m.turn, found->along);
+      const HXL3_vec_3d shift = m.shift + 1.0 / size * cross(m.turn, found->at - centre);
+      switch (found->is) {
+        case kind::none: return HXL3_small_motion{turned, {}};
+        case kind::point: return HXL3_small_motion{{}, shift};
+        case kind::line: return HXL3_small_motion{turned, cross(shift, found->along)};
+        case kind::plane: return HXL3_small_motion{turned, dot(shift, found->along) * found->along};
+        default: return HXL3_small_motion{turned, shift};
+      }
+    };
+    open = open.where_vanishes(leads_away, HXL3_hardly_any);
+  }
+  return open;
+}
+
+// Angles are right-handed.
+HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size) {
+  HXL3_dir_3d axis;
+  const double angle = normalise(1.0 / size * m.turn, axis);
+  if (angle < HXL3_only_rounding) return HXL3_transform_3d::translation_by(m.shift);
+  const HXL3_vec_3d on_axis = centre + 1.0 / angle * cross(axis, m.shift);
+  const auto turn = HXL3_transform_3d::rotation_about(on_axis, axis, -std::sin(angle), std::cos(angle));
+  return HXL3_transform_3d::translation_by(dot(axis, m.shift) * axis) * turn;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "foundation/transform_3d.h"
+#include "values/motion_space.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
+
+// What constraints leave a body while the others stay: a group of motions. Faces on faces, axes on axes,
+// places on places and parallel directions can each be gone along again and again, and so can what several of
+// them have in common. So it is read off the body alone, wherever that is, and is the same everywhere. None
+// where only equations know.
+std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
+                                                 std::span<HXL3_d_node* const> constraints,
+                                                 const HXL3_vec_3d& centre, double size);
+
+// Goes on along a small motion, seen from the centre, as far as that says.
+HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size);

@@ -1,0 +1,23 @@
+#include "values/leaning_direction.h"
+
+#include <algorithm>
+
+#include "foundation/thresholds.h"
+
+std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean> leans,
+                                                       const HXL3_dir_3d& now) {
+  if (leans.size() < 2) return {};
+  const auto [a, reach_a] =
+      *std::ranges::max_element(leans, {}, [](const HXL3_lean& each) { return dot(each.along, each.along); });
+  const auto crossing = [&a](const HXL3_lean& each) { return cross(a, each.along); };
+  const auto [b, reach_b] = *std::ranges::max_element(
+      leans, {}, [&](const HXL3_lean& each) { return dot(crossing(each), crossing(each)); });
+  const HXL3_vec_3d normal = cross(a, b);
+  const double size = dot(normal, normal);
+  if (size <= HXL3_hardly_crossing * HXL3_hardly_crossing * dot(a, a) * dot(b, b)) return {};
+  const HXL3_vec_3d between = (reach_a * cross(b, normal) + reach_b * cross(normal, a)) / size;
+  const double left = 1.0 - dot(between, between);  // for the way out of their plane
+  if (left < -HXL3_angular_resolution()) return {};
+  const double height = std::sqrt(std::max(left, 0.0) / size);
+  return unit(between + (dot(now, normal) < 0.0 ? -height : height) * normal);
+}

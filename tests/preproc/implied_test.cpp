@@ -1,0 +1,42 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "application/application.h"
+
+namespace {
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// What hangs on a loose body goes with it, but for what that can't lead away.
+TEST(implied, motions_are_passed_on) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, z)), *foot = app.plane({}, z), *top = app.plane(2 * z, z),
+       *pin = app.line({}, z), *lid = app.plane(2 * z, z), *hole = app.line({}, z),
+       *lamp = app.point(x + 2 * z);
+  app.set({foot, top, pin});
+  app.set({lid, hole, lamp});
+  app.coincident(foot, floor);
+  app.coincident(lid, top);
+  app.coincident(hole, pin);
+  app.evaluate();
+  for (auto* each : {foot, top, lid}) EXPECT_EQ(app.status(each), HXL3_G_WELL_DEFINED);
+  for (auto* each : {pin, hole, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
+}
+
+// Two pipes at one height can only be apart side by side, also where one would have room under the floor.
+TEST(implied, axes_over_one_plane_are_parallel) {
+  for (const double off : {0.01, 0.3}) {
+    application app;
+    auto *floor = app.fixed(app.plane({}, z)), *first = app.fixed(app.line(z, x)),
+         *second = app.line(2.05 * y + z, {std::cos(off), std::sin(off), 0});
+    app.distance(floor, second, 1);
+    app.distance(first, second, 2);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(second->at.z, 1, 1e-6) << "drawn off by " << off;
+    EXPECT_NEAR(length(cross(first->along, second->along)), 0, 1e-6) << "drawn off by " << off;
+  }
+}
+
+}  // namespace
