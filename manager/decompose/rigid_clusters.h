@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "linked/joined_bodies.h"
+#include "decompose/joined_bodies.h"
 
 // Bodies that hold each other as firmly as if they were one. They are found by growing: each comes after
 // those that hold it to one place beside them, so they can be placed one by one, wherever the first one is.

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "decompose/joined_bodies.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
@@ -8,7 +9,6 @@
 #include "foundation/node_walk.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
-#include "linked/joined_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/common_plane.h"
 #include "nodes/each_node.h"

@@ -15,10 +15,10 @@
 #include <tuple>
 #include <utility>
 
+#include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
 #include "linked/certain_ties.h"
 #include "linked/line_up.h"
-#include "linked/linked_blocks.h"
 #include "linked/linked_bodies.h"
 #include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"

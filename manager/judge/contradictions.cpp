@@ -11,12 +11,12 @@
 #include <unordered_set>
 #include <utility>
 
+#include "decompose/linked_blocks.h"
 #include "foundation/tolerance.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "judge/impossible_few.h"
-#include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "linked/shared_directions.h"
 #include "linked/trial.h"

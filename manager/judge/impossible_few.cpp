@@ -8,9 +8,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "decompose/linked_blocks.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
-#include "linked/linked_blocks.h"
 #include "linked/mobility.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "decompose/linked_blocks.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "judge/certain_contradiction.h"
-#include "linked/linked_blocks.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"

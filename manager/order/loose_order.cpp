@@ -8,11 +8,11 @@
 #include <tuple>
 #include <utility>
 
+#include "decompose/closed_groups.h"
 #include "foundation/graph_blocks.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "order/closed_groups.h"
 #include "place/single_body.h"
 #include "preproc/joint.h"
 

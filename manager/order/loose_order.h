@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "linked/joined_bodies.h"
+#include "decompose/joined_bodies.h"
 
 // In which order bodies are placed that others don't hold to one place: ring by ring, from inside to outside.
 // What hangs on one body alone goes wherever that goes, so each ring stands behind the body on which it

@@ -2,8 +2,8 @@
 #include <queue>
 #include <utility>
 
+#include "decompose/joined_bodies.h"
 #include "foundation/thresholds.h"
-#include "linked/joined_bodies.h"
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"

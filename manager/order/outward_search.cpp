@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <utility>
 
+#include "decompose/joined_bodies.h"
 #include "decompose/place_by_clusters.h"
 #include "foundation/thresholds.h"
-#include "linked/joined_bodies.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/quantities/r_node.h"

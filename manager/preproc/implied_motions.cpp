@@ -5,9 +5,9 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/body_rings.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
-#include "linked/linked_blocks.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/kinds_seen.h"
 #include "nodes/quantities/r_node.h"

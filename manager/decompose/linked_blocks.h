@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-#include <vector>
 
 class HXL3_kept_places;
 class HXL3_v_node;
@@ -18,15 +17,6 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
 // Some that hold each other have found another place than at the start. All others are brought along.
 void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
                       const HXL3_kept_places& start);
-
-// Bodies that hold each other, by their numbers. Body 0 is all that is known.
-struct HXL3_body_ring {
-  int top;                               // on which it hangs
-  std::vector<int> bodies, constraints;  // without the top
-};
-// Of constraints that each join some bodies. Each ring comes before those that hang on it. What ties a body
-// only to itself is in none.
-std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& joined, int body_count);
 
 // What contradicts a constraint is in the same ring. All, where it is in none.
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);

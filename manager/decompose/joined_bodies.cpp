@@ -1,4 +1,4 @@
-#include "linked/joined_bodies.h"
+#include "decompose/joined_bodies.h"
 
 #include <array>
 #include <functional>

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "linked/joined_bodies.h"
+#include "decompose/joined_bodies.h"
 
 // The smallest groups of bodies that hold each other, so that none of them can be placed before the others.
 // Those first on which others hang; one that hangs on none of the rest is a group of its own. What the

@@ -1,4 +1,4 @@
-#include "order/closed_groups.h"
+#include "decompose/closed_groups.h"
 
 #include <algorithm>
 #include <array>

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <vector>
+
+// Bodies that hold each other, by their numbers. Body 0 is all that is known.
+struct HXL3_body_ring {
+  int top;                               // on which it hangs
+  std::vector<int> bodies, constraints;  // without the top
+};
+// Of constraints that each join some bodies. Each ring comes before those that hang on it. What ties a body
+// only to itself is in none.
+std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& joined, int body_count);
