@@ -11,6 +11,7 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
+#include "engine/package/nested_calls.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 
@@ -266,9 +267,11 @@ std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* eleme
 
 int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->contradicting.empty(); }
 void eng_s::setuptodate(int is_valid) {
+  static nested_calls<> calls;
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
-  if (becomes_stale && as_element->owner != nullptr) as_element->owner->setuptodate(0);
   as_package->is_up_to_date = is_valid != 0;
+  eng_s* const owner = as_element->owner;
+  if (becomes_stale && owner != nullptr) calls.make([owner] { owner->setuptodate(0); });
 }
 
 std::vector<eng_d*> failing_dimensions(eng_s* package) {
@@ -280,12 +283,20 @@ std::vector<eng_d*> failing_dimensions(eng_s* package) {
 int eng_s::allcst_uptodate() { return failing_dimensions(this).empty(); }
 
 int eng_s::isuptodate(int& n, eng_d**& stale) {
+  static nested_calls<std::vector<eng_d*>> calls;
   std::vector<eng_d*> failing;
-  for (eng_n* each : with_all_below(this)) {
-    if (!is_package(each)) continue;
-    const auto its = failing_dimensions(static_cast<eng_s*>(each));
-    failing.insert(failing.end(), its.begin(), its.end());
-  }
+  const auto ask_elements = [this](std::vector<eng_d*>& found) {
+    for (eng_n* each : as_package->elements) {
+      int n_below;
+      eng_d** below;
+      each->isuptodate(n_below, below);
+      found.insert(found.end(), below, below + n_below);
+      delete[] below;
+    }
+  };
+  calls.make(ask_elements, failing);
+  const auto own = failing_dimensions(this);
+  failing.insert(failing.end(), own.begin(), own.end());
   stale = new_array(failing, n);
   return failing.empty();
 }
@@ -306,10 +317,14 @@ void eng_s::setMAXn(int number) { as_package->largest_number = std::max(as_packa
 eng_n* eng_s::numberednode(int number) {
   if (number > as_package->largest_number) return nullptr;
   if (number == getnumero()) return this;
-  for (eng_n* each : as_package->elements) {
-    if (eng_n* found = each->numberednode(number)) return found;
-  }
-  return nullptr;
+  static nested_calls<eng_n*> calls;
+  eng_n* found = nullptr;
+  const auto ask_elements = [this, number](eng_n*& first) {
+    for (eng_n* each : as_package->elements)
+      if (first == nullptr) first = each->numberednode(number);
+  };
+  calls.make(ask_elements, found);
+  return found;
 }
 
 int eng_s::est_un_ancetre_de(eng_n* element) {
@@ -317,26 +332,35 @@ int eng_s::est_un_ancetre_de(eng_n* element) {
   return element != nullptr;
 }
 
+// The matrix is the caller's, and the elements may hear of it later.
+static void tell_elements(eng_s* package, nested_calls<>& calls, void (eng_n::*tell)(double (*)[4]),
+                          double (*matrix)[4]) {
+  struct {
+    double rows[4][4];
+  } kept;
+  std::copy_n(*matrix, 16, *kept.rows);
+  calls.make([package, tell, kept]() mutable {
+    for (eng_n* each : elements_of(package)) (each->*tell)(kept.rows);
+  });
+}
 void eng_s::move(double (*matrix)[4]) {
-  for (eng_n* each : with_all_below(this))
-    if (!is_package(each)) each->move(matrix);
+  static nested_calls<> calls;
+  tell_elements(this, calls, &eng_n::move, matrix);
 }
 void eng_s::mise_a_jour(double (*matrix)[4]) {
-  for (eng_n* each : with_all_below(this)) {
-    if (!is_package(each))
-      each->mise_a_jour(matrix);
-    else if (const auto& solver = static_cast<eng_s*>(each)->as_package->solver)
-      solver->note_motion(each, matrix);
-  }
+  static nested_calls<> calls;
+  if (as_package->solver) as_package->solver->note_motion(this, matrix);
+  tell_elements(this, calls, &eng_n::mise_a_jour, matrix);
 }
 
 // By default the host hears of each element; a composite is one of them. In the other modes it hears of the
 // package as a whole, or of the packages below when this one isn't the host's.
 void eng_s::transform(double (*matrix)[4]) {
+  static nested_calls<> calls;
   if (is_a_eng_cd() != 0) return tell_motion(matrix, getAPP());
   const bool is_extern = de_type_extern() != 0;
   if (MODE_SOLVE == 0 && !is_extern) {
-    for (eng_n* each : as_package->elements) each->transform(matrix);
+    tell_elements(this, calls, &eng_n::transform, matrix);
   } else if (getAPP() != nullptr) {
     tell_motion(matrix, getAPP());
   } else {
@@ -358,8 +382,11 @@ int eng_s::delta(eng_n* other, int flag) {
   eng_s* const package = static_cast<eng_s*>(other);
   const auto& elements = elements_of(package);
   if (elements.size() != as_package->elements.size()) return 1;
+  const nested_comparison of_elements(this, package);
   for (eng_n* each : as_package->elements) {
-    if (std::ranges::none_of(elements, [&](eng_n* like) { return each->delta(like, 1) == 0; })) return 1;
+    if (std::ranges::none_of(elements,
+                             [&](eng_n* like) { return nested_comparison::delta(each, like) == 0; }))
+      return 1;
   }
   if (constraints_of(package).size() != as_package->constraints.size()) return 1;
   const auto dimensions = dimensions_of(package);

@@ -614,4 +614,77 @@ TEST(assembly, may_be_nested_as_deep_as_it_likes) {
   });
 }
 
+// Packages of the host may have their own ways. They are asked and told like ours, however deep they are
+// nested.
+TEST(assembly, asks_packages_of_the_host) {
+  struct package : eng_s {
+    int n_calls = 0;
+
+    package() : eng_s(nullptr, M3D, nullptr, 0) {}
+    void mise_a_jour(double (*matrix)[4]) override { ++n_calls, eng_s::mise_a_jour(matrix); }
+    void move(double (*matrix)[4]) override { ++n_calls, eng_s::move(matrix); }
+    void transform(double (*matrix)[4]) override { ++n_calls, eng_s::transform(matrix); }
+    void setuptodate(int is_valid) override { ++n_calls, eng_s::setuptodate(is_valid); }
+    eng_n* numberednode(int number) override { return ++n_calls, eng_s::numberednode(number); }
+    int delta(eng_n* other, int flag) override { return ++n_calls, eng_s::delta(other, flag); }
+    int isuptodate(int& n, eng_d**& stale) override { return ++n_calls, eng_s::isuptodate(n, stale); }
+    using eng_s::isuptodate;
+  };
+  struct nest {
+    std::vector<std::unique_ptr<package>> packages;
+    double at[3] = {1, 2, 3};
+    eng_pt point{nullptr, at}, other{nullptr, at};
+    eng_d apart{nullptr, ZYR_CODE_DISTANCE, &point, &other};
+
+    explicit nest(int levels) {
+      for (int i = 0; i < levels; ++i) {
+        packages.push_back(std::make_unique<package>());
+        if (i > 0)
+          packages[i - 1]->defgeom(1, packages[i].get(), 0), packages[i]->getinv(packages[i - 1].get());
+      }
+      packages.back()->defgeom(1, &point, 0);
+      apart.value(5);
+      eng_c* constraint = &apart;
+      packages.back()->defcst(1, 1, &constraint);
+    }
+    bool is_each_called() {
+      return std::ranges::all_of(packages,
+                                 [](const auto& each) { return std::exchange(each->n_calls, 0) > 0; });
+    }
+  };
+
+  run_with_small_stack([] {
+    eng_a root(1e-6, 1000, 1);
+    setREFENGINE(&root);
+    for (const int levels : {3, 5000}) {
+      nest a(levels), b(levels);
+      EXPECT_TRUE(a.is_each_called());  // the constraint doesn't hold
+      eng_s& outer = *a.packages.front();
+
+      double up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 10}, {0, 0, 0, 1}};
+      outer.mise_a_jour(up);
+      EXPECT_TRUE(a.is_each_called());
+      EXPECT_EQ(a.point.value().z, 13);
+      outer.transform(up);
+      EXPECT_TRUE(a.is_each_called());
+      EXPECT_EQ(outer.delta(b.packages.front().get(), 0), 1);
+      EXPECT_TRUE(a.is_each_called());
+      b.packages.front()->move(up);
+      EXPECT_TRUE(b.is_each_called());
+      EXPECT_EQ(outer.delta(b.packages.front().get(), 0), 0);
+
+      int n;
+      eng_d** stale;
+      EXPECT_EQ(outer.isuptodate(n, stale), 0);
+      EXPECT_TRUE(n == 1 && stale[0] == &a.apart);
+      delete[] stale;
+      EXPECT_TRUE(a.is_each_called());
+      for (const auto& each : a.packages) each->setMAXn(7);
+      a.packages.back()->setnumero(7);
+      EXPECT_EQ(outer.numberednode(7), a.packages.back().get());
+      EXPECT_TRUE(a.is_each_called());
+    }
+  });
+}
+
 }  // namespace

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "host/host.h"
+#include "support/small_stack.h"
 
 namespace {
 
@@ -72,6 +73,17 @@ TEST_F(traces, show_a_package_as_a_tree) {
            (@, @-@)
 
 )");
+}
+
+TEST_F(traces, end_where_packages_are_nested_very_deep) {
+  run_with_small_stack([] {
+    host cad;
+    object* inner = cad.body();
+    for (int i = 0; i < 3000; ++i) inner = cad.body(inner);
+    int count = 0;
+    cad.assembly()->element->trace(0, count, nullptr);
+  });
+  EXPECT_NE(read("arbo_unk[0-9]+").find("P100 "), std::string::npos);
 }
 
 TEST_F(traces, show_the_parts_of_what_is_asked_itself) {
