@@ -10,13 +10,13 @@
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "linked/linked_nodes.h"
-#include "nodes/dimensions/common_plane.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "order/outward_order.h"
 #include "order/told_numbers.h"
+#include "preproc/common_plane.h"
 
 // A constraint comes or goes, a part is fixed, or a new one is brought in. Where all were placed in
 // an order, the others needn't be evaluated for it: those that the change may concern are open, and find

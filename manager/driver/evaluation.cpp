@@ -17,7 +17,6 @@
 #include "linked/trial.h"
 #include "model/relations.h"
 #include "nodes/creation_order.h"
-#include "nodes/dimensions/common_plane.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
@@ -25,6 +24,7 @@
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
+#include "preproc/common_plane.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
 // judges it (computation.cpp).

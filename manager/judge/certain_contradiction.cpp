@@ -17,13 +17,13 @@
 
 #include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
-#include "linked/certain_ties.h"
-#include "linked/line_up.h"
 #include "linked/linked_bodies.h"
-#include "linked/shared_directions.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "place/turned_over.h"
+#include "preproc/certain_ties.h"
+#include "preproc/line_up.h"
+#include "preproc/shared_directions.h"
 
 namespace {
 

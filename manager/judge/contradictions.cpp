@@ -18,13 +18,13 @@
 #include "judge/conditions.h"
 #include "judge/impossible_few.h"
 #include "linked/mobility.h"
-#include "linked/shared_directions.h"
 #include "linked/trial.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
+#include "preproc/shared_directions.h"
 
 namespace {
 

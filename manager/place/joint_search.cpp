@@ -14,7 +14,6 @@
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
-#include "linked/certain_ties.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
@@ -33,6 +32,7 @@
 #include "place/place_body.h"
 #include "place/shift_across.h"
 #include "place/turned_over.h"
+#include "preproc/certain_ties.h"
 
 namespace {
 

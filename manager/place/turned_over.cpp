@@ -5,7 +5,6 @@
 #include <optional>
 
 #include "foundation/undoable.h"
-#include "linked/certain_ties.h"
 #include "linked/linked_bodies.h"
 #include "model/measure.h"
 #include "model/relations.h"
@@ -14,6 +13,7 @@
 #include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
+#include "preproc/certain_ties.h"
 #include "preproc/joint.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "linked/certain_ties.h"
+#include "preproc/certain_ties.h"
 
 class HXL3_d_node;
 

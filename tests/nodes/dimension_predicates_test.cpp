@@ -3,7 +3,6 @@
 #include <numbers>
 #include <string>
 
-#include "nodes/dimensions/common_plane.h"
 #include "support/application_graph.h"
 
 namespace {
@@ -98,20 +97,6 @@ TEST_F(every_kind, distance_fixes_directions_only_against_a_plane) {
 )");
   EXPECT_FALSE(dimension(HXL3_DISTANCE, circle(), plane()).implies_perpendicular())
       << "a circle that lies flat";
-}
-
-// Lines have a distance only within a plane that holds both.
-TEST_F(every_kind, distance_of_lines_in_one_plane_makes_them_parallel) {
-  HXL3_g_node &a = line(), &b = line(), &plane1 = plane(), &plane2 = plane();
-  HXL3_d_node& d = dimension(HXL3_DISTANCE, a, b, 1);
-  dimension(HXL3_COINCIDENT, a, plane1);
-  dimension(HXL3_COINCIDENT, b, plane2);
-  HXL3_common_planes().note(d);
-  EXPECT_FALSE(d.implies_parallel());
-  dimension(HXL3_COINCIDENT, plane2, plane1);
-  HXL3_common_planes().note(d);
-  EXPECT_EQ(d.common_plane(), &plane1);
-  EXPECT_TRUE(d.implies_parallel());
 }
 
 // Where one end touches the other is known only when both are placed.

@@ -1,4 +1,4 @@
-#include "linked/line_up.h"
+#include "preproc/line_up.h"
 
 #include <algorithm>
 #include <cmath>

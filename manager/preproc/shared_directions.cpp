@@ -1,4 +1,4 @@
-#include "linked/shared_directions.h"
+#include "preproc/shared_directions.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "linked/certain_ties.h"
+#include "preproc/certain_ties.h"
 
 // One on each of several bodies, all parallel wherever these are.
 class HXL3_shared_direction {

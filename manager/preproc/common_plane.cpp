@@ -1,4 +1,4 @@
-#include "nodes/dimensions/common_plane.h"
+#include "preproc/common_plane.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "linked/certain_ties.h"
+#include "preproc/certain_ties.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,11 +10,11 @@
 #include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "foundation/undoable.h"
-#include "linked/line_up.h"
 #include "linked/linked_bodies.h"
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "preproc/line_up.h"
 #include "values/surface_3d.h"
 
 namespace {

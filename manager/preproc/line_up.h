@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "linked/certain_ties.h"
-#include "linked/shared_directions.h"
+#include "preproc/certain_ties.h"
+#include "preproc/shared_directions.h"
 
 // A difference that may only come from rounding what was drawn, along a way of this length.
 double HXL3_near_length(double length);
