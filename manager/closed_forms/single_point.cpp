@@ -80,7 +80,7 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
 
 // The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where
 // others take part.
-std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
+std::optional<HXL3_vec_3d> HXL3_single_point::meet() {
   HXL3_shift shift(HXL3_hardly_crossing);
   const HXL3_offset_surface* ball = nullptr;
   for (const HXL3_offset_surface& each : surfaces_) {
@@ -107,8 +107,12 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet() const {
   HXL3_dir_3d along;
   const HXL3_vec_3d offset = there - ball->core.point, free = shift.free_part(offset), held = offset - free;
   if (HXL3_is_zero_length(normalise(free, along))) return there;
-  return ball->core.point + held +
-         std::sqrt(std::max(ball->distance * ball->distance - dot(held, held), 0.0)) * along;
+  const HXL3_vec_3d foot = ball->core.point + held;
+  const double depth = ball->distance - length(held);
+  if (std::abs(depth) > HXL3_linear_resolution())
+    return foot + std::sqrt(std::max(depth, 0.0) * (ball->distance + length(held))) * along;
+  surfaces_.push_back(HXL3_offset_surface::from(foot, 0.0));  // they touch, which holds it in one place
+  return foot;
 }
 
 HXL3_placed HXL3_single_point::place(bool may_be_loose) {

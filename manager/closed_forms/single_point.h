@@ -40,7 +40,7 @@ class HXL3_single_point {
     bool is_held;  // in all directions
   };
   proposal propose_step();
-  std::optional<HXL3_vec_3d> meet() const;
+  std::optional<HXL3_vec_3d> meet();
   bool add(const HXL3_d_node& d);
   void add_equations_of(const HXL3_offset_surface& held);
 

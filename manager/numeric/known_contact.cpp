@@ -28,6 +28,11 @@ bool can_touch_in_point(kind first, kind second) {
   }
 }
 
+bool is_known(HXL3_equation_system& system, HXL3_g_node& g) {
+  const HXL3_subdiagram_geometry_entry& entry = system.entry(g);
+  return entry.carrier->body.freedom_count() == 0 && entry.number.column < 0;
+}
+
 }  // namespace
 
 void HXL3_known_contacts::read() {
@@ -67,19 +72,15 @@ bool HXL3_known_contacts::are_together(HXL3_g_node& a, HXL3_g_node& b) {
 }
 
 bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& on_circle) {
-  const auto is_known = [&system](HXL3_g_node& g) {
-    const HXL3_subdiagram_geometry_entry& entry = system.entry(g);
-    return entry.carrier->body.freedom_count() == 0 && entry.number.column < 0;
-  };
   HXL3_g_node *end = on_circle.g_node_1(), *circle = on_circle.g_node_2();
   if (end->type != kind::point) std::swap(end, circle);
   if (end->type != kind::point || circle->type != kind::circle || !on_circle.is_coincident() ||
-      !is_known(*circle))
+      !is_known(system, *circle))
     return false;
   read();
   const auto touches_there = [&](HXL3_g_node& other) {
     return (other.type == kind::line || (other.type == kind::circle && other.number < circle->number)) &&
-           is_known(other) && HXL3_curves_touch(*other.geometry, *circle->geometry);
+           is_known(system, other) && HXL3_curves_touch(*other.geometry, *circle->geometry);
   };
   HXL3_eq_elt* const first = joined(*end).first_member();
   for (HXL3_eq_elt* each = first;;) {
@@ -93,30 +94,47 @@ bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& o
   }
 }
 
-bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency) {
+// Also where a known point lies on known geometry, which no constraint has to say.
+std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find(HXL3_equation_system& system,
+                                                                      HXL3_g_node& first, HXL3_g_node& second,
+                                                                      bool is_point) {
+  const std::vector<contact> on_first = on(first, is_point), on_second = on(second, is_point);
+  for (const contact& one : on_first)
+    for (const contact& other : on_second)
+      if (are_together(*one.node, *other.node)) return contact{one.node, other.by};
+  if (!is_point || second.type == kind::parametric_surface) return {};
+  const auto lies_on = [&system](HXL3_g_node& place, HXL3_g_node& other) {
+    return is_known(system, other) && is_known(system, place) &&
+           HXL3_lies_on(*place.geometry, true, *other.geometry, !other.geometry->has_radius());
+  };
+  for (const contact& one : on_first)
+    if (lies_on(*one.node, second)) return one;
+  for (const contact& one : on_second)
+    if (lies_on(*one.node, first)) return one;
+  return {};
+}
+
+bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency, bool is_besides) {
   read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
-  if (first->type == kind::circle && second->type == kind::circle) return false;
+  if (first->type == kind::circle && second->type == kind::circle && !tangency.common_plane()) return false;
 
   for (const bool is_point : {false, true}) {
     if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;
-    const std::vector<contact> on_second = on(*second, is_point);
-    for (const contact& on_first : on(*first, is_point))
-      for (const contact& other : on_second) {
-        if (!are_together(*on_first.node, *other.node)) continue;
-        const bool are_surfaces = first->geometry->is_surface() && second->geometry->is_surface();
-        const bool is_plane_on_cylinder = first->type == kind::plane && second->type == kind::cylinder;
-        if (second->type == kind::parametric_surface)
-          system.add_row<HXL3_singular_surface_tangent_row>(tangency, *first, *second, *other.by);
-        else
-          system.add_row<HXL3_singular_tangent_row>(tangency, *on_first.node,
-                                                    is_point && are_surfaces && !is_plane_on_cylinder);
-        // Nothing else may hold the line in the plane of its circle.
-        if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane())
-          system.add_row<HXL3_angle_row>(tangency, std::numbers::pi / 2.0);
-        return true;
-      }
+    const std::optional<contact> found = find(system, *first, *second, is_point);
+    if (!found || (is_besides && !is_known(system, *found->node))) continue;
+    const bool are_surfaces = first->geometry->is_surface() && second->geometry->is_surface();
+    const bool is_plane_on_cylinder = first->type == kind::plane && second->type == kind::cylinder;
+    if (second->type == kind::parametric_surface)
+      system.add_row<HXL3_singular_surface_tangent_row>(tangency, *first, *second, *found->by);
+    else
+      system.add_row<HXL3_singular_tangent_row>(tangency, *found->node,
+                                                is_point && are_surfaces && !is_plane_on_cylinder);
+    // Nothing else may hold the line in the plane of its circle.
+    if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane())
+      system.add_row<HXL3_angle_row>(tangency, std::numbers::pi / 2.0);
+    return true;
   }
   return false;
 }

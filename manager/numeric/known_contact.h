@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -17,8 +18,9 @@ class HXL3_known_contacts {
  public:
   explicit HXL3_known_contacts(std::span<HXL3_v_node* const> constraints) : constraints_(constraints) {}
 
-  // False when there is no such contact.
-  bool add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency);
+  // False when there is no such contact. Besides an equation for the distance, only one that can't move
+  // counts: wherever else it is, it would draw the two along.
+  bool add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency, bool is_besides = false);
   // The same for a point that shall lie on a line and a circle, or two circles, which already touch each
   // other. The second one by which it lies there says nothing new.
   bool add_point(HXL3_equation_system& system, HXL3_d_node& on_circle);
@@ -37,6 +39,9 @@ class HXL3_known_contacts {
   bool are_together(HXL3_g_node& a, HXL3_g_node& b);
   // Points, or else lines, that lie on the geometry or on others in its place.
   std::vector<contact> on(const HXL3_g_node& geometry, bool are_points) const;
+  // The place where both touch, with the constraint by which it lies on the second one.
+  std::optional<contact> find(HXL3_equation_system& system, HXL3_g_node& first, HXL3_g_node& second,
+                              bool is_point);
 
   std::span<HXL3_v_node* const> constraints_;
   bool is_read_ = false;

@@ -58,8 +58,10 @@ class row_assembly {
       system_.add_row<HXL3_planar_angle_row>(d, *axis);
     } else if (HXL3_g_node* line = line_in_plane(d)) {
       system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
+      if (d.is_dimension(HXL3_TANGENT)) contacts_.add_tangency(system_, d, true);
     } else if (is_as_drawn_ && d.is_dimension(HXL3_TANGENT) && d.common_plane()) {
       system_.add_row<HXL3_circle_tangency_row>(d);
+      contacts_.add_tangency(system_, d, true);
     } else if (!(d.is_dimension(HXL3_TANGENT) ? contacts_.add_tangency(system_, d)
                                               : contacts_.add_point(system_, d))) {
       HXL3_add_ordinary_row(system_, d);

@@ -49,6 +49,48 @@ TEST(sketches, lead_a_circle_through_its_point_at_every_radius) {
   }
 }
 
+// Across the line the end of an arc is held well, but along it only by touching.
+double kink(const geometry* line, const geometry* arc, const geometry* end) {
+  return std::abs(dot(line->along, unit(end->at - arc->at)));
+}
+
+TEST(sketches, let_arcs_go_on_from_lines_without_a_kink) {
+  for (const bool are_sides_fixed : {false, true})
+    for (const double off : {0.3, 0.001}) {
+      sketch plate;
+      geometry *lower = plate.draw(plate.line({20, 0, 0}, x)),
+               *right = plate.draw(plate.line({50, 40, 0}, y));
+      geometry *from = plate.point_at(40 - off, off), *to = plate.point_at(50 + off, 10 - 2 * off);
+      geometry* corner = plate.draw(plate.circle({40 + off, 10, 0}, z, 10 - off));
+      for (const auto& [side, end] : {std::pair{lower, from}, {right, to}}) {
+        if (are_sides_fixed) plate.fixed(side);
+        for (geometry* each : {side, corner}) plate.coincident(end, each);
+        plate.tangent(side, corner);
+      }
+      plate.evaluate();
+      EXPECT_TRUE(plate.satisfied());
+      EXPECT_LT(kink(lower, corner, from), 1e-10) << are_sides_fixed << off;
+      EXPECT_LT(kink(right, corner, to), 1e-10) << are_sides_fixed << off;
+    }
+}
+
+TEST(sketches, touch_at_a_known_point_without_a_kink) {
+  for (const bool is_line_known : {false, true}) {
+    sketch drawing;
+    geometry* end = drawing.fixed(drawing.point_at(6, 8));
+    geometry* line = drawing.draw(drawing.line(end->at, {-8, 6, 0}));
+    geometry* arc = drawing.draw(drawing.circle({}, z, 10));
+    drawing.fixed(is_line_known ? line : arc);
+    geometry* moved = is_line_known ? arc : line;
+    moved->at = moved->at + vec{0.2, -0.1, 0};
+    drawing.coincident(end, moved);
+    drawing.tangent(line, arc);
+    drawing.evaluate();
+    EXPECT_TRUE(drawing.satisfied());
+    EXPECT_LT(kink(line, arc, end), 1e-10) << is_line_known;
+  }
+}
+
 TEST(sketches, tell_that_a_point_can_go_round_its_circle) {
   sketch drawing;
   geometry *round = drawing.draw(drawing.circle({}, z, 5)), *bead = drawing.point_at(3, 4);
