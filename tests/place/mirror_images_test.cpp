@@ -1,0 +1,77 @@
+// Where constraints leave several places to a geometry, the application can lead it through all of them.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry;
+
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// Of a line, where it comes nearest to the origin, and its direction.
+bool are_same(const geometry& a, const geometry& b) {
+  const auto nearest = [](const geometry& g) {
+    return g.type == HXL3_POINT ? g.at : g.at - dot(g.at, g.along) * g.along;
+  };
+  return length(nearest(a) - nearest(b)) < 1e-6 && length(cross(a.along, b.along)) < 1e-6;
+}
+
+TEST(mirror_images, are_all_found) {
+  const struct {
+    const char* what;
+    int count;
+    std::function<geometry*(application&)> add;
+  } cases[] = {
+      {"a point as far from three axes: the corners of a cube", 8,
+       [](application& app) {
+         geometry* point = app.point({1, 1, 1});
+         for (const vec& axis : {x, y, z}) app.distance(point, app.fixed(app.line({}, axis)), std::sqrt(2));
+         return point;
+       }},
+      {"a line through a point, past two others", 4,
+       [](application& app) {
+         const vec along = unit(vec{1, 2, -4});
+         geometry* line = app.line({}, along);
+         app.coincident(line, app.fixed(app.point({})));
+         for (const auto& [at, post] : {std::pair{vec{2, 4, 3}, vec{0, 1, 1}}, {vec{5, -1, 0}, x}})
+           app.distance(line, app.fixed(app.line(at, post)), std::abs(dot(at, unit(cross(along, post)))));
+         return line;
+       }},
+      {"an upright cylinder past two beams", 4,
+       [](application& app) {
+         geometry* post = app.cylinder({2, 3, 0}, z, 1);
+         app.radius(post, 1);
+         app.parallel(post, app.fixed(app.line({}, z)));
+         app.distance(post, app.fixed(app.line({}, x)), 3);
+         app.distance(post, app.fixed(app.line({}, y)), 2);
+         return post;
+       }},
+  };
+  for (const auto& [what, count, add] : cases) {
+    application app;
+    geometry* held = add(app);
+    app.evaluate();
+    std::vector<geometry> places;
+    int found = 0, number = 0;
+    HXL3_enquire_chirality(app.system(), app.node(held), &found, &number);
+    EXPECT_EQ(found, count) << what;
+    for (int i = 0; i < found; ++i) {
+      EXPECT_TRUE(app.satisfied()) << what;
+      EXPECT_TRUE(std::ranges::none_of(places, [held](const geometry& g) { return are_same(g, *held); }))
+          << what;
+      places.push_back(*held);
+      HXL3_change_chirality(app.system(), app.node(held), &found, &number);
+      app.re_evaluate();
+    }
+    EXPECT_TRUE(!places.empty() && are_same(places.front(), *held)) << what;
+  }
+}
+
+}  // namespace
