@@ -63,18 +63,29 @@ namespace {
 // Also after an undo, which takes back what was told.
 bool is_placed(HXL3_basic_g_node& node) { return node.is_auxiliary() || node.is_placed() || node.is_fixed(); }
 
+bool is_well_defined(HXL3_basic_g_node& node) { return node.solve_state == HXL3_solve_state::held; }
+
+// A body that counts with all freedoms can still go where that moves none of its geometry.
+int freedoms_left_unmoved(HXL3_basic_g_node& node) {
+  HXL3_set_g_node* set = node.as_set_g_node();
+  return set && set->geometry->dof_of_set_is_6() ? HXL3_freedoms_left(set->own_members()) : 0;
+}
+
 // What the constraints take from all geometry where it stands now. None when something couldn't be placed.
+// From what is well defined they take all: where things only touch, it would seem to give way.
 std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
   int taken = 0;
   for (const HXL3_g_node_list* list : lists.g_node_lists())
     for (HXL3_basic_g_node& node : *list) {
       if (!is_placed(node)) return {};
     }
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists))
+    for (HXL3_basic_g_node* node : linked.nodes)
+      taken += HXL3_freedoms_of(*node) - (is_well_defined(*node) ? freedoms_left_unmoved(*node) : 0);
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_well_defined)) {
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     if (!mobility.is_defined()) return {};
-    for (HXL3_basic_g_node* node : linked.nodes) taken += HXL3_freedoms_of(*node);
     taken -= mobility.freedoms_left();
   }
   return taken;

@@ -28,6 +28,9 @@ inline constexpr double HXL3_hardly_crossing = 1e-3;
 // Of a length, or an angle. A search ends when half of the digits are exact (1e-8); this is a hundred times
 // as much, since the errors of many add up.
 inline constexpr double HXL3_hardly_any = 1e-6;
+// Of a way that seems open. Where something only just touches, as a ball does that has one place between two
+// others, half of the digits of that place are lost.
+inline constexpr double HXL3_hardly_room = 1e-4;
 // How much of an equation is felt, squared: by a ten-thousandth, directions that are nearly parallel and
 // levers that are short hold nothing.
 inline constexpr double HXL3_hardly_felt = 1e-8;

@@ -545,30 +545,35 @@ void make_independent(std::vector<Way>& ways) {
 
 }  // namespace
 
+// Where it goes by one of its ways, others may stay that are lost elsewhere. So all ways are mixed besides,
+// until a place takes nothing away any more: then no other one does.
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
-  constexpr double straight = 1e-3, rounding = 1e-8;
+  constexpr double longest = 1e-2;  // of the size of everything: that shows a curve
+  constexpr double straight = 1e-4, rounding = 1e-7;
+  constexpr int most_mixed = 8;
   const HXL3_body& body = system_.entry(set).body;
   std::vector<way> ways = find_ways(body);
   make_independent(ways);
   const HXL3_motion_space now = space_of(ways);
-  if (now.freedoms() == 6) return {now, now, now};
+  if (now.is_empty() || now.freedoms() == 6) return {now, now, now};
   HXL3_motion_space in_space = now, in_set = now;
   std::vector<HXL3_small_motion> gone;
-  for (const way& tried : ways) {
-    const auto [least, most] = std::ranges::minmax(tried.step);
-    const double part = longest_trial * system_.size() / std::max(-least, most);
+  const auto try_way = [&](const columns& there) {
+    const auto [least, most] = std::ranges::minmax(there);
+    const double part = longest * system_.size() / std::max(-least, most);
     columns step(units_.size());
-    add_scaled(step, part, tried.step);
+    add_scaled(step, part, there);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    if (HXL3_descend(system_, normal()) == HXL3_iteration_end::solved) {
+    return_to_constraints();
+    if (HXL3_greatest_error(system_) <= 1.0) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
-      const HXL3_motion_space there = space_of(find_ways(body));
+      const HXL3_motion_space free = space_of(find_ways(body));
       const double bend = rounding + straight * part / radius();
       const auto keep = [&](HXL3_motion_space& space, const HXL3_motion_space::linear_map& seen) {
-        space = space.common_with(there.seen_by(seen), bend);
+        space = space.common_with(free.seen_by(seen), bend);
       };
       keep(in_space, [&](const HXL3_small_motion& m) {
         return HXL3_small_motion{m.turn, m.shift - cross(m.turn, shift) / radius()};
@@ -578,6 +583,15 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
       });
     }
     go_back();
+  };
+  for (const way& each : ways) try_way(each.step);
+  HXL3_random random;
+  for (int i = 0; i < most_mixed && ways.size() > 1; ++i) {
+    const int before = in_space.freedoms() + in_set.freedoms();
+    columns mixed(units_.size());
+    for (const way& each : ways) add_scaled(mixed, 2.0 * random.uniform() - 1.0, each.step);
+    try_way(mixed);
+    if (in_space.freedoms() + in_set.freedoms() == before) break;
   }
   // Where something is stretched, it seems to give way, and then doesn't.
   const HXL3_motion_space possible(gone, 0.1);

@@ -128,7 +128,7 @@ class movable_search {
     const HXL3_felt_motion felt = motion_->felt_by(g);
     const bool turns = felt.turned > HXL3_hardly_any;
     if (can_turn && !turns && !keeps_direction(body, g)) return false;
-    if (turns || felt.moved > HXL3_hardly_any) {
+    if (turns || felt.moved > HXL3_hardly_room) {
       found.push_back({&node, turns, way_});
       return true;
     }

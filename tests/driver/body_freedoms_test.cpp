@@ -200,6 +200,27 @@ TEST_P(joints_of, a_body) {
 INSTANTIATE_TEST_SUITE_P(body_freedoms, joints_of, testing::ValuesIn(joints),
                          [](const auto& row) { return std::string(row.param.name); });
 
+// However it lies, and whatever its size is.
+TEST(body_freedoms, of_a_corner_on_a_face_last_wherever_it_lies) {
+  std::mt19937 random(1);
+  const auto any = [&random] { return std::uniform_real_distribution<double>(-1, 1)(random); };
+  for (int round = 0; round < 200; ++round) {
+    const double size = std::pow(10, 2 * any());
+    const motion there = motion::translation({9 * any(), 9 * any(), 9 * any()}) *
+                         motion::rotation({}, {any(), any(), any()}, 3 * any());
+    application app;
+    const auto corner = [&] { return app.point(size * there({any(), any(), any()})); };
+    auto* foot = app.point(size * there({}));
+    auto* body = app.set({foot, corner(), corner(), corner()});
+    app.coincident(foot, app.fixed(app.plane(foot->at, there.turn(z))));
+    app.evaluate();
+    HXL3_freedoms found;
+    ASSERT_EQ(HXL3_underdefined_dof(app.system(), app.node(body), &found), HXL3_DOF_SUCCEED);
+    EXPECT_EQ(found.finite_rotations, 3) << round;
+    EXPECT_EQ(found.finite_translations, 2) << round;
+  }
+}
+
 // --- By mathematics of its own: the last body of a chain does what its joints do together ---
 
 using twist = std::array<double, 6>;  // a turn, and how the origin moves

@@ -193,6 +193,26 @@ TEST(definition, of_a_mirrored_circle_includes_its_radius) {
   EXPECT_EQ(freedoms, taken);
 }
 
+// Under a ball that stands on the floor is only one place where another one touches both from below. What is
+// counted agrees with what is told.
+TEST(definition, of_a_ball_that_has_one_place_is_not_left_open) {
+  for (int i = 0; i < 30; ++i) {
+    application app;
+    const double radius = 0.4 + 0.05 * i;
+    auto *top = app.fixed(app.sphere({}, 1)), *floor = app.fixed(app.plane(-z, z)),
+         *ball = app.sphere({4 * std::sin(i), 4 * std::cos(3 * i), -1.5 - 0.1 * i}, radius);
+    app.radius(ball, radius);
+    app.tangent(ball, top);
+    app.tangent(ball, floor);
+    app.evaluate();
+    ASSERT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(ball), HXL3_G_WELL_DEFINED) << i;
+    int freedoms = 0, taken = 0, as_one_body = 0;
+    HXL3_constraint_balance(app.system(), &freedoms, &taken, &as_one_body);
+    EXPECT_EQ(freedoms, taken) << i;
+  }
+}
+
 TEST(definition, stays_when_only_values_change) {
   application app;
   auto *held = app.point({1, 1, 3}), *loose = app.point({5, 5, 5});
