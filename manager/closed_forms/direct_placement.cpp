@@ -13,6 +13,7 @@
 
 #include "closed_forms/closed_form.h"
 #include "closed_forms/meeting.h"
+#include "closed_forms/short_steps.h"
 #include "closed_forms/single_point.h"
 #include "closed_forms/told_turns.h"
 #include "foundation/thresholds.h"
@@ -35,20 +36,16 @@ class direct_placement {
     places_.reserve(constraint_count + 1);
   }
 
-  // False when it asks for something else.
-  bool read(const HXL3_d_node& d) {
-    if (d.joins_evaluated_axes()) return false;
-    const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
-    const ends both = ends_of(d);
-    if (is_parallel || (d.implies_parallel() && !is_led(d))) {
-      const bool is_opposite = HXL3_shall_be_opposite(d);
-      turns_.add({both.moving.direction(), oriented(is_opposite, both.known.direction())});
-    } else if (d.is_angle_like()) {
-      return read_angle(d, both);
-    } else if (d.implies_perpendicular()) {
-      turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
-    }
-    return is_parallel || read_place(d, both);
+  // False when they ask for something else. How circles touch depends on how others turn them.
+  bool read(std::span<HXL3_d_node* const> constraints) {
+    const auto joins_circles = [](const HXL3_d_node* d) {
+      return d->g_node_1()->type == kind::circle && d->g_node_2()->type == kind::circle;
+    };
+    for (const bool is_last : {false, true})
+      for (const HXL3_d_node* d : constraints)
+        if (joins_circles(d) == is_last && !read(*d)) return false;
+    told_turns_ = turns_.turns().size(), told_leans_ = turns_.leans().size();
+    return true;
   }
 
   // None when it takes the equations to tell.
@@ -65,33 +62,37 @@ class direct_placement {
     HXL3_transform_3d motion{turn, {}};
     const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
-    for (auto& [place, turns, distance, from, to, way_apart] : places_) {
-      if (turns) place.direction = HXL3_rotate_direction(turn, place.direction);
-      place.way = to - motion.apply_to_point(from);
-      if (place.on == kind::plane) place.way += (turns ? -distance : distance) * place.direction;
+    std::pmr::vector<HXL3_meeting> places(places_, &memory_);
+    for (HXL3_meeting& each : places) {
+      HXL3_held_place& place = each.place;
+      if (each.turns) place.direction = HXL3_rotate_direction(turn, place.direction);
+      place.way = each.to - motion.apply_to_point(each.from);
+      if (each.leaning) find_place(each, turn);
+      if (place.on == kind::plane)
+        place.way += (each.turns ? -each.distance : each.distance) * place.direction;
     }
 
     if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3) {  // it stays along itself
       const HXL3_dir_3d along = HXL3_rotate_direction(turn, body_.geometry->direction());
-      places_.insert(places_.begin(), {{ways == 1 ? kind::line : kind::plane, along, {}}});
+      places.insert(places.begin(), {{ways == 1 ? kind::line : kind::plane, along, {}}});
     }
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
-    if (std::ranges::any_of(places_, &HXL3_meeting::is_around)) {
+    if (std::ranges::any_of(places, &HXL3_meeting::is_around)) {
       if (may_be_loose) return {};
       move(motion);
-      if (const HXL3_placed found = shift_around(); found != HXL3_placed::there) {
+      if (const HXL3_placed found = shift_around(places); found != HXL3_placed::there) {
         body_.geometry->set_transform(before);
         if (found == HXL3_placed::lost) return {};  // another turn may do
         return found;
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
-      for (const HXL3_meeting& each : places_) shift.go_to(each.place);
+      for (const HXL3_meeting& each : places) shift.go_to(each.place);
       const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
-      if (!std::ranges::all_of(places_, is_reached)) return {};
-      if (may_be_loose && leads_far(shift.way())) return {};
+      if (!std::ranges::all_of(places, is_reached)) return {};
+      if (may_be_loose && leads_far(shift.way(), places)) return {};
       motion.translation += shift.way();
       move(motion);
     }
@@ -99,7 +100,32 @@ class direct_placement {
     return HXL3_placed::there;
   }
 
+  // From where it is to a place near by, by nothing but what is asked.
+  bool step_there() {
+    const std::optional<HXL3_transform_3d> motion =
+        HXL3_step_there(body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_));
+    if (!motion) return false;
+    move(*motion);
+    if (set_) set_->rebase_free_members();
+    return true;
+  }
+
  private:
+  bool read(const HXL3_d_node& d) {
+    if (d.joins_evaluated_axes()) return false;
+    const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
+    const ends both = ends_of(d);
+    if (is_parallel || (d.implies_parallel() && !is_led(d))) {
+      const bool is_opposite = HXL3_shall_be_opposite(d);
+      turns_.add({both.moving.direction(), oriented(is_opposite, both.known.direction())});
+    } else if (d.is_angle_like()) {
+      return read_angle(d, both);
+    } else if (d.implies_perpendicular()) {
+      turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
+    }
+    return is_parallel || read_place(d, both);
+  }
+
   // Axes that are only led side by side aren't held there by that.
   bool is_led(const HXL3_d_node& d) const { return !set_ && HXL3_comes_side_by_side(d); }
 
@@ -138,10 +164,24 @@ class direct_placement {
     return true;
   }
 
+  // As soon as it is known how both lie. Lines that lean pass each other as if in two planes.
+  static void find_place(HXL3_meeting& each, const HXL3_rotation& turn) {
+    HXL3_held_place& wider = each.place;
+    const HXL3_dir_3d other = each.turns ? *each.leaning : HXL3_rotate_direction(turn, *each.leaning);
+    HXL3_dir_3d normal;
+    const double sine = normalise(cross(wider.direction, other), normal);
+    if (wider.on == kind::plane) {
+      each.distance -= sine * each.rim;
+    } else if (sine > HXL3_hardly_crossing) {
+      const bool is_behind = (dot(wider.way, normal) < 0.0) == each.turns;  // the way leads to the known one
+      wider = {kind::plane, oriented(is_behind, normal), wider.way};
+    }
+  }
+
   // Where little is missing, a turn may lead there sooner.
-  bool leads_far(const HXL3_vec_3d& way) const {
+  static bool leads_far(const HXL3_vec_3d& way, std::span<const HXL3_meeting> places) {
     double missing = 0.0;
-    for (const HXL3_meeting& each : places_) {
+    for (const HXL3_meeting& each : places) {
       const HXL3_held_place& place = each.place;
       missing = std::max(missing, place.on == kind::plane  ? std::abs(dot(place.way, place.direction))
                                   : place.on == kind::line ? length(cross(place.way, place.direction))
@@ -154,7 +194,7 @@ class direct_placement {
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
-      return false;  // anywhere on a curve or surface
+      return read_rim(d, both);  // else anywhere on a curve or surface
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
@@ -164,18 +204,59 @@ class direct_placement {
     if (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) {
       if (!read_distance(d, distance)) return false;
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
-    } else if (!set_ && d.is_curved_coincidence()) {
-      distance = g1.radius_or_none() + g2.radius_or_none();
-    } else if (d.is_radius_coincidence() || !(d.is_concentric() || d.is_circle_on_plane_or_sphere())) {
+    } else if (d.is_radius_coincidence()) {
       return false;
+    } else if (!d.is_concentric() && !d.is_circle_on_plane_or_sphere()) {
+      distance = g1.radius_or_none() + g2.radius_or_none();
+      if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
     }
     const kind on = wider.is_plane() || wall ? kind::plane : wider.has_axis() ? kind::line : kind::point;
-    places_.push_back({{on, wall ? wall->normal : wider.direction(), {}},
+    HXL3_meeting found{{on, wall ? wall->normal : wider.direction(), {}},
                        both.is_second == is_second_wider,
                        distance,
                        both.moving.position(),
                        both.known.position(),
-                       d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))});
+                       d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))};
+    if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel())
+      found.leaning = (is_second_wider ? g1 : g2).direction();
+    places_.push_back(found);
+    return true;
+  }
+
+  // What meets the rim of a circle does so in its plane, or is a plane.
+  bool read_rim(const HXL3_d_node& d, const ends& both) {
+    const bool is_moving = both.moving.solving_kind() == kind::circle;
+    const HXL3_geometry &circle = is_moving ? both.moving : both.known,
+                        &other = is_moving ? both.known : both.moving;
+    const bool is_tangent = d.is_dimension(HXL3_TANGENT);
+    if (circle.solving_kind() != kind::circle || (!is_tangent && !d.is_dimension(HXL3_COINCIDENT)))
+      return false;
+    const auto meets = [&](const HXL3_held_place& wider, bool turns, double distance) {
+      places_.push_back({wider, turns, distance, both.moving.position(), both.known.position()});
+    };
+    double distance = circle.radius();
+    switch (other.solving_kind()) {
+      case kind::plane: {
+        const HXL3_g_node& plane = *(is_moving == both.is_second ? d.g_node_1() : d.g_node_2());
+        meets({kind::plane, other.direction(), {}}, !is_moving, 0.0);
+        places_.back().leaning = circle.direction();
+        places_.back().rim = -circle.radius() * d.side_ahead_of(plane);
+        return is_tangent;
+      }
+      case kind::line:
+        if (!is_tangent) return false;
+        turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
+        meets({kind::line, other.direction(), {}}, !is_moving, distance);
+        break;
+      case kind::circle:
+        if (!is_tangent || !turns_.tell_parallel(both.moving.direction(), both.known.direction()) ||
+            !d.required_value(distance, false))
+          return false;
+        [[fallthrough]];
+      case kind::point: meets({kind::point, {}, {}}, false, distance); break;
+      default: return false;
+    }
+    meets({kind::plane, circle.direction(), {}}, is_moving, 0.0);
     return true;
   }
 
@@ -183,16 +264,12 @@ class direct_placement {
     return g.is_plane() ? 3 : !g.has_axis() ? 0 : g.solving_kind() == kind::circle ? 1 : 2;
   }
 
-  // Between centres, axes and planes. Of one geometry alone it is seen in the end whether it is that.
-  bool read_distance(const HXL3_d_node& d, double& distance) const {
-    const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-    const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  // Between centres, axes and planes. It is seen in the end whether it is that.
+  static bool read_distance(const HXL3_d_node& d, double& distance) {
+    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_round = g1.has_radius() || g2.has_radius(), has_plane = g1.is_plane() || g2.is_plane();
-    if (d.is_dimension(HXL3_TANGENT))
-      return (!set_ || has_plane || d.common_plane()) && d.required_value(distance, false);
-    if (has_plane) return is_round ? !set_ && d.required_value(distance, false) : d.stated_value(distance);
-    const bool may_cross = g1.has_axis() && g2.has_axis() && !d.implies_parallel();
-    return (!set_ || (!may_cross && !HXL3_gap_row::states(d))) && d.required_value(distance, false);
+    return has_plane && !is_round && !d.is_dimension(HXL3_TANGENT) ? d.stated_value(distance)
+                                                                   : d.required_value(distance, false);
   }
 
   // By the ways between them, as far as no directions are told.
@@ -247,10 +324,10 @@ class direct_placement {
   }
 
   // To where its distances meet: by Newton's method, since these aren't straight.
-  HXL3_placed shift_around() {
+  HXL3_placed shift_around(std::span<const HXL3_meeting> places) {
     std::vector<HXL3_offset_surface> surfaces;
-    surfaces.reserve(places_.size());
-    for (const HXL3_meeting& each : places_) {
+    surfaces.reserve(places.size());
+    for (const HXL3_meeting& each : places) {
       const HXL3_ray_3d core(each.place.way, each.place.direction);
       surfaces.push_back(each.place.on == kind::plane
                              ? HXL3_offset_surface::from(HXL3_pla_3d(core.point, core.direction), 0.0)
@@ -270,6 +347,7 @@ class direct_placement {
   HXL3_set_g_node* const set_;        // none where one geometry is alone
   std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
+  std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
   HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
 };
@@ -279,7 +357,8 @@ class direct_placement {
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose) {
   direct_placement direct(body, constraints.size());
-  for (const HXL3_d_node* d : constraints)
-    if (!direct.read(*d)) return {};
-  return direct.place(may_be_loose);
+  if (!direct.read(constraints)) return {};
+  const std::optional<HXL3_placed> found = direct.place(may_be_loose);
+  if (found || may_be_loose) return found;
+  return direct.step_there() ? std::optional(HXL3_placed::there) : std::nullopt;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 
 #include "closed_forms/told_turns.h"
@@ -14,8 +15,14 @@ struct HXL3_meeting {
   double distance = 0.0;
   HXL3_vec_3d from{}, to{};
   HXL3_vec_3d way_apart{};  // of the body
+  // The direction of the narrower one, where the place follows from how it leans: on a line that passes the
+  // wider one, or on the rim of a circle, so far from the centre along the normal of a plane.
+  std::optional<HXL3_dir_3d> leaning = {};
+  double rim = 0.0;
 
-  bool is_on(HXL3_g_node_type wider) const { return place.on == wider && HXL3_is_zero_length(distance); }
+  bool is_on(HXL3_g_node_type wider) const {
+    return place.on == wider && !leaning && HXL3_is_zero_length(distance);
+  }
   bool is_around() const { return place.on != HXL3_g_node_type::plane && !HXL3_is_zero_length(distance); }
   bool is_along(const HXL3_turn& turn) const {
     return parallel(place.direction, turns ? turn.from : turn.to);

@@ -13,6 +13,11 @@ bool HXL3_told_turns::is_complete() const {
   return std::ranges::any_of(turns_, leads_across);
 }
 
+bool HXL3_told_turns::tell_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const {
+  return std::ranges::any_of(
+      turns_, [&](const HXL3_turn& each) { return parallel(each.from, own) && parallel(each.to, known); });
+}
+
 bool HXL3_told_turns::cross() const {
   return std::ranges::any_of(leans_, [this](const lean& each) {
     return length(::cross(unit(each.along), unit(leans_.front().along))) > HXL3_hardly_crossing;

@@ -2,6 +2,7 @@
 
 #include <memory_resource>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "values/leaning_direction.h"
@@ -27,6 +28,9 @@ class HXL3_told_turns {
 
   const HXL3_turn* axis() const { return turns_.empty() ? nullptr : &turns_.front(); }
   bool has_leans() const { return !leans_.empty(); }
+  std::span<const HXL3_turn> turns() const { return turns_; }
+  std::span<const lean> leans() const { return leans_; }
+  bool tell_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const;
   bool cross() const;        // the leans, so that they tell of more than one way
   bool is_complete() const;  // no turn is left that would change anything
   HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }

@@ -1,0 +1,129 @@
+// Of random bodies that known geometry holds in one place, hardly any needs an equation system to find it.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "application/application.h"
+#include "closed_forms/closed_form.h"
+#include "foundation/transform_3d.h"
+#include "interface/enumeration_names.h"
+#include "linked/linked_bodies.h"
+#include "nodes/g_node.h"
+
+namespace {
+
+using in_memory::geometry;
+
+class drawing : public application {
+ public:
+  explicit drawing(unsigned seed) : random_(seed) {}
+
+  int below(int n) { return static_cast<int>(random_() % static_cast<unsigned>(n)); }
+  double number(double low, double high) { return std::uniform_real_distribution(low, high)(random_); }
+  vec place() {
+    const double x = number(-6, 6), y = number(-6, 6);
+    return {x, y, number(-6, 6)};
+  }
+  vec direction() { return unit(place()); }
+  vec beside(const vec& along) { return unit(cross(along, direction())); }
+
+  geometry* add(HXL3_g_type type) {
+    const vec at = place(), along = direction();
+    const double size = number(0.5, 3);
+    geometry* made = type == HXL3_POINT      ? point(at)
+                     : type == HXL3_LINE     ? line(at, along)
+                     : type == HXL3_PLANE    ? plane(at, along)
+                     : type == HXL3_SPHERE   ? sphere(at, size)
+                     : type == HXL3_CYLINDER ? cylinder(at, along, size)
+                                             : circle(at, along, size);
+    if (made->radius > 0) radius(made, size);
+    return made;
+  }
+
+  // Where it is, by something known that it touches, lies on or leans against.
+  void hold(geometry* held) {
+    const bool is_point = held->type == HXL3_POINT, is_plane = held->type == HXL3_PLANE;
+    const vec outward = is_point || held->type == HXL3_SPHERE ? direction()
+                        : is_plane                            ? held->along
+                                                              : beside(held->along);
+    vec at = held->at + held->radius * outward;
+    if (held->type == HXL3_CIRCLE) return hold_circle(held, at, outward);
+    if (is_plane) at = at + 4 * beside(outward);
+    if (held->type == HXL3_LINE || held->type == HXL3_CYLINDER) at = at + number(-4, 4) * held->along;
+    const double size = number(0.5, 3);
+    const auto touches = [&](geometry* known) {
+      is_point ? coincident(held, fixed(known)) : tangent(held, fixed(known));
+    };
+    switch (below(5)) {
+      case 0: return touches(sphere(at + size * outward, size));
+      case 1: return touches(cylinder(at + size * outward, beside(outward), size));
+      case 2: return void(distance(held, fixed(point(at + size * outward)), held->radius + size));
+      case 3:
+        if (is_plane) return lean(held);
+        return void(held->radius > 0 ? tangent(held, fixed(plane(at, outward)))
+                                     : coincident(held, fixed(plane(at, outward))));
+      default:
+        return is_point || held->type == HXL3_SPHERE ? void(coincident(held, fixed(point(at)))) : lean(held);
+    }
+  }
+
+ private:
+  void lean(geometry* held) {
+    const vec against = direction();
+    angle(held, fixed(line(place(), against)), std::acos(dot(against, held->along)));
+  }
+  void hold_circle(geometry* held, const vec& at, const vec& outward) {
+    switch (below(4)) {
+      case 0: return void(coincident(held, fixed(point(at))));
+      case 1: return void(tangent(held, fixed(line(at, cross(held->along, outward)))));
+      case 2: return void(coincident(held, fixed(plane(at, held->along))));
+      default: return void(tangent(held, fixed(plane(at, outward))));
+    }
+  }
+
+  std::mt19937 random_;
+};
+
+constexpr HXL3_g_type kinds[] = {HXL3_POINT,    HXL3_LINE,   HXL3_PLANE, HXL3_SPHERE,
+                                 HXL3_CYLINDER, HXL3_CIRCLE, HXL3_SET};
+
+// Moves a body off its place a little. Whether it finds back in closed form.
+bool finds_back(drawing& model, HXL3_g_node& body) {
+  const vec along = model.direction(), away = model.direction();
+  HXL3_transform_3d off = HXL3_transform_3d::rotation_about(body.centroid(), {along.x, along.y, along.z},
+                                                            0.02, std::sqrt(0.9996));
+  off.translation += 0.1 * HXL3_vec_3d(away.x, away.y, away.z);
+  body.geometry->apply_current(off);
+  HXL3_g_node* const moved[] = {&body};
+  HXL3_let_members_follow(moved);
+  HXL3_linked_bodies alone;
+  alone.add_with_constraints(body);
+  return HXL3_place_in_closed_form(body, alone.constraints, false) == HXL3_placed::there;
+}
+
+TEST(held_bodies, hardly_ever_need_equations) {
+  constexpr int enough = 300;
+  for (const HXL3_g_type kind : kinds) {
+    SCOPED_TRACE(HXL3_name_of(kind));
+    const bool is_set = kind == HXL3_SET;
+    int held = 0, found = 0;
+    for (unsigned seed = 0; held < enough; ++seed) {
+      drawing model(seed);
+      geometry* body = is_set ? model.set({}) : model.add(kind);
+      for (int i = 0; i < 6; ++i) {
+        geometry* feature = is_set ? model.add(kinds[model.below(6)]) : body;
+        if (is_set) model.move_to_set(feature, body);
+        model.hold(feature);
+      }
+      model.evaluate();
+      if (!model.satisfied() || model.status(body) != HXL3_G_WELL_DEFINED) continue;
+      ++held;
+      found += finds_back(model, *model.node(body));
+    }
+    EXPECT_GT(found, 0.9 * enough);
+  }
+}
+
+}  // namespace
