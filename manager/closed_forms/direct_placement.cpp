@@ -52,9 +52,9 @@ class direct_placement {
   std::optional<HXL3_placed> place(bool may_be_loose) {
     if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
     turn_by_places();
-    if (!may_be_loose && !turns_.is_complete()) {
-      HXL3_tell_leans(places_, !set_, turns_);
-      turns_.follow_leans();
+    if (!turns_.is_complete()) {
+      if (!may_be_loose) HXL3_tell_leans(places_, !set_, turns_);
+      turns_.follow_leans(may_be_loose);
     }
     if (!may_be_loose && turns_about_known()) return HXL3_placed::loose;
     const HXL3_rotation turn = turns_.rotation();
@@ -79,12 +79,15 @@ class direct_placement {
 
     const HXL3_transform_3d before = body_.geometry->current_transform();
     if (std::ranges::any_of(places, &HXL3_meeting::is_around)) {
-      if (may_be_loose) return {};
       move(motion);
-      if (const HXL3_placed found = shift_around(places); found != HXL3_placed::there) {
+      const HXL3_vec_3d from = body_.geometry->current_transform().translation;
+      const HXL3_placed found = shift_around(places, may_be_loose);
+      const bool is_far =
+          may_be_loose && leads_far(body_.geometry->current_transform().translation - from, places);
+      if (found != HXL3_placed::there || is_far) {
         body_.geometry->set_transform(before);
-        if (found == HXL3_placed::lost) return {};  // another turn may do
-        return found;
+        if (found == HXL3_placed::loose) return found;
+        return {};  // another turn may do
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
@@ -101,13 +104,12 @@ class direct_placement {
   }
 
   // From where it is to a place near by, by nothing but what is asked.
-  bool step_there() {
-    const std::optional<HXL3_transform_3d> motion =
+  std::optional<HXL3_placed> step_there() {
+    if (!set_ && !body_.geometry->has_direction()) return {};  // shifts have been tried
+    const std::optional<HXL3_placed> found =
         HXL3_step_there(body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_));
-    if (!motion) return false;
-    move(*motion);
-    if (set_) set_->rebase_free_members();
-    return true;
+    if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
+    return found;
   }
 
  private:
@@ -183,9 +185,10 @@ class direct_placement {
     double missing = 0.0;
     for (const HXL3_meeting& each : places) {
       const HXL3_held_place& place = each.place;
-      missing = std::max(missing, place.on == kind::plane  ? std::abs(dot(place.way, place.direction))
-                                  : place.on == kind::line ? length(cross(place.way, place.direction))
-                                                           : length(place.way));
+      const double from = place.on == kind::plane  ? dot(place.way, place.direction)
+                          : place.on == kind::line ? length(cross(place.way, place.direction))
+                                                   : length(place.way);
+      missing = std::max(missing, std::abs(place.on == kind::plane ? from : from - each.distance));
     }
     return length(way) > HXL3_close_by * missing;
   }
@@ -324,7 +327,7 @@ class direct_placement {
   }
 
   // To where its distances meet: by Newton's method, since these aren't straight.
-  HXL3_placed shift_around(std::span<const HXL3_meeting> places) {
+  HXL3_placed shift_around(std::span<const HXL3_meeting> places, bool may_be_loose) {
     std::vector<HXL3_offset_surface> surfaces;
     surfaces.reserve(places.size());
     for (const HXL3_meeting& each : places) {
@@ -336,7 +339,7 @@ class direct_placement {
                              : HXL3_offset_surface::from(core.point, each.distance));
       surfaces.back().way_apart = each.way_apart;
     }
-    return HXL3_single_point(body_, std::move(surfaces)).place(false);
+    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose);
   }
 
   void move(const HXL3_transform_3d& motion) {
@@ -359,6 +362,5 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   direct_placement direct(body, constraints.size());
   if (!direct.read(constraints)) return {};
   const std::optional<HXL3_placed> found = direct.place(may_be_loose);
-  if (found || may_be_loose) return found;
-  return direct.step_there() ? std::optional(HXL3_placed::there) : std::nullopt;
+  return found || may_be_loose ? found : direct.step_there();
 }

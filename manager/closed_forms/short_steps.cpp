@@ -27,18 +27,25 @@ class short_steps {
     size_ = HXL3_is_lever({longest, 0.0, 0.0}) ? longest : HXL3_current_globals().model_size;
   }
 
-  std::optional<HXL3_transform_3d> find() {
-    double way = 0.0;
-    const auto propose = [&] { return way = find_step(); };
-    const auto judge = [&](double, bool is_shorter) {
+  std::optional<HXL3_placed> place() {
+    const auto propose = [this] { return find_step(); };
+    const auto judge = [this](double way, bool is_shorter) {
       if (!is_held_) return HXL3_approached::blocked;
       const bool is_there =
           error_ <= HXL3_linear_resolution() && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
       return is_there ? HXL3_approached::there : HXL3_approached::not_yet;
     };
-    if (HXL3_approach(propose, judge, [&] { return take_step(), true; }) != HXL3_approached::there) return {};
+    switch (HXL3_approach(propose, judge, [this] { return take_step(), true; })) {
+      case HXL3_approached::there: break;
+      case HXL3_approached::blocked:
+        // On the way there, what holds it may seem to say the same.
+        if (motion_.is_identity(HXL3_strict) || error_ <= HXL3_linear_resolution()) return HXL3_placed::loose;
+        return {};
+      default: return {};
+    }
     slide_back();
-    return motion_;
+    if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
+    return HXL3_placed::there;
   }
 
  private:
@@ -182,8 +189,8 @@ class short_steps {
 
 }  // namespace
 
-std::optional<HXL3_transform_3d> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
-                                                 std::span<const HXL3_turn> turns,
-                                                 std::span<const HXL3_told_turns::lean> leans) {
-  return short_steps(body, places, turns, leans).find();
+std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
+                                           std::span<const HXL3_turn> turns,
+                                           std::span<const HXL3_told_turns::lean> leans) {
+  return short_steps(body, places, turns, leans).place();
 }

@@ -4,15 +4,14 @@
 #include <span>
 
 #include "closed_forms/meeting.h"
+#include "closed_forms/placed.h"
 #include "closed_forms/told_turns.h"
-#include "foundation/transform_3d.h"
 
 class HXL3_g_node;
 
-// What is held in one place, though nothing tells how it is turned before it is there: a line that touches
-// four balls, or a body on six rods. Each of them says how far one place of the body has to go, and which
-// way. All together tell a short step, and each is much shorter than the last one. None where they lead to no
-// place near by, or don't hold it there.
-std::optional<HXL3_transform_3d> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
-                                                 std::span<const HXL3_turn> turns,
-                                                 std::span<const HXL3_told_turns::lean> leans);
+// Places what nothing tells how to turn before it is there: a line that touches four balls, or a body on six
+// rods. Each of them says how far one place of the body has to go, and which way. All together tell a short
+// step, and each is much shorter than the last one. None where they lead to no place near by.
+std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
+                                           std::span<const HXL3_turn> turns,
+                                           std::span<const HXL3_told_turns::lean> leans);

@@ -24,13 +24,13 @@ bool HXL3_told_turns::cross() const {
   });
 }
 
-void HXL3_told_turns::follow_leans() {
+void HXL3_told_turns::follow_leans(bool may_be_loose) {
   const auto is_known = [this](const lean& each) {
     return std::ranges::any_of(turns_, [&](const HXL3_turn& turn) { return parallel(turn.from, each.from); });
   };
   const auto follow_next = [&] {
     for (const lean& each : leans_)
-      if (const auto to = is_known(each) ? std::nullopt : find_direction(each))
+      if (const auto to = is_known(each) ? std::nullopt : find_direction(each, may_be_loose))
         return add({each.from, *to}), true;
     return false;
   };
@@ -38,7 +38,7 @@ void HXL3_told_turns::follow_leans() {
   }
 }
 
-std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of) const {
+std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool may_be_loose) const {
   std::vector<HXL3_lean> told;
   for (const lean& each : leans_)
     if (parallel(each.from, of.from))
@@ -50,7 +50,9 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of) const
     const double size = HXL3_current_globals().model_size;  // the longer the more exact
     told.push_back({size * first.to, size * to_axis});
   }
-  return HXL3_find_leaning_direction(told, of.meant.value_or(HXL3_rotate_direction(rotation(), of.from)));
+  const HXL3_dir_3d now = of.meant.value_or(HXL3_rotate_direction(rotation(), of.from));
+  if (may_be_loose && told.size() == 1) return HXL3_nearest_leaning_direction(told.front(), now);
+  return HXL3_find_leaning_direction(told, now);
 }
 
 // The first turn is made in any case.

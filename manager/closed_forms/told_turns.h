@@ -24,7 +24,9 @@ class HXL3_told_turns {
 
   void add(const HXL3_turn& turn) { turns_.push_back(turn); }
   void add(const lean& told) { leans_.push_back(told); }
-  void follow_leans();  // as far as they tell a direction
+  // As far as they tell a direction. Where there is a choice, one that may be loose turns as little as it
+  // can.
+  void follow_leans(bool may_be_loose);
 
   const HXL3_turn* axis() const { return turns_.empty() ? nullptr : &turns_.front(); }
   bool has_leans() const { return !leans_.empty(); }
@@ -37,7 +39,7 @@ class HXL3_told_turns {
   bool are_met_by(const HXL3_rotation& turn) const;
 
  private:
-  std::optional<HXL3_dir_3d> find_direction(const lean& of) const;
+  std::optional<HXL3_dir_3d> find_direction(const lean& of, bool may_be_loose) const;
 
   const int directions_;
   std::pmr::vector<HXL3_turn> turns_;

@@ -21,3 +21,11 @@ std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean
   const double height = std::sqrt(std::max(left, 0.0) / size);
   return unit(between + (dot(now, normal) < 0.0 ? -height : height) * normal);
 }
+
+std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_lean& lean, const HXL3_dir_3d& now) {
+  HXL3_dir_3d along;
+  const double cosine = lean.reach / normalise(lean.along, along), left = 1.0 - cosine * cosine;
+  if (left < -HXL3_angular_resolution()) return {};
+  const HXL3_dir_3d aside = unit_or(now - dot(now, along) * along, any_perpendicular(along));
+  return unit(cosine * along + std::sqrt(std::max(left, 0.0)) * aside);
+}

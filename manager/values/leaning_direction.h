@@ -16,3 +16,6 @@ struct HXL3_lean {
 // well; this is the one that `now` is nearer to. None when they don't tell it, or can't both be.
 std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean> leans,
                                                        const HXL3_dir_3d& now);
+
+// The nearest of all that a single one allows.
+std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_lean& lean, const HXL3_dir_3d& now);

@@ -153,6 +153,61 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
   }
 }
 
+// Each is 0.1 off, or leans by as much too little.
+TEST(direct_placement, moves_what_is_loose_as_little_as_it_can) {
+  struct loose {
+    const char* what;
+    double way, turn;
+    std::function<geometry*(application&)> add;
+  };
+  const loose cases[] = {
+      {"line beside a ball", 0.1, 0,
+       [](application& app) {
+         geometry* line = app.line(2.1 * z, x);
+         app.tangent(line, app.fixed(app.sphere(5 * x, 2)));
+         return line;
+       }},
+      {"line past another one", 0.1, 0,
+       [](application& app) {
+         geometry* line = app.line(2.1 * z, x);
+         app.distance(line, app.fixed(app.line(5 * x, unit(x + y))), 2);
+         return line;
+       }},
+      {"ball on a pipe and a floor", 0.1, 0,
+       [](application& app) {
+         geometry* ball = app.sphere({0, 3.1, 1}, 1);
+         app.radius(ball, 1);
+         app.tangent(ball, app.fixed(app.cylinder(z, x, 2)));
+         app.tangent(ball, app.fixed(app.plane({}, z)));
+         return ball;
+       }},
+      {"plane at an angle", 0, 0.1,
+       [](application& app) {
+         geometry* plane = app.plane(7 * y, {0, std::sin(0.4), std::cos(0.4)});
+         app.angle(plane, app.fixed(app.plane({}, z)), 0.5);
+         return plane;
+       }},
+      {"flap that touches a ball", 0.1, 0,
+       [](application& app) {
+         geometry *flap = app.plane(3.1 * z, z), *edge = app.point({5, 5, 3.1});
+         geometry* body = app.set({flap, edge});
+         app.tangent(flap, app.fixed(app.sphere(z, 2)));
+         return body;
+       }},
+  };
+  for (const auto& [what, way, turn, add] : cases) {
+    SCOPED_TRACE(what);
+    application app;
+    geometry* body = add(app);
+    const geometry& seen = body->members.empty() ? *body : *body->members.front();
+    const geometry drawn = seen;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(length(seen.at - drawn.at), way, 1e-6);
+    EXPECT_NEAR(length(seen.along - drawn.along), 2 * std::sin(turn / 2), 1e-6);
+  }
+}
+
 // Both ask for a place on a long ellipse.
 TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
   application app;
