@@ -271,8 +271,11 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     for (HXL3_v_node* v : std::vector(linked.constraints))
       if (contains(mates, v))
         take_up_all(linked, [&] {
-          return is_out(*v) ? std::vector<HXL3_v_node*>()
-                            : HXL3_find_certainly_impossible(*v, HXL3_find_ring_around(*v, linked));
+          std::vector<HXL3_v_node*> few;
+          if (is_out(*v)) return few;
+          const HXL3_linked_nodes ring = HXL3_find_ring_around(*v, linked);
+          few = HXL3_find_certainly_impossible(*v, ring);
+          return few.empty() ? HXL3_find_open_ring(*v, ring) : few;
         });
   }
 }

@@ -4,6 +4,7 @@
 #include <functional>
 #include <iterator>
 #include <limits>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "decompose/linked_blocks.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
+#include "judge/joint_ring.h"
 #include "linked/mobility.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -149,6 +151,49 @@ bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked) {
   return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
 }
 
+namespace {
+
+std::optional<HXL3_joint_ring> find_joint_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked) {
+  const HXL3_d_node* const d = last.as_d_node();
+  const auto grows = [d](const HXL3_g_node* end) {
+    return end->geometry->has_radius() && !d->is_dimension(HXL3_CONCENTRIC);
+  };
+  if (!d || std::ranges::any_of(d->ends(), grows)) return {};  // that may close it as well
+  const double size = linked.size();
+  std::vector<HXL3_joint_link> row = HXL3_find_joint_row(last, linked, size);
+  if (row.empty()) return {};
+  return std::optional<HXL3_joint_ring>(std::in_place, *last.as_d_node(), std::move(row), size);
+}
+
+// Takes all to where it closes, if they hold there.
+bool close_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked) {
+  std::optional<HXL3_joint_ring> ring = find_joint_ring(last, linked);
+  if (!ring) return false;
+  constraints own = ring->others();
+  if (!ring->closes(own)) return false;
+  own.push_back(&last);
+  const HXL3_linked_bodies all = linked.with_numbers();
+  if (std::ranges::any_of(all.bodies, HXL3_has_fixed_member)) return false;
+  HXL3_trial closed(all);
+  ring->go_there();
+  HXL3_bring_along(all, linked.with_only(std::move(own)).with_numbers(), closed.before.places);
+  closed.before.sides.update();
+  return closed.keep(all.hold() && !HXL3_have_turned_over_for_value(all.constraints));
+}
+
+}  // namespace
+
+constraints HXL3_find_open_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked) {
+  std::optional<HXL3_joint_ring> ring = find_joint_ring(last, linked);
+  if (!ring) return {};
+  constraints few = ring->others();
+  if (ring->closes(few)) return {};
+  HXL3_leave_out_innocent(
+      few, [&ring](const constraints& some) { return !ring->closes(some, HXL3_joint_ring::look::near_by); });
+  few.insert(few.begin(), &last);
+  return few;
+}
+
 constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (linked.constraints.size() > HXL3_most_examined)
     if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
@@ -257,6 +302,8 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
   const HXL3_linked_bodies bodies = ring.with_numbers();
   if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return known;
+  if (constraints open = HXL3_find_open_ring(unmet, ring); !open.empty()) return open;
+  if (close_ring(unmet, linked)) return {};
   const HXL3_kept_state start(all);
   constraints few = find_shortest_ring(unmet, ring);
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;

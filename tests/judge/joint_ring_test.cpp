@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include "application/application.h"
+
+namespace {
+
+using in_memory::geometry;
+
+const vec x{1, 0, 0}, z{0, 0, 1};
+
+// Bars of 2 that lie on a table, hinged to each other.
+struct linkage {
+  explicit linkage(double at_height = 0) : table(app.fixed(app.plane(at_height * z, z))) {}
+
+  geometry* add_bar(geometry* hinge, const vec& at) {
+    geometry *from = app.line(at, z), *to = app.line(at + 2 * x, z), *foot = app.plane(at, -z);
+    app.set({from, to, foot});
+    others.push_back(app.coincident(table, foot));
+    others.push_back(app.coincident(hinge, from));
+    return to;
+  }
+
+  application app;
+  geometry* table;
+  std::vector<application::dimension*> others;
+};
+
+}  // namespace
+
+TEST(joint_ring, closes_as_far_as_its_bars_reach) {
+  for (const double way : {0.5, 5.0, 7.99, 8.01, 20.0}) {
+    SCOPED_TRACE(way);
+    linkage bars;
+    application& app = bars.app;
+    geometry* end = app.fixed(app.line({}, z));
+    std::vector<geometry*> hinges;
+    for (int i = 0; i < 4; ++i) hinges.push_back(end = bars.add_bar(end, 2 * i * x));
+    const std::size_t in_ring = bars.others.size();
+    geometry* beside = hinges[1];
+    for (int i = 2; i < 5; ++i) beside = bars.add_bar(beside, 2 * i * x);
+    app.evaluate();
+    auto* last = app.coincident(end, app.fixed(app.line(way * x, z)));
+    app.evaluate();
+    EXPECT_EQ(static_cast<bool>(app.satisfied(last)), way < 8);
+    for (std::size_t i = 0; i < bars.others.size(); ++i) {
+      EXPECT_TRUE(app.satisfied(bars.others[i]));
+      if (i >= in_ring) {
+        EXPECT_EQ(app.status(bars.others[i]), HXL3_D_SOLVED);
+      }
+    }
+  }
+}
