@@ -4,6 +4,8 @@
 #include <functional>
 #include <unordered_set>
 
+#include "foundation/thresholds.h"
+#include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dof_counter.h"
@@ -168,6 +170,7 @@ HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   next.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
                           linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
   moving_.add(next);
+  can_settle_ = true;
   return next;
 }
 
@@ -194,7 +197,28 @@ void HXL3_drag_data::follow_hand() {
   if (moving_.bodies.empty()) return;
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_, variables_);
   trail_.go_on(hand(), moving_, variables_, size_);
+  const HXL3_kept_places start(moving_);
   go_to_hand();
+  if (trail_.left() > HXL3_linear_resolution()) come_off_dead_end(start);
+  if (is_enough_ && !has_contradiction_) settle();
+}
+
+// Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched: from there
+// two ways lead back. They take the one on whose side they began.
+void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
+  const double left = left_;
+  const bool is_in_reach = left <= HXL3_linear_resolution();
+  if (!is_enough_ || has_contradiction_ || !(is_in_reach || trail_.has_stood())) return;
+  const HXL3_kept_places reached(moving_);
+  start.put_back();
+  slide_home(trail_.way(), false);
+  go_to_hand();
+  const bool is_as_near = is_enough_ && !has_contradiction_ && left_ <= left + HXL3_linear_resolution();
+  if (is_as_near && !trail_.is_far_from_last(moving_, size_)) return;
+  reached.put_back();
+  left_ = left;
+  is_enough_ = true;
+  has_contradiction_ = false;
 }
 
 // A body that can't tell how far it reaches has some say, too.

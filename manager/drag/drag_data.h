@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <span>
 #include <vector>
@@ -9,7 +10,9 @@
 #include "linked/linked_bodies.h"
 
 class HXL3_equation_system;
+class HXL3_kept_places;
 class HXL3_normal_equations;
+class HXL3_stated_constraints;
 class HXL3_v_node;
 class HXL3_variable_g_node;
 struct HXL3_group_places;
@@ -63,6 +66,10 @@ class HXL3_drag_data {
   virtual void go_to_hand() = 0;
   virtual HXL3_drag_trail::hand hand() const = 0;
   virtual HXL3_drag_trail::hand hand_now() const = 0;  // that would leave all where they are
+  // Some dragged bodies may move as long as they are no farther from the hand.
+  virtual bool may_slide_at_hand(const HXL3_g_node& body) const = 0;
+  virtual void hold_at_hand(HXL3_equation_system& system) const = 0;
+  virtual HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const = 0;  // where it is taken hold of, now
   bool is_dragged(const HXL3_g_node& body) const;
   virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
@@ -79,6 +86,7 @@ class HXL3_drag_data {
  private:
   void enter_variable(HXL3_variable_g_node& variable);
 
+  void state_constraints(HXL3_stated_constraints& stated) const;
   bool try_pull(const pulls& add_pulls);
   void go_close_by(HXL3_equation_system& system);
   bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
@@ -89,6 +97,14 @@ class HXL3_drag_data {
   void come_near(HXL3_equation_system& system, HXL3_normal_equations& normal);
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
+
+  // Towards where the drag began, as far as the hand lets them.
+  void come_off_dead_end(const HXL3_kept_places& start);
+  void settle();
+  void slide_home(double longest_way, bool is_at_hand);
+  void hold_directions(HXL3_equation_system& system) const;
+  void draw_home(HXL3_equation_system& system, std::size_t i) const;
+  std::array<HXL3_vec_3d, 2> arrows_of(HXL3_g_node& body) const;  // by which it can be seen how it is turned
 
   HXL3_linked_bodies add_next_bodies();
 
@@ -101,7 +117,8 @@ class HXL3_drag_data {
   HXL3_drag_trail trail_;
   std::vector<HXL3_d_node*> side_by_side_;  // constraints whose axes have to stay parallel
   turning turning_ = turning::free;
-  bool is_enough_ = true;  // that these move
+  bool is_enough_ = true;   // that these move
+  bool can_settle_ = true;  // they can move while the dragged geometry stays
   bool has_contradiction_ = false;
   double left_ = 0.0;  // between the hand and what is dragged
   double size_ = 0.0;  // of all that hangs together

@@ -92,6 +92,22 @@ HXL3_drag_trail::hand HXL3_drag_explicit_data::hand_now() const {
   return places_by([](const HXL3_g_node& body) { return body.geometry->motion_since_start(); });
 }
 
+// What isn't turned by hand may turn.
+bool HXL3_drag_explicit_data::may_slide_at_hand(const HXL3_g_node& body) const {
+  return motion_of_hand(body).rotation_is_identity();
+}
+
+void HXL3_drag_explicit_data::hold_at_hand(HXL3_equation_system& system) const {
+  for (HXL3_g_node* body : dragged_bodies_)
+    if (const HXL3_vec_3d place = place_at_hand(*body); may_slide_at_hand(*body))
+      system.add_row<HXL3_held_row<HXL3_point_pull_row>>(*body, place, place);
+}
+
+HXL3_vec_3d HXL3_drag_explicit_data::place_at_hand(const HXL3_g_node& body) const {
+  const auto i = std::ranges::find(dragged_bodies_, &body) - dragged_bodies_.begin();
+  return body.geometry->motion_since_start().apply_to_point(places_[i]);
+}
+
 HXL3_drag_trail::hand HXL3_drag_explicit_data::places_by(auto motion_of) const {
   HXL3_drag_trail::hand places;
   for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {

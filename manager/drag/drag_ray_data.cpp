@@ -1,5 +1,7 @@
 #include "drag/drag_ray_data.h"
 
+#include <algorithm>
+
 #include "nodes/g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/pull_rows.h"
@@ -49,6 +51,25 @@ void HXL3_drag_ray_data::go_to_hand() {
 HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray.project(places_.front())}; }
 
 HXL3_drag_trail::hand HXL3_drag_ray_data::hand_now() const { return {place_now(0)}; }
+
+// Along the view, and it may turn there.
+bool HXL3_drag_ray_data::may_slide_at_hand(const HXL3_g_node& body) const {
+  return body.type == HXL3_g_node_type::set || body.type == HXL3_g_node_type::point;
+}
+
+void HXL3_drag_ray_data::hold_at_hand(HXL3_equation_system& system) const {
+  for (std::size_t i = 0; i < dragged_.size(); ++i) {
+    HXL3_g_node& body = *dragged_[i]->set_or_self();
+    const HXL3_vec_3d place = place_now(i);
+    if (may_slide_at_hand(body))
+      system.add_row<HXL3_held_row<HXL3_point_to_ray_row>>(body, place, HXL3_ray_3d(place, ray.direction));
+  }
+}
+
+HXL3_vec_3d HXL3_drag_ray_data::place_at_hand(const HXL3_g_node& body) const {
+  const auto is_its = [&body](HXL3_g_node* node) { return node->set_or_self() == &body; };
+  return place_now(std::ranges::find_if(dragged_, is_its) - dragged_.begin());
+}
 
 bool HXL3_drag_ray_data::has_arrived() const {
   for (std::size_t i = 0; i < dragged_.size(); ++i) {

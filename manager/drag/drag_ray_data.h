@@ -20,6 +20,9 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
   void go_to_hand() override;
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_now() const override;
+  bool may_slide_at_hand(const HXL3_g_node& body) const override;
+  void hold_at_hand(HXL3_equation_system& system) const override;
+  HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const override;
   HXL3_ray_3d ray_of(std::size_t i) const;
   HXL3_vec_3d place_now(std::size_t i) const;
 

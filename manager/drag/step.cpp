@@ -17,6 +17,7 @@
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/pull_rows.h"
 #include "values/ray_3d.h"
 
 namespace {
@@ -96,15 +97,19 @@ void HXL3_drag_data::pull(const pulls& add_pulls, turning how) {
   }
 }
 
-// False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
-bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
-  HXL3_stated_constraints stated;
+void HXL3_drag_data::state_constraints(HXL3_stated_constraints& stated) const {
   for (HXL3_d_node* d : moving_.constraints) {
     stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
                  std::ranges::count(side_by_side_, d) > 0 || HXL3_lies_within_other(*d));
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
+}
+
+// False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
+bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
+  HXL3_stated_constraints stated;
+  state_constraints(stated);
   {
     const driven_statements driven(stated);
     HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
@@ -136,6 +141,76 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
   HXL3_let_members_follow(moving_.bodies);
   HXL3_follow_shapes(moving_.constraints);
   return true;
+}
+
+// All can hang on the dragged geometry in many ways, and each step could take them to another one. So they
+// slide on to the one that is nearest to where they were when the drag began: wherever the hand has been,
+// they are back when it is.
+void HXL3_drag_data::settle() {
+  constexpr double quickly = 2.0;  // so many times as fast as the hand
+  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || trail_.way() == 0.0 || !can_settle_) return;
+  slide_home(quickly * trail_.way(), true);
+  trail_.close(hand(), moving_, variables_);
+}
+
+std::array<HXL3_vec_3d, 2> HXL3_drag_data::arrows_of(HXL3_g_node& body) const {
+  const double length = felt_reach_of(body);
+  return {length * HXL3_dir_3d::x_axis(), length * HXL3_dir_3d::y_axis()};
+}
+
+// What a hand only shifts doesn't turn for the others.
+void HXL3_drag_data::hold_directions(HXL3_equation_system& system) const {
+  for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
+    HXL3_g_node& body = *moving_.bodies[i];
+    if (!is_dragged(body) || !may_slide_at_hand(body) || body.geometry->n_rotation_dof() == 0 ||
+        !trail_.way_home(i, body).rotation_is_identity())
+      continue;
+    for (const HXL3_vec_3d& arrow : arrows_of(body))
+      system.add_row<HXL3_held_row<HXL3_arrow_pull_row>>(body, arrow, arrow);
+  }
+}
+
+void HXL3_drag_data::draw_home(HXL3_equation_system& system, std::size_t i) const {
+  HXL3_g_node& body = *moving_.bodies[i];
+  const HXL3_transform_3d home = trail_.way_home(i, body);
+  const HXL3_vec_3d place = is_dragged(body) ? place_at_hand(body) : body.centroid();
+  system.add_row<HXL3_point_pull_row>(body, place, home.apply_to_point(place));
+  if (body.geometry->n_rotation_dof() == 0) return;
+  for (const HXL3_vec_3d& arrow : arrows_of(body))
+    system.add_row<HXL3_arrow_pull_row>(body, arrow, home.apply_to_vector(arrow));
+}
+
+void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
+  HXL3_stated_constraints stated;
+  state_constraints(stated);
+  {
+    const driven_statements driven(stated);
+    HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
+    const auto stays = [&](const HXL3_g_node* body) {
+      return is_at_hand && is_dragged(*body) && !may_slide_at_hand(*body);
+    };
+    for (HXL3_g_node* body : moving_.bodies)
+      if (!stays(body)) system.add_mover(*body, body->type);
+    for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
+    HXL3_add_rows(system, stated.nodes());
+    HXL3_add_rows(system, equations_);
+    if (is_at_hand) {
+      hold_at_hand(system);
+      hold_directions(system);
+    }
+    if (system.column_count() == 0 || !system.evaluate()) return;
+    accept_rounding(system);
+    for (std::size_t i = 0; i < moving_.bodies.size(); ++i)
+      if (!stays(moving_.bodies[i])) draw_home(system, i);
+    HXL3_normal_equations normal(system);
+    if (HXL3_distance_left(system) <= HXL3_linear_resolution()) return;
+    const HXL3_slide end = HXL3_slide_closer(system, normal, longest_way);
+    can_settle_ = end != HXL3_slide::blocked;
+    if (end != HXL3_slide::closer) return;
+    system.commit();
+  }
+  HXL3_let_members_follow(moving_.bodies);
+  HXL3_follow_shapes(moving_.constraints);
 }
 
 // From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as

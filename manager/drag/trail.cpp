@@ -73,6 +73,25 @@ void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& m
   thin_out();
 }
 
+void HXL3_drag_trail::close(const hand& now, const HXL3_linked_bodies& moving, numbers tied) const {
+  const place& first = places_.front();
+  if (HXL3_is_zero_length(apart(first.at, now)) && first.changes.size() == moving.bodies.size() &&
+      first.greatest_way(moving) <= way_)
+    first.put_back(moving, tied);
+}
+
+bool HXL3_drag_trail::has_stood() const {
+  if (places_.size() < 2) return false;
+  const place &last = places_.back(), &before = places_[places_.size() - 2];
+  for (std::size_t i = 0; i < std::min(last.changes.size(), before.changes.size()); ++i)
+    if (!(last.changes[i].motion * before.changes[i].motion.inverse()).is_identity()) return false;
+  return true;
+}
+
+bool HXL3_drag_trail::is_far_from_last(const HXL3_linked_bodies& moving, double size) const {
+  return places_.back().greatest_way(moving) > longest_way(size);
+}
+
 void HXL3_drag_trail::start_from_last(const hand& now) {
   way_ = apart(places_.back().at, now);
   left_ = places_.back().left;

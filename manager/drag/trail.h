@@ -23,11 +23,20 @@ class HXL3_drag_trail {
   // one from which they had jumped.
   void go_on(const hand& now, const HXL3_linked_bodies& moving, numbers tied, double size);
 
+  // Where the hand is back at the beginning, so are all that are that close.
+  void close(const hand& now, const HXL3_linked_bodies& moving, numbers tied) const;
+
   double way() const { return way_; }  // that it has gone by that
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
   // farther jumps.
   double longest_way(double size) const;
+  // Of a body, from where it is to where it was when the drag began.
+  HXL3_transform_3d way_home(std::size_t i, const HXL3_g_node& body) const {
+    return i < places_.front().changes.size() ? places_.front().way_to(i, body).motion : HXL3_transform_3d();
+  }
   double left() const { return left_; }  // where it has come from
+  bool has_stood() const;                // by the last step, though the hand has moved
+  bool is_far_from_last(const HXL3_linked_bodies& moving, double size) const;
 
  private:
   struct place {

@@ -310,6 +310,30 @@ class close_approach {
       : system_(system), normal_(normal), kept_(kept), step_(system.column_count()) {}
 
   bool meet() { return converge(true); }
+  // What the equations leave open goes straight to where the distances are in balance, and the rest returns
+  // to where the equations hold.
+  HXL3_slide slide(double longest_way) {
+    constexpr int most = 6;
+    constexpr double slightly = 1e-2;  // of what is left
+    HXL3_group_places start;
+    system_.save(start);
+    columns pull(step_.size()), free(pull);
+    double left = HXL3_distance_left(system_), way = 0.0;
+    for (int i = 0; i < most && way < longest_way && std::isfinite(left); ++i) {
+      find_free_step(pull, free);
+      const double own_way = length(free);
+      if (i == 0 && own_way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
+      add_scaled(step_, std::min(1.0, (longest_way - way) / own_way), free);
+      system_.shorten_to_limit(step_);
+      system_.take_step(step_.data());
+      way += own_way;
+      left = HXL3_distance_left(system_);
+      if (length(step_) <= std::max(slightly * left, 1e-2 * HXL3_linear_resolution())) break;
+    }
+    if (converge(false)) return HXL3_slide::closer;
+    system_.restore(start);
+    return HXL3_slide::astray;
+  }
   bool meet_in_parts() {
     HXL3_group_places start;
     system_.save(start);
@@ -356,6 +380,26 @@ class close_approach {
     while (system_.hold_at_limits(step_.data(), normal_.held()));
     system_.shorten_to_limit(step_);
   }
+  // Gives all columns the weights by which the distances feel them. The step of the equations is beside.
+  void find_free_step(columns& pull, columns& free) {
+    std::ranges::fill(pull, 0.0);
+    std::ranges::fill(normal_.weights(), HXL3_hardly_any);
+    for (const HXL3_equation_system::equation& each : system_.minimised()) {
+      each.add_to(pull, each.residual);
+      for (std::size_t k = 0; k < each.columns.size(); ++k)
+        normal_.weights()[each.columns[k]] += each.derivatives[k] * each.derivatives[k];
+    }
+    normal_.read(system_);
+    normal_.solve(HXL3_damping, step_);
+    for (int k = 0; k < 2; ++k) {  // the second time, hardly anything is left of what the equations resist
+      normal_.solve_again(pull, free);
+      for (std::size_t i = 0; i < free.size(); ++i) {
+        free[i] *= HXL3_damping;
+        pull[i] = -free[i] * normal_.weights()[i];
+      }
+    }
+    std::ranges::fill(normal_.weights(), 1.0);
+  }
   // Further than the tangent can tell.
   bool turns_far() const {
     for (std::size_t i = 0; i < step_.size(); ++i)
@@ -399,6 +443,11 @@ bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std:
 bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
                         std::span<const char> kept) {
   return close_approach(system, normal, kept).meet_in_parts();
+}
+
+HXL3_slide HXL3_slide_closer(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                             double longest_way) {
+  return close_approach(system, normal, {}).slide(longest_way);
 }
 
 double HXL3_distance_left(HXL3_equation_system& system) {

@@ -815,6 +815,46 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
   }
 }
 
+// The arm could hold the last joint there in many ways, and each round would end with another one.
+TEST(drag, closes_a_circle_with_all_where_they_were) {
+  for (const bool is_pulled_along_view : {false, true}) {
+    application app;
+    const vec places[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 1}, {3, 1, 0}, {4, 0, 0}};
+    std::vector<geometry*> joints{app.fixed(app.point(places[0]))};
+    for (int i = 1; i < 5; ++i) joints.push_back(bar(app, joints.back(), app.point(places[i])));
+    for (int i = 0; i <= 60; ++i) {
+      const double angle = 2 * std::numbers::pi * i / 60;
+      const vec by = {1.5 * std::cos(angle) - 1.5, 1.5 * std::sin(angle), 0};
+      if (is_pulled_along_view)
+        app.drag_to_ray(joints[4], places[4] + by, up);
+      else
+        app.drag({joints[4]}, motion::translation(by));
+      EXPECT_TRUE(app.satisfied());
+    }
+    for (int i = 1; i < 5; ++i) expect_near(joints[i]->at, places[i]);
+  }
+}
+
+// A piston is pulled out until its crank and rod are stretched, and pushed back. The crank could go on to the
+// other side.
+TEST(drag, brings_a_crank_back_from_its_dead_centre) {
+  application app;
+  const vec elbow{1, std::sqrt(3.0), 0}, start{1 + std::sqrt(6.0), 0, 0};
+  geometry *knee = app.point(elbow), *piston = app.point(start), *sheet = app.fixed(app.plane({}, up));
+  app.coincident(knee, sheet);
+  app.coincident(piston, app.fixed(app.line({}, {1, 0, 0})));
+  app.distance(app.fixed(app.point({})), knee, 2);
+  app.distance(knee, piston, 3);
+  constexpr int steps = 40;
+  for (int i = 0; i <= steps; ++i) {
+    const double angle = 2 * std::numbers::pi * i / steps;
+    app.drag({piston}, motion::translation({2 - 2 * std::cos(angle), 2 * std::sin(angle), 0}));
+    EXPECT_TRUE(app.satisfied());
+  }
+  expect_near(piston->at, start);
+  expect_near(knee->at, elbow);
+}
+
 // It turns a lot on the way, but none of its points goes far at once.
 TEST(drag, leads_a_ball_that_leans_on_a_ring_home) {
   application app;

@@ -7,7 +7,7 @@
 // allow.
 
 // A point of a body to a place, both as at the start.
-class HXL3_point_pull_row final : public HXL3_matrix_row {
+class HXL3_point_pull_row : public HXL3_matrix_row {
  public:
   HXL3_point_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                       const HXL3_vec_3d& to)
@@ -20,7 +20,7 @@ class HXL3_point_pull_row final : public HXL3_matrix_row {
 };
 
 // An arrow that turns with a body to another one, wherever they are. Their length counts, too.
-class HXL3_arrow_pull_row final : public HXL3_matrix_row {
+class HXL3_arrow_pull_row : public HXL3_matrix_row {
  public:
   HXL3_arrow_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
                       const HXL3_vec_3d& to)
@@ -33,7 +33,7 @@ class HXL3_arrow_pull_row final : public HXL3_matrix_row {
 };
 
 // A point of a body to a ray.
-class HXL3_point_to_ray_row final : public HXL3_matrix_row {
+class HXL3_point_to_ray_row : public HXL3_matrix_row {
  public:
   HXL3_point_to_ray_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                         const HXL3_ray_3d& ray);
@@ -55,4 +55,12 @@ class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  private:
   const HXL3_row_end curve_;
   const HXL3_ray_3d ray_;
+};
+
+// It has to stay there: what is minimised besides can't take it away.
+template <typename Pull>
+class HXL3_held_row final : public Pull {
+ public:
+  using Pull::Pull;
+  bool is_minimised() const override { return false; }
 };
