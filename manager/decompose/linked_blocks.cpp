@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "foundation/body_rings.h"
+#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
@@ -106,6 +107,33 @@ void put_on_each_other(const std::vector<block>& blocks, const std::vector<HXL3_
   }
 }
 
+bool is_tied_to_others(const HXL3_linked_bodies& linked) {
+  const std::unordered_set<const HXL3_g_node*> own(linked.bodies.begin(), linked.bodies.end());
+  const auto is_other = [&own](HXL3_g_node* end) { return end && !own.contains(HXL3_free_body_of(*end)); };
+  return std::ranges::any_of(linked.bodies, HXL3_has_fixed_member) ||
+         std::ranges::any_of(linked.constraints, [&](const HXL3_d_node* d) {
+           return std::ranges::any_of(HXL3_ends_of(*d), is_other);
+         });
+}
+
+// Where nothing holds all of them, any could have stood: the many stay, and the few go.
+void let_many_stay(const HXL3_linked_bodies& linked) {
+  if (is_tied_to_others(linked)) return;
+  std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // and how many have gone by each
+  for (const HXL3_g_node* body : linked.bodies) {
+    const HXL3_transform_3d motion = body->geometry->step_motion(), back = motion.inverse();
+    const auto same =
+        std::ranges::find_if(motions, [&](const auto& each) { return (each.first * back).is_identity(); });
+    if (same != motions.end())
+      ++same->second;
+    else if (motions.size() < HXL3_few)
+      motions.emplace_back(motion, 1);
+  }
+  const auto most = std::ranges::max_element(motions, {}, &std::pair<HXL3_transform_3d, int>::second);
+  if (most->second <= std::max(1, motions.front().second)) return;
+  carry(linked, most->first.inverse());
+}
+
 }  // namespace
 
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
@@ -121,7 +149,11 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
     here.put_back();
   }
   put_on_each_other(blocks, found);
-  if (!have_places || linked.hold()) return have_places;
+  if (!have_places) return false;
+  if (linked.hold()) {
+    let_many_stay(linked);
+    return true;
+  }
   start.put_back();  // they share more than places, such as a radius
   return place(linked);
 }

@@ -24,6 +24,8 @@
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
+#include "place/joint_search.h"
+#include "place/take_back.h"
 #include "preproc/common_plane.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
@@ -76,7 +78,24 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
       if (!body->geometry->step_motion().is_identity()) moved.add_with_constraints(*body);
     HXL3_let_few_move(system_, moved);
   }
+  choose_among_places(listed);
   find_reasons();
+}
+
+// What holds leaves many open, in most models.
+void HXL3_evaluation::choose_among_places(HXL3_g_node_span listed) {
+  const bool do_all_share = system_.mode == HXL3_EVALUATE_RELAXATION;
+  if (!do_all_share && listed.empty()) return;
+  for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, HXL3_does_hold)) {
+    const HXL3_linked_bodies group = nodes.with_numbers();
+    if (do_all_share) HXL3_share_movement(group);
+    std::vector<HXL3_g_node*> to_stay;
+    for (HXL3_g_node* each : listed)
+      if (HXL3_g_node* body = each ? HXL3_free_body_of(*each) : nullptr;
+          std::ranges::count(group.bodies, body) > 0 && std::ranges::count(to_stay, body) == 0)
+        to_stay.push_back(body);
+    HXL3_take_back(group, to_stay);
+  }
 }
 
 namespace {

@@ -40,6 +40,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void place_what_can_hold(HXL3_g_node_span listed);
   void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
   void find_order_from_here(HXL3_g_node_span listed);  // if all hold
+  void choose_among_places(HXL3_g_node_span listed);
   bool goes_outwards(HXL3_g_node_span listed) const;
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other

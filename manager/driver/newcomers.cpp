@@ -160,7 +160,7 @@ class newcomers {
       if (unmet.empty()) break;
       if (!bring_next(unmet)) return false;
     }
-    if (were_joined_ && all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates);
+    if (all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates);
     return true;
   }
   void go_back() const {
@@ -246,9 +246,13 @@ class newcomers {
   }
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
-  // little.
+  // little. Where nobody has stood before, that is worth less.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
-    const double size = all_.size(), gone = all_.greatest_motion(size);
+    const bool has_nobody_stood =
+        std::ranges::all_of(all_.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
+    if (!were_joined_ && !has_nobody_stood) return;
+    const double size = all_.size(), gone = all_.greatest_motion(size),
+                 nearer = has_nobody_stood ? HXL3_clearly_less : HXL3_slight;
     if (gone < HXL3_slight * size) return;
     HXL3_trial together(all_);
     go_back();
@@ -260,7 +264,7 @@ class newcomers {
     };
     const auto counts = [](HXL3_d_node&) { return true; };
     if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size) &&
-                      all_.greatest_motion(size) < HXL3_slight * gone))
+                      all_.greatest_motion(size) < nearer * gone))
       drawn_ = {drawn};
   }
 

@@ -374,17 +374,26 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     const double* by = gives_way.data();
     for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
   }
-  keep_what_is_free(step);
-  double longest = 0.0;
-  for (std::size_t i = 0; i < step.size(); ++i) {
-    step[i] *= units_[i];
-    longest = std::max(longest, std::abs(step[i]));
+  for (const columns pull = step;;) {
+    keep_what_is_free(step);
+    double longest = 0.0;
+    for (std::size_t i = 0; i < step.size(); ++i) {
+      step[i] *= units_[i];
+      longest = std::max(longest, std::abs(step[i]));
+    }
+    if (longest < HXL3_hardly_any) return {};
+    for (double& column : step) column *= length / longest;
+    columns there = step, back = step;  // what is at its end only goes that way
+    for (double& column : back) column = -column;
+    const double part_there = system_.shorten_to_limit(there), part_back = system_.shorten_to_limit(back);
+    const bool is_blocked = std::max(part_there, part_back) < HXL3_hardly_any;
+    if (!is_blocked || !system_.hold_at_limits(step.data(), normal().held()))
+      return part_there < part_back ? back : there;
+    // One would leave its end by either way. Then these stay there, and the others can still go.
+    columns ignored(step.size());
+    normal().solve(damping, ignored);
+    step = pull;
   }
-  if (longest < HXL3_hardly_any) return {};
-  for (double& column : step) column *= length / longest;
-  columns back = step;  // what is at its end only goes that way
-  for (double& column : back) column = -column;
-  return system_.shorten_to_limit(step) < system_.shorten_to_limit(back) ? back : step;
 }
 
 // By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where

@@ -26,6 +26,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "numeric/minimisation.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
@@ -117,6 +118,15 @@ class joint_search {
     come_near(others);
     return true;
   }
+  // From the start straight to where all hold: nobody stays for the others, so none goes as far.
+  void share() {
+    const double farthest = linked_.greatest_motion(size_);
+    HXL3_trial shared(linked_);
+    go_to_start();
+    std::ranges::copy_if(linked_.bodies, std::back_inserter(held_),
+                         [](const HXL3_g_node* body) { return body->move_record != nullptr; });
+    shared.keep(descend(true, evenly) && linked_.greatest_motion(size_) < farthest);
+  }
   // Who finds no place comes earlier next time, and of a few each looks longer. At last some ties needn't
   // hold.
   bool place_one_by_one() {
@@ -136,6 +146,14 @@ class joint_search {
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
   using bodies_left = std::unordered_set<HXL3_g_node*>;
 
+  // By shifts alone, if these are enough.
+  static HXL3_iteration_end evenly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+    std::vector<char> kept(system.column_count());
+    std::ranges::transform(system.column_kinds(), kept.begin(), [](HXL3_column_kind kind) {
+      return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+    });
+    return HXL3_meet(system, normal, kept) ? HXL3_iteration_end::solved : HXL3_descend(system, normal);
+  }
   static HXL3_iteration_end briefly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal, HXL3_briefly);
   }
@@ -297,10 +315,18 @@ class joint_search {
     if (!is_same_way && come_nearer([this] { go_back(); })) return;
     if (!is_same_way || has_choices_) come_nearer([this] { linked_.slide_back(); });
   }
-  // Who can stay, stays, and who can't may still belong close to there: the others find together from where
-  // they are.
+  // Where one can go alone, the others stay; of several it is the youngest. Who can stay, stays, and who
+  // can't may still belong close to there: the others find together from where they are.
   void let_stay() {
     if (linked_.bodies.size() > few_bodies) return;
+    std::vector<HXL3_g_node*> youngest_first = linked_.bodies;
+    std::ranges::sort(youngest_first, std::greater(), &HXL3_g_node::number);
+    for (HXL3_g_node* body : youngest_first) {
+      std::ranges::copy_if(linked_.bodies, std::back_inserter(held_),
+                           [body](const HXL3_g_node* other) { return other != body; });
+      come_nearer([this] { let_held_return(); }, briefly);
+      held_.clear();
+    }
     for (HXL3_g_node* body : linked_.bodies) {
       held_.push_back(body);
       if (come_nearer([this] { let_held_return(); }, briefly)) continue;
@@ -326,7 +352,8 @@ class joint_search {
     const double gone = way_gone();
     HXL3_trial nearer(linked_);
     go();
-    return nearer.keep(descend(true, are_many() ? iteration(briefly) : iterate) && way_gone() < gone);
+    return nearer.keep(descend(true, are_many() ? iteration(briefly) : iterate) &&
+                       way_gone() < (1.0 - HXL3_hardly_any) * gone);
   }
   bool are_many() const { return linked_.bodies.size() > HXL3_many; }
   // Of all together: where one can go alone, the others stay.
@@ -574,6 +601,10 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
   return joint_search(linked, joint_search::from::start, HXL3_look::all, true).find_near();
+}
+
+void HXL3_share_movement(const HXL3_linked_bodies& linked) {
+  joint_search(linked, joint_search::from::start, HXL3_look::here, false).share();
 }
 
 bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked) {

@@ -13,6 +13,8 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked);
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
 // other thrown elsewhere. False when it has found none; then all are where they were before.
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked);
+// Once all hold: who could stay moves as well, where the others then go less far.
+void HXL3_share_movement(const HXL3_linked_bodies& linked);
 
 // From where most was drawn off, all together seldom find a place: one after the other goes to where most of
 // its constraints hold to those before it. They stay there, also when some don't hold. Then it is false.

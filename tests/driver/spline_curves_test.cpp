@@ -324,6 +324,41 @@ TEST(spline_curve, bends_as_far_as_the_points_on_it_ask) {
   }
 }
 
+TEST(spline_curve, stays_where_a_bead_can_come_to_it) {
+  application app;
+  std::vector<geometry*> points;
+  for (const vec& at : arch) points.push_back(app.point(at));
+  geometry* bead = app.point({2, 1, 0});
+  app.coincident(bead, app.spline({.nodes = points, .is_flexible = true}));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < 4; ++i) EXPECT_LT(length(points[i]->at - arch[i]), 1e-9);
+  EXPECT_LT(length(bead->at - vec{2, 1.5, 0}), 1e-6);
+}
+
+// Both of its ends go on in a line, and nothing else is held but the sheet.
+TEST(spline_curve, is_free_between_two_free_lines) {
+  application app;
+  geometry* sheet = app.fixed(app.plane({}, {0, 0, 1}));
+  const auto on_sheet = [&](geometry* made) { return app.coincident(made, sheet), made; };
+  std::vector<geometry*> control;
+  for (const vec& at : {vec{5, 0, 0}, vec{0, -10, 0}, vec{-10, 0, 0}, vec{0, 5, 0}})
+    control.push_back(on_sheet(app.point(at)));
+  geometry* curve = app.spline({.nodes = control, .is_flexible = true});
+  for (geometry* end : {control.front(), control.back()}) {
+    const vec corner{10, 10, 0};
+    geometry *from = on_sheet(app.point(end->at)), *to = on_sheet(app.point(corner)),
+             *line = on_sheet(app.line(end->at, corner - end->at));
+    app.coincident(from, end);
+    app.coincident(from, line);
+    app.coincident(to, line);
+    app.tangent(curve, line);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (geometry* point : control) EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
+}
+
 TEST(spline_curve, leads_what_is_dragged_along_it) {
   for (const bool is_flexible : {false, true}) {
     application app;

@@ -299,4 +299,34 @@ TEST(a_carrier, takes_what_can_slide_along) {
   }
 }
 
+// A shift of less than 0.15 is enough.
+TEST(mated_part, goes_no_farther_than_it_needs_when_all_are_new) {
+  application app;
+  auto *top = app.plane({4, 1, 4}, z), *edge = app.line({2, 1, 4}, y),
+       *wall = app.plane({1, 0, 4}, {-1, 0, 0});
+  app.set({top, edge, wall});
+  auto *pin = app.line({3.032, -0.0013, 3.0445}, unit({-0.001, 1, 0.0062})),
+       *base = app.plane({3.017, 3.011, 1.063158}, unit({-0.0058, 0.0062, -1}));
+  app.set({pin, base});
+  const vec turn{0.0172, -0.0212, -0.0125};
+  const motion away =
+      motion::translation({-0.016, 0.0188, 0.1061}) * motion::rotation({2, 1, 0}, turn, length(turn));
+  auto *front = app.plane(away({1, 2, 1}), away.turn({0, -1, 0})),
+       *back = app.plane(away({4, 2, 4}), away.turn(y)), *lid = app.plane(away({2, 1, 4}), away.turn(z)),
+       *corner = app.point(away({2, 1, 0}));
+  app.set({front, back, lid, corner});
+  const vec before = corner->at;
+  app.fixed(top);
+  app.fixed(edge);
+  app.fixed(wall);
+  app.perpendicular(pin, top);
+  app.distance(corner, base, 1);
+  app.coincident(edge, lid);
+  app.perpendicular(front, top);
+  app.perpendicular(wall, back);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(corner->at - before), 0.5);
+}
+
 }  // namespace
