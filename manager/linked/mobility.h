@@ -44,6 +44,7 @@ class HXL3_mobility {
     HXL3_basic_g_node* node;
     bool turns = false;
     HXL3_transform_3d way = {};  // of its body, to where it can be
+    bool is_way_exact = true;    // or the constraints only nearly hold there
   };
   std::vector<movable> find_movable();
   // After that: whether the place can, where a dimension ends on a curve or surface.

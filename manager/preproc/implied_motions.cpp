@@ -136,7 +136,6 @@ class implied_motions {
     std::ranges::sort(alone.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(alone.constraints, {}, &HXL3_v_node::number);
     auto together = HXL3_find_common_motion(alone, do_stand);
-    const double least = together ? top.least : slightly_;
     if (!together) {
       alone.stay_on_sides();
       together = HXL3_mobility(alone, size_).find_movable();
@@ -145,7 +144,7 @@ class implied_motions {
       const HXL3_g_node* body = HXL3_free_body_of(*each.node);
       if (are_found_.insert(body).second) {
         ways_[body->tag].all = top.all * each.way;
-        ways_[body->tag].least = least;
+        ways_[body->tag].least = each.is_way_exact ? std::max(top.least, HXL3_hardly_room) : slightly_;
       }
       are_found_.insert(each.node);
       found_.push_back(each);
@@ -156,7 +155,7 @@ class implied_motions {
   struct way {
     HXL3_transform_3d own = {};  // as far as its own geometry is concerned
     HXL3_transform_3d all = {};  // as it carries others
-    double least = HXL3_hardly_any;
+    double least = HXL3_hardly_any;  // that counts
     bool is_free = false;  // to go anywhere, with all that hangs on it
   };
 
