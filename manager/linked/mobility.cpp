@@ -489,8 +489,8 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
       const bool is_pulled = each.most_pulled > HXL3_hardly_any * longest;
       if (left.moved > std::max(remaining * each.most_pulled, HXL3_hardly_any * longest) &&
           (is_pulled || is_back)) {
-        found.push_back(
-            {each.node, left.turned > 1e-3 * left.moved / radius(), each.mover->body.place().motion(), is_back});
+        found.push_back({each.node, left.turned > 1e-3 * left.moved / radius(),
+                         each.mover->body.place().motion(), is_back});
         in_vain = -1;
       } else {
         resting.push_back(each);

@@ -96,12 +96,22 @@ class implied_motions {
     return true;
   }
 
-  // Then all that the body has still moves, and what hangs on it.
+  // A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs
+  // on it.
   static bool takes_one_freedom(std::span<HXL3_d_node* const> held) {
-    if (held.size() != 1 || !held.front()->is_dimension(HXL3_DISTANCE)) return false;
+    if (held.size() != 1 || held.front()->dof() != 1) return false;
     const HXL3_d_node& d = *held.front();
-    return d.dof() == 1 && !d.implies_parallel() && !d.implies_perpendicular() &&
-           !HXL3_brings_centres_together(d) && !HXL3_lies_within_other(d);
+    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+    const auto is_point = [](const HXL3_geometry& g) { return g.solving_kind() == HXL3_g_node_type::point; };
+    switch (d.dimension_type()) {
+      case HXL3_DISTANCE:
+        return !d.implies_parallel() && !d.implies_perpendicular() && !HXL3_brings_centres_together(d) &&
+               !HXL3_lies_within_other(d);
+      case HXL3_ANGLE:
+      case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_slight;
+      case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));
+      default: return false;
+    }
   }
 
   // To another place that they may have, by chance: so whatever can move does.
@@ -153,10 +163,10 @@ class implied_motions {
 
   // Of a ring, equations have told who moves in it.
   struct way {
-    HXL3_transform_3d own = {};  // as far as its own geometry is concerned
-    HXL3_transform_3d all = {};  // as it carries others
+    HXL3_transform_3d own = {};      // as far as its own geometry is concerned
+    HXL3_transform_3d all = {};      // as it carries others
     double least = HXL3_hardly_any;  // that counts
-    bool is_free = false;  // to go anywhere, with all that hangs on it
+    bool is_free = false;            // to go anywhere, with all that hangs on it
   };
 
   void compare(HXL3_g_node& node, const way& gone) {
