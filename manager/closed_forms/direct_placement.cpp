@@ -15,6 +15,7 @@
 #include "closed_forms/meeting.h"
 #include "closed_forms/short_steps.h"
 #include "closed_forms/single_point.h"
+#include "closed_forms/symmetry.h"
 #include "closed_forms/told_turns.h"
 #include "foundation/thresholds.h"
 #include "model/relations.h"
@@ -115,6 +116,7 @@ class direct_placement {
  private:
   bool read(const HXL3_d_node& d) {
     if (d.joins_evaluated_axes()) return false;
+    if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
     if (is_parallel || (d.implies_parallel() && !is_led(d))) {
@@ -126,6 +128,14 @@ class direct_placement {
       turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
     }
     return is_parallel || read_place(d, both);
+  }
+
+  bool read_symmetry(const HXL3_d_node& d) {
+    const std::optional<HXL3_told_by_symmetry> told = HXL3_read_symmetry(d, body_);
+    if (!told) return false;
+    if (told->turn) turns_.add(*told->turn);
+    places_.push_back(told->place);
+    return true;
   }
 
   // Axes that are only led side by side aren't held there by that.

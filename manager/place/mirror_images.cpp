@@ -129,8 +129,9 @@ class search {
 
   bool is_met() const { return std::ranges::all_of(holding_, &HXL3_d_node::is_met_as_given); }
 
+  // A closed form passes an axis on the side where it begins, whichever is asked for.
   bool find_place() {
-    return HXL3_place_in_closed_form(g_, holding_, false) == HXL3_placed::there ||
+    return (passed_.empty() && HXL3_place_in_closed_form(g_, holding_, false) == HXL3_placed::there) ||
            (HXL3_single_body(g_, holding_, size_).descend() && is_met());
   }
 

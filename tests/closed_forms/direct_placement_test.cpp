@@ -128,6 +128,24 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
          app.coincident(third, app.fixed(app.plane(7 * y, unit(y + z))));
          return body;
        }},
+      {"mirror image of a line", true,
+       [](application& app) {
+         geometry *line = app.line({}, x), *mirror = app.fixed(app.plane(2 * y, unit(x + y)));
+         app.symmetric(app.fixed(app.line({2, 2, 0}, -y)), line, mirror);
+         return line;
+       }},
+      {"mirror between points", true,
+       [](application& app) {
+         geometry* mirror = app.plane({}, z);
+         app.symmetric(fixed_point(app, -3 * z), fixed_point(app, 3 * z), mirror);
+         return mirror;
+       }},
+      {"mirror between walls", true,
+       [](application& app) {
+         geometry *mirror = app.plane({}, z), *wall = app.fixed(app.plane({}, unit(x + z)));
+         app.symmetric(wall, app.fixed(app.plane({}, unit(x - z))), mirror);
+         return mirror;
+       }},
       {"circle that touches others", true,
        [](application& app) {
          geometry *circle = app.circle({}, z, 5), *sheet = app.fixed(app.plane({}, z));

@@ -78,7 +78,7 @@ class HXL3_d_node : public HXL3_v_node {
   // The value for the centres and axes of the ends: radii and alignment are taken into it.
   bool required_value(double& value, bool circle_as_centre) const;
   HXL3_g_node* angle_axis() const;
-  virtual HXL3_g_node* symmetry_plane() { return nullptr; }
+  virtual HXL3_g_node* symmetry_plane() const { return nullptr; }
   bool measure(double& value) const override;
 
   HXL3_alignment_code alignment_code() const;  // which of the mirror solutions

@@ -12,7 +12,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   // Of the one when the other is known.
   int dof() const override { return g_node_1()->geometry->n_dof(); }
 
-  HXL3_g_node* symmetry_plane() override { return &plane_; }
+  HXL3_g_node* symmetry_plane() const override { return &plane_; }
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
   bool is_met_as_given() const override;

@@ -17,8 +17,10 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
   return v - 2.0 * dot(v, normal) * normal;
 }
 
+}  // namespace
+
 // As asked for, or else as they are drawn. A mirror that is free and alone comes between the two.
-bool shall_be_opposite(HXL3_d_node& symmetry) {
+bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone widens one way only.
   if (first.declared_kind() == HXL3_g_node_type::cone) return false;
@@ -31,8 +33,6 @@ bool shall_be_opposite(HXL3_d_node& symmetry) {
   const HXL3_vec_3d image = mirror(first.direction(), normal);
   return dot(image, second.direction()) < 0.0;
 }
-
-}  // namespace
 
 HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& symmetry)
     : HXL3_matrix_row(
