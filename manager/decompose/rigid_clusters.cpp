@@ -1,6 +1,7 @@
 #include "decompose/rigid_clusters.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <utility>
 
@@ -25,7 +26,10 @@ class cluster_search {
       HXL3_g_node* const g = model.bodies[i];
       vertices_[i].is_barred = HXL3_has_fixed_member(g) || g->geometry->n_parameters() > 0;
       for (const joint& each : model.joints_of(i))
-        if (is_at_known(*each.constraint)) find_plane(i, *each.constraint);
+        if (is_at_known(*each.constraint))
+          find_plane(i, *each.constraint);
+        else
+          vertices_[i].ties.push_back(each);
     }
   }
 
@@ -33,10 +37,15 @@ class cluster_search {
     std::vector<HXL3_rigid_cluster> found;
     std::vector<int> firsts = part_;
     std::ranges::sort(firsts, {}, [this](int i) { return model_.bodies[i]->number; });
+    std::size_t in_vain = 0;
     for (const int first : firsts) {
       if (vertices_[first].is_barred || vertices_[first].is_owned) continue;
+      if (++in_vain > HXL3_few) break;  // such as in a frame that is only rigid as a whole
       trials_left_ = most_trials;
-      if (grow_from(first)) found.push_back(take());
+      if (grow_from(first)) {
+        found.push_back(take());
+        in_vain = 0;
+      }
       while (!members_.empty()) leave_last();
       vertices_[first].was_first = true;
     }
@@ -49,6 +58,7 @@ class cluster_search {
 
   struct vertex {
     std::vector<HXL3_d_node*> over_plane;
+    std::vector<joint> ties;  // to others without a place
     bool is_barred = false, is_owned = false, was_first = false, is_member = false;
   };
 
@@ -145,15 +155,38 @@ class cluster_search {
     add_ties(number, held_by);
     int taken = 0;
     for (const HXL3_d_node* d : held_by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    if (g.geometry->n_dof() - taken > but_for) return false;
+    if (g.type == HXL3_g_node_type::point)
+      if (const std::optional<int> held = freedoms_held(g, held_by))
+        return g.geometry->n_dof() - *held == but_for;
     const double least = g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_single_body::in_place;
-    return g.geometry->n_dof() - taken <= but_for &&
-           HXL3_single_body(g, held_by, size_).freedoms_left(least) == but_for;
+    return HXL3_single_body(g, held_by, size_).freedoms_left(least) == but_for;
+  }
+  // Of a point: distances from points and planes hold it along as many directions as are independent. Nothing
+  // where other constraints do.
+  static std::optional<int> freedoms_held(const HXL3_g_node& point, std::span<HXL3_d_node* const> held_by) {
+    std::array<HXL3_vec_3d, 3> held;
+    std::size_t count = 0;
+    for (const HXL3_d_node* d : held_by) {
+      const HXL3_g_node& other = d->g_node_1() == &point ? *d->g_node_2() : *d->g_node_1();
+      if (!d->is_dimension(HXL3_DISTANCE) && !d->is_dimension(HXL3_COINCIDENT)) return {};
+      HXL3_dir_3d along = other.geometry->direction();
+      if (!other.geometry->is_plane() &&
+          (other.type != HXL3_g_node_type::point ||
+           normalise(other.geometry->position() - point.geometry->position(), along) < HXL3_hardly_any))
+        return {};
+      HXL3_vec_3d rest = along;
+      for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
+      if (const double length_left = length(rest);
+          count < held.size() && length_left * length_left > HXL3_hardly_felt)
+        held[count++] = 1.0 / length_left * rest;
+    }
+    return static_cast<int>(count);
   }
   void add_ties(int number, std::vector<HXL3_d_node*>& held_by) const {
     if (is_over_plane_) held_by = vertices_[number].over_plane;
-    for (const joint& each : model_.joints_of(number))
-      if (!is_at_known(*each.constraint) && is_member(each.other) && is_member(each.third))
-        held_by.push_back(each.constraint);
+    for (const joint& each : vertices_[number].ties)
+      if (is_member(each.other) && is_member(each.third)) held_by.push_back(each.constraint);
   }
   bool is_member(int body) const { return body == none || vertices_[body].is_member; }
 
