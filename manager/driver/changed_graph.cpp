@@ -109,6 +109,7 @@ void HXL3_local_evaluation::take_in_members() {
     if (!body || !outward_order_.has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
         !g->radius_entries.is_empty() || g->is_itself_fixed)
       continue;
+    present_step_.bring(*g);
     g->reset();
     g->move_to_list(&node_lists_.resolved_g_nodes);
     unjudged_.push_back(body);

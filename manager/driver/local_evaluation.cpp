@@ -45,9 +45,10 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 
   if (has_to_move) {
-    const auto told = tell_numbers_anew(changes);
+    bool keeps_order = outward_order_.is_known();
+    const auto told = tell_numbers_anew(changes, keeps_order);
     if (!told) return {};
-    std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph);
+    std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph, keeps_order);
     if (!moved || has_to_stay(*moved, staying)) return {};
     // What contradicts itself may no longer do so after these changes.
     if (has_changed && !contradictions_.all_stand()) return {};
@@ -82,8 +83,9 @@ void HXL3_local_evaluation::judge_later(const std::vector<HXL3_g_node*>& bodies)
 }
 
 // Where equations have changed, or come and go. Answers all numbers that hang together with them, and notes
-// what those drive that have changed. None when others are told now than before.
-std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_changes& changes) {
+// what those drive that have changed. Where others are told now than before, the order doesn't hold any more.
+std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_changes& changes,
+                                                                          bool& keeps_order) {
   std::vector<HXL3_e_node*> changed;
   bool can_follow = true;
   const auto add_all_on = [&](HXL3_basic_g_node& node) {
@@ -106,7 +108,6 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
   if (!can_follow) return {};
   if (changed.empty()) return HXL3_tied_numbers();
-  if (!outward_order_.is_known()) return {};
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
   std::vector<std::pair<bool, double>> before;  // whether it was told, and which number
   for (HXL3_variable_g_node* number : tied.numbers) {
@@ -121,7 +122,7 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
     HXL3_variable_g_node& number = *tied.numbers[i];
     const bool is_told = number.is_told, was_told = before[i].first,
                is_new = number.list() == &node_lists_.unknown_g_nodes;
-    if (is_same_graph ? is_told != was_told : !is_told || !(was_told || is_new)) return {};
+    keeps_order &= is_same_graph ? is_told == was_told : is_told && (was_told || is_new);
     HXL3_v_node* driven = number.main_node();
     if (!driven || number.value() == before[i].second) continue;
     if (HXL3_nodes_at(*driven).size() == 1) return {};  // known geometry can't follow
@@ -133,16 +134,15 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 // --- Where it goes ---
 
 // As if what contradicts itself weren't asked for; but that goes along, and tells where it ends.
-std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_changes& changes,
-                                                               bool is_new_graph) {
+std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_changes& changes, bool is_new_graph,
+                                                               bool keeps_order) {
   contradictions_.take_out();
   std::optional<HXL3_linked_bodies> moved;
   if (!system_.chirality.has_chosen()) {
     system_.chirality.mirror_places.clear();
     moved = system_.way_back.go(changes);
   }
-  if (!moved && outward_order_.is_known())
-    moved = is_new_graph ? place_open(changes) : place_in_order(changes);
+  if (!moved && keeps_order) moved = is_new_graph ? place_open(changes) : place_in_order(changes);
   if (moved)
     for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
   contradictions_.put_back(node_lists_);

@@ -49,9 +49,9 @@ class HXL3_local_evaluation : HXL3_driver_part {
   void open_for_erasing(HXL3_g_node& g);
 
  private:
-  std::optional<HXL3_linked_bodies> place(const HXL3_changes& changes, bool is_new_graph);
+  std::optional<HXL3_linked_bodies> place(const HXL3_changes& changes, bool is_new_graph, bool keeps_order);
   std::optional<HXL3_linked_bodies> place_in_order(const HXL3_changes& changes);
-  std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes);
+  std::optional<HXL3_tied_numbers> tell_numbers_anew(HXL3_changes& changes, bool& keeps_order);
   void judge(news& found, const HXL3_changes& changes);
   // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a
   // part in.

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <array>
 #include <cstddef>
 #include <string>
 
@@ -7,6 +6,7 @@
 #include "driver/accepted_dimensions.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "driver/present_step.h"
 #include "foundation/journal.h"
 #include "foundation/node_walk.h"
 #include "foundation/timer.h"
@@ -332,20 +332,24 @@ void forget_motion(HXL3_g_node& g) {
   for (const HXL3_g_node* member : set->own_members()) member->geometry->reset();
 }
 
-bool has_either_moved(const HXL3_g_node& g, const HXL3_g_node& set) {
-  return std::ranges::any_of(std::array{&g, &set}, [](const HXL3_g_node* node) {
-    return !node->geometry->last_change().motion.is_identity() ||
-           !node->geometry->full_transform().is_identity();
-  });
-}
-
-bool join(HXL3_g_node& g, HXL3_set_g_node& set) {
-  const bool is_done = set.add_member(g);
-  if (has_either_moved(g, set)) forget_motion(g);
-  return is_done;
+bool has_moved(const HXL3_g_node& node) {
+  return !node.geometry->last_change().motion.is_identity() || !node.geometry->full_transform().is_identity();
 }
 
 }  // namespace
+
+// By an undo it goes back with its set, as if it had been there before; but what has moved by itself stays,
+// and the set with it.
+bool HXL3_model_building::join(HXL3_g_node& g, HXL3_set_g_node& set) {
+  present_step_.bring(g);
+  present_step_.bring(set);
+  const bool is_done = set.add_member(g);
+  if (has_moved(g))
+    forget_motion(g);
+  else
+    static_cast<HXL3_undoable_transform&>(*g.geometry) = *set.geometry;
+  return is_done;
+}
 
 void HXL3_model_building::fix(HXL3_g_node* g) {
   if (!g) return;

@@ -76,6 +76,7 @@ class HXL3_model_building : HXL3_driver_part {
  private:
   HXL3_g_node* take_in(HXL3_g_node& node);  // a new one
   std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
+  bool join(HXL3_g_node& g, HXL3_set_g_node& set);
   void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // which it gets or loses
   void erase_node(HXL3_node* node);
 };

@@ -34,7 +34,18 @@ void sort_each_once(std::vector<HXL3_g_node*>& bodies) {
   bodies.erase(twice.begin(), twice.end());
 }
 
-std::vector<HXL3_g_node*> free_ends_of(const std::vector<HXL3_v_node*>& constraints) {
+std::vector<HXL3_e_node*> equations_among(const std::vector<HXL3_v_node*>& constraints) {
+  std::vector<HXL3_e_node*> found;
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_e_node* e = v->as_e_node()) found.push_back(e);
+  return found;
+}
+
+// Also of what equations drive.
+std::vector<HXL3_g_node*> free_ends_of(std::vector<HXL3_v_node*> constraints) {
+  for (const HXL3_e_node* e : equations_among(constraints))
+    for (const HXL3_cf_node* link : e->links())
+      if (HXL3_v_node* driven = link->variable().main_node()) constraints.push_back(driven);
   std::vector<HXL3_g_node*> ends;
   for (HXL3_v_node* v : constraints) {
     if (HXL3_d_node* d = v->as_d_node()) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
@@ -79,11 +90,14 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   std::erase_if(ends, [this](HXL3_g_node* end) {
     return std::ranges::none_of(steps_, [end](const step& each) { return each.contains(end); });
   });
+  if (ends.empty()) return {};
   stay(ends);
+  const std::vector<HXL3_e_node*> equations = equations_among(changed);
+  const auto can_hold = [](HXL3_v_node* v) { return v->as_e_node() || HXL3_does_hold(v); };
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
-    if (!std::ranges::all_of(changed, HXL3_does_hold)) continue;
-    HXL3_linked_bodies moved = moved_in_last(count);
+    if (!std::ranges::all_of(changed, can_hold)) continue;
+    HXL3_linked_bodies moved = moved_in_last(count, equations);
     // Merged since, they have no place of their own.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
       break;
@@ -125,22 +139,26 @@ void HXL3_way_back::measure_numbers(const HXL3_linked_bodies& moved) const {
   }
 }
 
-HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count) const {
+HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count,
+                                                std::vector<HXL3_e_node*> equations) const {
   HXL3_linked_bodies moved;
   for (const step& each : steps_ | std::views::take(count))
     for (const auto& [body, change] : each) moved.bodies.push_back(body);
   sort_each_once(moved.bodies);
-  for (HXL3_g_node* body : moved.bodies)
-    HXL3_for_each_in_body(*body, [&moved](const HXL3_g_node& node) {
-      HXL3_for_each_d_node_at(node, [&moved](HXL3_d_node& d) {
-        if (!d.between_known) moved.constraints.push_back(&d);
-      });
-    });
-  std::vector<HXL3_e_node*> equations;
-  for (HXL3_d_node* d : moved.constraints)
-    if (HXL3_variable_g_node* number = d->variable_node())
+  const auto add_equations = [&equations](const HXL3_v_node& v) {
+    if (const HXL3_variable_g_node* number = v.variable_node())
       for (const HXL3_cf_node& link : number->links)
         if (HXL3_e_node* e = link.partner.as_e_node()) equations.push_back(e);
+  };
+  for (HXL3_g_node* body : moved.bodies)
+    HXL3_for_each_in_body(*body, [&](const HXL3_g_node& node) {
+      for (const HXL3_hr_node& entry : node.radius_entries) add_equations(entry.r_node);
+      HXL3_for_each_d_node_at(node, [&](HXL3_d_node& d) {
+        if (d.between_known) return;
+        moved.constraints.push_back(&d);
+        add_equations(d);
+      });
+    });
   HXL3_tied_numbers tied = HXL3_find_tied_numbers(equations);
   moved.numbers = std::move(tied.numbers);
   moved.equations = std::move(tied.equations);

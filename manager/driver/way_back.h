@@ -30,7 +30,7 @@ class HXL3_way_back : HXL3_driver_part {
   void take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const;
   void stay(std::span<HXL3_g_node* const> bodies) const;
   void measure_numbers(const HXL3_linked_bodies& moved) const;
-  HXL3_linked_bodies moved_in_last(std::size_t count) const;
+  HXL3_linked_bodies moved_in_last(std::size_t count, std::vector<HXL3_e_node*> equations) const;
 
   std::deque<step> steps_;  // the last one first
 };

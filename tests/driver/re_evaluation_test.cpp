@@ -295,6 +295,47 @@ TEST(re_evaluation, leads_back_all_that_has_gone_for_changed_values) {
 }
 
 // The application may move a lamp through the ceiling, or the ceiling with its lamp.
+// Also where the equations leave open what the sizes are, and where another one has changed meanwhile.
+TEST(re_evaluation, leads_back_what_has_gone_for_changed_equations) {
+  for (bool are_told : {false, true}) {
+    SCOPED_TRACE(are_told);
+    application app;
+    geometry* before = app.fixed(app.point({}));
+    std::vector<geometry*> corners;
+    std::vector<in_memory::variable*> sizes;
+    for (const vec& at : {vec{3, 1, 0}, vec{6, -1, 0}, vec{9, 0, 0}}) {
+      geometry* const corner = corners.emplace_back(app.point(at));
+      app.coincident(corner, app.fixed(app.plane({}, z)));
+      sizes.push_back(app.value_of(app.distance(before, corner, length(at - before->at))));
+      before = corner;
+    }
+    auto* ball = app.sphere({3, 3, 2}, 2);
+    app.tangent(ball, app.fixed(app.plane({}, z)));
+    sizes.push_back(app.value_of(app.radius(ball, 2)));
+    std::vector<in_memory::equation*> ratios;
+    for (std::size_t i = 1; i < sizes.size(); ++i)
+      ratios.push_back(app.linear({{1, sizes[i]}, {-sizes[i]->value / sizes[0]->value, sizes[0]}}));
+    if (are_told) app.linear({{1, sizes[0]}}, -sizes[0]->value);
+    app.evaluate();
+    const std::deque<geometry> start = app.geometries();
+    const auto change = [&](std::size_t i, double by) {
+      ratios[i]->terms[0].coefficient *= by;
+      app.re_evaluate();
+      EXPECT_TRUE(app.satisfied());
+    };
+    const auto expect_back = [&] {
+      for (std::size_t i = 0; i < start.size(); ++i)
+        EXPECT_LT(length(app.geometries()[i].at - start[i].at), 1e-6) << i;
+    };
+    for (std::size_t i = 0; i < ratios.size(); ++i) {
+      change(i, 0.8), change(i, 1 / 0.8);
+      expect_back();
+    }
+    change(0, 0.8), change(1, 1.1), change(0, 1 / 0.8), change(1, 1 / 1.1);
+    expect_back();
+  }
+}
+
 TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
   for (const bool is_lamp_moved : {true, false}) {
     application app;
@@ -487,6 +528,24 @@ TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed
 }
 
 // What was undone is gone by then.
+// New geometry goes back with the body that it has been made on.
+TEST(re_evaluation, is_undone_for_members_that_have_come_since) {
+  application app;
+  auto *face = app.plane({4, 0, 0}, x), *box = app.set({face, app.point({4, 1, 1})});
+  auto* gap = app.distance(face, app.fixed(app.plane({}, x)), 4);
+  app.evaluate();
+  gap->value = 6;
+  app.evaluate();
+  auto* hole = app.point({6, 2, 2});
+  app.move_to_set(hole, box);
+  app.re_evaluate();
+  app.undo();
+  EXPECT_NEAR(face->at.x, 4, 1e-9);
+  EXPECT_NEAR(hole->at.x, 4, 1e-9);
+  app.undo();
+  EXPECT_NEAR(hole->at.x, 6, 1e-9);
+}
+
 TEST(re_evaluation, is_undone_to_where_another_undo_has_led) {
   for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
     application app;
