@@ -20,7 +20,9 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
@@ -117,15 +119,37 @@ bool has_stood(const HXL3_node_lists& lists) {
   return false;
 }
 
+bool is_newly_driven(const HXL3_d_node& d) {
+  return !d.between_known && d.reported.is_new() && d.variable_link;
+}
+
 // None where there are too many.
 std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
   const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_is_new_mate(d)) found.push_back(&d);
+    if (HXL3_is_new_mate(d) || is_newly_driven(d)) found.push_back(&d);
     if (found.size() > HXL3_most_new_mates) return {};
   }
   return found;
+}
+
+// A value that an equation drives is what it tells where all other numbers stay.
+void tell_value(HXL3_d_node& mate) {
+  if (!is_newly_driven(mate)) return;
+  HXL3_variable_g_node& number = *mate.variable_node();
+  const auto is_new = [&number](const HXL3_cf_node* link) {
+    const HXL3_v_node* const driven = link->variable().main_node();
+    return &link->variable() != &number && driven && driven->reported.is_new();
+  };
+  for (HXL3_cf_node& link : number.links) {
+    const HXL3_e_node* const e = link.partner.as_e_node();
+    double x = 0.0;
+    if (!e || std::ranges::any_of(e->links(), is_new) || !e->value_for(&link, x)) continue;
+    if (x < 0.0 && number.is_length()) continue;
+    number.set_value(x);
+    number.is_told = true;
+  }
 }
 
 }  // namespace
@@ -139,6 +163,8 @@ bool HXL3_evaluation::let_newcomers_come() {
   const bool do_others_hold = do_others_stand || mates.size() == 1;
   if (mates.empty() || !(do_others_hold || are_two)) return false;
   initialise_graph();
+  std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
+  std::erase_if(mates, &HXL3_d_node::is_met_as_given);
   if (do_others_hold) mates = HXL3_find_new_mates(mates, contradictions_);
   return (do_others_stand || are_two) && HXL3_let_newcomers_come(std::move(mates));
 }

@@ -171,7 +171,9 @@ bool has_driven_radius(HXL3_g_node* body) {
 
 // Numbers that are solved for are left to the stages that know them.
 bool HXL3_linked_bodies::can_be_placed() const {
-  const auto is_plain = [&](const HXL3_d_node* d) { return !d->variable_link && !ties_point_to_spline(*d); };
+  const auto is_plain = [&](const HXL3_d_node* d) {
+    return (!d->variable_link || d->variable_node()->is_told) && !ties_point_to_spline(*d);
+  };
   return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }
 

@@ -679,6 +679,22 @@ TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
       }
 }
 
+// Also where an equation drives the value, and other sizes could give way.
+TEST(re_evaluation, brings_what_hangs_by_a_driven_value) {
+  application app;
+  auto *wall = app.fixed(app.plane({}, x)), *shelf = app.plane({3, 0, 0}, x), *lamp = app.point({9, 4, 5});
+  auto *depth = app.distance(wall, shelf, 3), *height = app.distance(shelf, app.plane({8, 0, 0}, x), 5);
+  app.linear({{5, app.value_of(depth)}, {-3, app.value_of(height)}});
+  app.evaluate();
+  auto* hanging = app.distance(shelf, lamp, 6);
+  app.linear({{1, app.value_of(hanging)}, {-0.5, app.value_of(depth)}});
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(shelf->at.x, 3, 1e-9);
+  EXPECT_NEAR(lamp->at.x, 4.5, 1e-9);
+  EXPECT_NEAR(lamp->at.y, 4, 1e-9);
+}
+
 // Without a constraint on it, it goes unnoticed but for its set.
 TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
   for (const bool leaves_others : {true, false}) {
