@@ -147,12 +147,10 @@ HXL3_linked_bodies HXL3_drag_data::take_more() {
 
 // Also where it hangs on what has stood still so far.
 void HXL3_drag_data::take_what_has_changed() {
-  const std::span all(linked_.constraints);
-  const auto has_changed = [](HXL3_d_node* d) {
-    d->update_from_application();
-    return !d->is_met_as_given();
-  };
-  if (std::ranges::count_if(all.subspan(moving_.constraints.size()), has_changed) == 0) return;
+  const std::span others = std::span(linked_.constraints).subspan(moving_.constraints.size());
+  for (HXL3_d_node* d : others) d->update_from_application();
+  const HXL3_changes& changes = HXL3_current_graph().changes;
+  if (changes.are_none() || std::ranges::all_of(others, &HXL3_d_node::is_met_as_given)) return;
   while (moving_.bodies.size() < linked_.bodies.size()) add_next_bodies();
 }
 

@@ -19,13 +19,15 @@ void HXL3_drag_ray_data::take_hold() {
   first_ray_ = ray;
   for (HXL3_g_node* node : dragged_) {
     const HXL3_transform_3d to_start = node->set_or_self()->geometry->motion_since_start().inverse();
-    const bool is_set = node->as_set_g_node() != nullptr;
-    places_.push_back(is_set ? ray.point : to_start.apply_to_point(node->geometry->position()));
+    const HXL3_vec_3d at = node->geometry->position();
+    const bool is_curve = node->type == HXL3_g_node_type::spline_curve;
+    places_.push_back(node->as_set_g_node() ? ray.point
+                                            : to_start.apply_to_point(is_curve ? ray.project(at) : at));
   }
 }
 
 HXL3_ray_3d HXL3_drag_ray_data::ray_of(std::size_t i) const {
-  if (i == 0 || dragged_[i]->as_set_g_node()) return ray;
+  if ((i == 0 && !is_beside) || dragged_[i]->as_set_g_node()) return ray;
   const HXL3_transform_3d moved = HXL3_transform_3d::align(first_ray_.point, first_ray_.direction,
                                                            ray.project(first_ray_.point), ray.direction);
   return {moved.apply_to_point(places_[i]), ray.direction};
@@ -48,7 +50,7 @@ void HXL3_drag_ray_data::go_to_hand() {
   pull(draw, turning::free);
 }
 
-HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray.project(places_.front())}; }
+HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray_of(0).project(places_.front())}; }
 
 HXL3_drag_trail::hand HXL3_drag_ray_data::hand_now() const { return {place_now(0)}; }
 

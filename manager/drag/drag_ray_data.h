@@ -6,7 +6,8 @@
 #include "values/ray_3d.h"
 
 // By a ray from the eye through the hand. The first geometry is drawn to it, and each further one to a
-// parallel ray through its own place. A rigid set is taken hold of where the ray of the first call starts.
+// parallel ray through its own place. A rigid set is taken hold of where the ray of the first call starts,
+// and a curve where that passes it.
 class HXL3_drag_ray_data final : public HXL3_drag_data {
  public:
   using HXL3_drag_data::HXL3_drag_data;
@@ -15,6 +16,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
   bool has_arrived() const override;
 
   HXL3_ray_3d ray;
+  bool is_beside = false;  // the first geometry keeps its distance, too
 
  private:
   void go_to_hand() override;

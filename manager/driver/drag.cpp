@@ -11,6 +11,7 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
@@ -33,6 +34,24 @@ std::optional<HXL3_ray_3d> read_ray(const double* point, const double* direction
 // Surfaces have no place by which they could be held, nor have the application's curves.
 bool follows_ray(const HXL3_g_node* node) {
   return !node->geometry->is_surface() && node->type != HXL3_g_node_type::parametric_curve;
+}
+
+// A curve that follows points goes where these are taken, all in the same way.
+const HXL3_spline_g_node* as_flexible(HXL3_g_node* node) {
+  const HXL3_spline_g_node* spline = node->as_spline_g_node();
+  return spline && spline->follows_points() ? spline : nullptr;
+}
+std::vector<HXL3_g_node*> with_points_of_curves(HXL3_g_node_span nodes) {
+  std::vector<HXL3_g_node*> all;
+  const auto add = [&all](HXL3_g_node* node) {
+    if (std::ranges::find(all, node) == all.end()) all.push_back(node);
+  };
+  for (HXL3_g_node* node : nodes)
+    if (const HXL3_spline_g_node* curve = as_flexible(node))
+      std::ranges::for_each(curve->shaping_points(), add);
+    else
+      add(node);
+  return all;
 }
 
 bool can_be_dragged(HXL3_g_node_span nodes) {
@@ -58,8 +77,8 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   // The axis of a rotation is only listed with what turns about it.
   const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
                         dragged.back()->geometry->has_direction();
-  auto asked = std::make_unique<HXL3_drag_explicit_data>(dragged.first(dragged.size() - has_axis),
-                                                         HXL3_drag_manner{drag_mode, option});
+  auto asked = std::make_unique<HXL3_drag_explicit_data>(
+      with_points_of_curves(dragged.first(dragged.size() - has_axis)), HXL3_drag_manner{drag_mode, option});
   asked->motion = *motion;
   if (has_axis) asked->axis = dragged.back();
   return drag(std::move(asked), *result);
@@ -76,8 +95,10 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
 
   std::vector<HXL3_g_node*> following;
   std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
-  auto asked = std::make_unique<HXL3_drag_ray_data>(following, HXL3_drag_manner{drag_mode, option});
+  auto asked = std::make_unique<HXL3_drag_ray_data>(with_points_of_curves(following),
+                                                    HXL3_drag_manner{drag_mode, option});
   asked->ray = *ray;
+  asked->is_beside = as_flexible(following.front()) != nullptr;
   return drag(std::move(asked), *result);
 }
 

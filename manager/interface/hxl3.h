@@ -154,9 +154,9 @@ HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3
                                       const double (*transform)[4], HXL3_drag_result* result,
                                       HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                       HXL3_drag_option option);
-// Draws a point, line, plane, circle or rigid set to a ray through the hand, along the view. A rigid set is
-// held by the point that the first call gives: it has to be where the set was grabbed. Other surfaces can't
-// be dragged so.
+// Draws a point, line, circle, spline or rigid set to a ray through the hand, along the view. A rigid set is
+// held by the point that the first call gives: it has to be where the set was grabbed. Surfaces can't be
+// dragged so, nor can curves that the application evaluates.
 HXL3_solve_type HXL3_dynamic_evaluate_ray(HXL3_dimension_system* system, HXL3_g_node* geometry,
                                           const double* point, const double* direction,
                                           HXL3_drag_result* result, HXL3_drag_mode mode,

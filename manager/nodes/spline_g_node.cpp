@@ -93,6 +93,13 @@ bool HXL3_spline_g_node::follows_points() const {
   return !definition_.is_rigid && !rigid_set() && !is_fixed();
 }
 
+std::vector<HXL3_g_node*> HXL3_spline_g_node::shaping_points() const {
+  std::vector<HXL3_g_node*> points;
+  for (const shaping_point& each : shaping_points_)
+    if (std::ranges::find(points, each.node) == points.end()) points.push_back(each.node);
+  return points;
+}
+
 void HXL3_spline_g_node::prepare_internal_nodes() {
   if (!follows_points()) {
     if (definition_.is_interpolated())

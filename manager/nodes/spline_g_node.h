@@ -25,7 +25,8 @@ class HXL3_spline_g_node : public HXL3_g_node {
   void define(HXL3_spline_definition definition, HXL3_bs_curve shape);
   HXL3_spline_definition definition() const;  // with the points where they now are
   const std::vector<HXL3_g_node*>& given_points() const { return definition_.nodes; }
-  bool follows_points() const;  // or else it moves as a whole
+  bool follows_points() const;                       // or else it moves as a whole
+  std::vector<HXL3_g_node*> shaping_points() const;  // each once
 
   // Whether the point of this dependence bends the curve around t. All others hardly reach there.
   bool is_bent_near(double t, const HXL3_d_node& dependence) const;

@@ -372,6 +372,30 @@ TEST(spline_curve, leads_what_is_dragged_along_it) {
   }
 }
 
+TEST(spline_curve, goes_with_the_hand_and_keeps_its_shape) {
+  for (const bool is_flexible : {false, true})
+    for (const bool has_points : {false, true})
+      for (const bool is_seen : {false, true}) {
+        application app;
+        spline description{.points = arch, .is_flexible = is_flexible};
+        if (has_points) {
+          for (const vec& at : std::exchange(description.points, {}))
+            description.nodes.push_back(app.point(at));
+        }
+        geometry* curve = app.spline(description);
+        app.evaluate();
+        const vec middle = evaluate(app, curve, 0.5), end = evaluate(app, curve, 0);
+        for (const double way : {0.0, 0.5, 1.0}) {
+          const vec by{0, way, 0};
+          EXPECT_TRUE(is_seen ? app.drag_to_ray(curve, middle + by, {0, 0, 1})
+                              : app.drag({curve}, motion::translation(by)));
+          EXPECT_LT(length(evaluate(app, curve, 0.5) - middle - by), 1e-6)
+              << is_flexible << has_points << is_seen;
+          EXPECT_LT(length(evaluate(app, curve, 0) - end - by), 1e-6) << is_flexible << has_points << is_seen;
+        }
+      }
+}
+
 TEST(spline_curve, follows_a_control_point_with_the_beads_on_it) {
   application app;
   std::vector<geometry*> points;
