@@ -1,180 +1,252 @@
 #include "numeric/elimination_order.h"
 
 #include <algorithm>
-#include <compare>
-#include <iterator>
 #include <numeric>
-#include <ranges>
-#include <set>
 #include <span>
+#include <unordered_map>
 #include <utility>
 
 #include "numeric/equation_system.h"
 
 namespace {
 
-// A set of numbers, most of which are few.
-class number_set {
+constexpr int none = -1;
+
+// Bodies and places, with all their columns, that must be zero together or not at all. At first these are the
+// bodies of each equation. Who is eliminated ties all its neighbours together.
+using tie = std::vector<int>;
+
+// An order of least fill: always next the body that is tied to the fewest columns. These are counted as if
+// ties had nothing in common but what the last eliminated one has, which takes little time and costs little
+// fill (approximate minimum degree; Amestoy, Davis and Duff 1996).
+class elimination {
  public:
-  bool insert(int i) {  // false when it was there
-    const bool is_last = numbers_.empty() || numbers_.back() < i;
-    const auto place = is_last ? numbers_.end() : std::ranges::lower_bound(numbers_, i);
-    if (!is_last && *place == i) return false;
-    numbers_.insert(place, i);
-    return true;
+  // Eliminated together, and the first of these turns that they lead on to.
+  struct turn {
+    std::vector<int> bodies;
+    int size = 0;        // in columns
+    int later_size = 0;  // of what they are tied to then
+    int next = none;
+  };
+
+  elimination(const std::vector<int>& sizes, std::vector<tie> ties)
+      : size_(sizes),
+        ties_(std::move(ties)),
+        ties_of_(sizes.size()),
+        joined_(sizes.size()),
+        degree_(sizes.size()),
+        after_(sizes.size(), none),
+        before_(sizes.size(), none),
+        seen_by_(sizes.size(), none),
+        outside_of_(sizes.size()) {
+    left_ = std::accumulate(sizes.begin(), sizes.end(), 0);
+    first_.assign(left_ + 1, none);
+    for (int t = 0; t < std::ssize(ties_); ++t) {
+      extent_.push_back(0);
+      for (const int i : ties_[t]) {
+        ties_of_[i].push_back(t);
+        extent_[t] += size_[i];
+      }
+    }
+    turn_of_.assign(ties_.size(), none);
+    outside_.resize(ties_.size());
+    counted_by_.assign(ties_.size(), none);
+    for (int i = static_cast<int>(sizes.size()) - 1; i >= 0; --i) {
+      joined_[i] = {i};
+      int degree = 0;
+      for (const int t : ties_of_[i]) degree += extent_[t] - size_[i];
+      enqueue(i, degree);
+    }
   }
-  // Answers how many of them are new. What is tied to thousands has most of them already; there those that
-  // are gone may stay.
-  int add(const number_set& other, auto is_gone) {
-    constexpr std::size_t far_more = 16;
-    if (numbers_.size() > far_more * other.numbers_.size())
-      return static_cast<int>(std::ranges::count_if(other.numbers_, [this](int i) { return insert(i); }));
-    erase_if(is_gone);
-    const int before = count();
-    *this |= other;
-    return count() - before;
-  }
-  void erase_if(auto is_gone) { std::erase_if(numbers_, is_gone); }
-  number_set& operator|=(const number_set& other) {
-    std::vector<int> all;
-    all.reserve(numbers_.size() + other.numbers_.size());
-    std::ranges::set_union(numbers_, other.numbers_, std::back_inserter(all));
-    numbers_ = std::move(all);
-    return *this;
-  }
-  number_set& operator-=(const number_set& other) {
-    std::vector<int> rest;
-    std::ranges::set_difference(numbers_, other.numbers_, std::back_inserter(rest));
-    numbers_ = std::move(rest);
-    return *this;
-  }
-  int count() const { return static_cast<int>(numbers_.size()); }
-  template <typename Step>
-  void for_each(Step step) const {
-    for (const int i : numbers_) step(i);
+
+  std::vector<turn> find_turns() {
+    while (left_ > 0) eliminate(take_least());
+    return std::move(turns_);
   }
 
  private:
-  std::vector<int> numbers_;
+  // --- Bodies by their degree, the last one first: so a chain is eliminated from its end ---
+
+  void enqueue(int i, int degree) {
+    degree = std::clamp(degree, 0, left_);
+    degree_[i] = degree;
+    before_[i] = none;
+    after_[i] = std::exchange(first_[degree], i);
+    if (after_[i] != none) before_[after_[i]] = i;
+    least_ = std::min(least_, degree);
+  }
+  void dequeue(int i) {
+    (before_[i] == none ? first_[degree_[i]] : after_[before_[i]]) = after_[i];
+    if (after_[i] != none) before_[after_[i]] = before_[i];
+  }
+  int take_least() {
+    while (first_[least_] == none) ++least_;
+    const int i = first_[least_];
+    dequeue(i);
+    return i;
+  }
+
+  // --- One turn ---
+
+  void eliminate(int chosen) {
+    const int now = static_cast<int>(turns_.size());
+    turns_.emplace_back();
+    tie made = unite_ties_of(chosen, now);
+    let_go(chosen, now);
+    count_outside(made, now);
+    by_ties_.clear();
+    for (const int i : made) enter(i, now);
+    std::erase_if(made, [this](int i) { return size_[i] == 0; });
+    int extent = 0;
+    for (const int i : made) extent += size_[i];
+    for (const int i : made) enqueue(i, outside_of_[i] + extent - size_[i]);
+    turns_[now].later_size = extent;
+    ties_.push_back(std::move(made));
+    extent_.push_back(extent);
+    turn_of_.push_back(now);
+    outside_.push_back(0);
+    counted_by_.push_back(none);
+  }
+  tie unite_ties_of(int chosen, int now) {
+    tie made;
+    seen_by_[chosen] = now;
+    for (const int t : ties_of_[chosen]) {
+      for (const int i : ties_[t])
+        if (size_[i] > 0 && std::exchange(seen_by_[i], now) != now) made.push_back(i);
+      absorb(t, now);
+    }
+    return made;
+  }
+  void absorb(int t, int now) {
+    extent_[t] = 0;
+    ties_[t] = {};
+    if (turn_of_[t] != none) turns_[turn_of_[t]].next = now;
+  }
+  void let_go(int i, int now) {
+    turn& own = turns_[now];
+    own.bodies.insert(own.bodies.end(), joined_[i].begin(), joined_[i].end());
+    own.size += size_[i];
+    left_ -= std::exchange(size_[i], 0);
+  }
+  // How much else each tie has.
+  void count_outside(const tie& made, int now) {
+    for (const int i : made) {
+      dequeue(i);
+      std::erase_if(ties_of_[i], [this](int t) { return extent_[t] == 0; });
+      for (const int t : ties_of_[i]) {
+        if (std::exchange(counted_by_[t], now) != now) outside_[t] = extent_[t];
+        outside_[t] -= size_[i];
+      }
+    }
+  }
+  // Who has no other ties is eliminated as well, and who has the same as another one counts as one with it.
+  void enter(int i, int now) {
+    int outside = 0;
+    std::size_t key = 0;
+    std::erase_if(ties_of_[i], [&](int t) {
+      if (extent_[t] > 0 && outside_[t] == 0) absorb(t, now);
+      outside += extent_[t] > 0 ? outside_[t] : 0;
+      key += extent_[t] > 0 ? t : 0;
+      return extent_[t] == 0;
+    });
+    if (ties_of_[i].empty()) return let_go(i, now);
+    ties_of_[i].push_back(static_cast<int>(ties_.size()));  // that is being made
+    for (auto [same, end] = by_ties_.equal_range(key); same != end; ++same)
+      if (const int other = same->second; ties_of_[other] == ties_of_[i]) {
+        joined_[other].insert(joined_[other].end(), joined_[i].begin(), joined_[i].end());
+        size_[other] += std::exchange(size_[i], 0);
+        return;
+      }
+    by_ties_.emplace(key, i);
+    outside_of_[i] = outside;
+  }
+
+  std::vector<int> size_;  // of each body, in columns; 0 when it is eliminated, or one with another
+  std::vector<tie> ties_;
+  std::vector<std::vector<int>> ties_of_;
+  std::vector<std::vector<int>> joined_;  // that are one with it, itself included
+  std::vector<int> degree_, after_, before_;
+  std::vector<int> first_;  // of each degree
+  std::vector<int> seen_by_;
+  std::vector<int> outside_of_;  // what the other ties of a body have
+  std::unordered_multimap<std::size_t, int> by_ties_;
+  std::vector<int> extent_;  // of each tie, in columns; 0 when another has it all
+  std::vector<int> turn_of_;
+  std::vector<int> outside_, counted_by_;
+  std::vector<turn> turns_;
+  int left_ = 0;  // columns
+  int least_ = 0;
 };
 
-// A body or place, with all its columns.
-struct body {
-  int first_column;
-  int size;
-  number_set neighbours = {};  // that share an equation with it, and itself; after its turn, those after it
-  int turn = -1;
-  int last_in_block = -1;
+// The bodies of a system, by their first columns, and what ties them.
+struct tied_bodies {
+  explicit tied_bodies(const HXL3_equation_system& system)
+      : first_columns(system.column_blocks().begin(), system.column_blocks().end()) {
+    std::vector<int> body_of(system.column_count());
+    for (int i = 0; i < std::ssize(first_columns); ++i) {
+      const int end = i + 1 < std::ssize(first_columns) ? first_columns[i + 1] : system.column_count();
+      sizes.push_back(end - first_columns[i]);
+      std::fill_n(body_of.begin() + first_columns[i], sizes[i], i);
+    }
+    for (const HXL3_equation_system::equation& equation : system.all_equations()) {
+      if (equation.index > 0) continue;
+      tie& made = ties.emplace_back();
+      for (const int column : equation.columns)  // those of a body mostly stand together
+        if (made.empty() || made.back() != body_of[column]) made.push_back(body_of[column]);
+      std::ranges::sort(made);
+      made.erase(std::ranges::unique(made).begin(), made.end());
+    }
+    std::ranges::sort(ties);
+    ties.erase(std::ranges::unique(ties).begin(), ties.end());
+  }
+
+  std::vector<int> first_columns, sizes;
+  std::vector<tie> ties;
 };
 
-std::vector<body> bodies_of(const HXL3_equation_system& system) {
-  const std::span<const int> starts = system.column_blocks();
-  const int count = static_cast<int>(starts.size());
-  std::vector<body> bodies;
-  std::vector<int> body_of(system.column_count()), tied;
-  for (int i = 0; i < count; ++i) {
-    const int size = (i + 1 < count ? starts[i + 1] : system.column_count()) - starts[i];
-    bodies.push_back({.first_column = starts[i], .size = size});
-    std::fill_n(body_of.begin() + starts[i], size, i);
+using turn = elimination::turn;
+
+// Long rows are faster than short ones. So turns are taken together with the next ones that they lead on to,
+// as long as few places are stored in vain. Those that are gone have no size.
+void join_turns(std::vector<turn>& turns) {
+  constexpr int small = 16;
+  constexpr double many = 0.5, few = 0.05;  // of its places
+  const auto places = [](double size, double later) { return size * (0.5 * (size + 1.0) + later); };
+  std::vector<double> in_vain(turns.size());
+  for (std::size_t i = 0; i < turns.size(); ++i) {
+    if (turns[i].next == none) continue;
+    turn &own = turns[i], &next = turns[own.next];
+    const double joint = places(own.size + next.size, next.later_size);
+    const double empty = in_vain[i] + in_vain[own.next] + joint - places(own.size, own.later_size) -
+                         places(next.size, next.later_size);
+    if (empty > (own.size + next.size <= small ? many : few) * joint) continue;
+    in_vain[own.next] = empty;
+    next.size += std::exchange(own.size, 0);
+    next.bodies.insert(next.bodies.end(), own.bodies.begin(), own.bodies.end());
   }
-  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
-    if (equation.index > 0) continue;
-    tied.clear();
-    for (const int column : equation.columns)  // those of a body mostly stand together
-      if (tied.empty() || tied.back() != body_of[column]) tied.push_back(body_of[column]);
-    for (const int a : tied)
-      for (const int b : tied) bodies[a].neighbours.insert(b);
-  }
-  return bodies;
+  for (auto each = turns.rbegin(); each != turns.rend(); ++each)
+    if (each->next != none && turns[each->next].size == 0) each->next = turns[each->next].next;
 }
 
-// Always next the body that shares an equation with the fewest others. What it leaves behind ties all of
-// these together. Of equals it is the one that was tied last: so a chain is eliminated from its end.
-std::vector<int> find_turns(std::vector<body>& bodies) {
-  std::vector<int> turns;
-  struct place_in_queue {
-    int ties;
-    int since;  // less the later the last one was made
-    int body;
-    auto operator<=>(const place_in_queue&) const = default;
-  };
-  std::set<place_in_queue> left;
-  std::vector<place_in_queue> places;
-  for (int i = 0; i < std::ssize(bodies); ++i) {
-    places.push_back({bodies[i].neighbours.count(), 1, i});
-    left.insert(places.back());
-  }
-  const auto has_turn = [&bodies](int i) { return bodies[i].turn >= 0; };
-  while (!left.empty()) {
-    const int chosen = left.begin()->body;
-    left.erase(left.begin());
-    bodies[chosen].turn = static_cast<int>(turns.size());
-    turns.push_back(chosen);
-    bodies[chosen].neighbours.erase_if(has_turn);
-    bodies[chosen].neighbours.for_each([&](int other) {
-      const int added = bodies[other].neighbours.add(bodies[chosen].neighbours, has_turn);
-      left.erase(places[other]);
-      places[other] = {places[other].ties + added - 1, -bodies[chosen].turn, other};
-      left.insert(places[other]);
-    });
-  }
-  return turns;
-}
-
-// What is eliminated together, and the bodies that it has places in common with.
-struct joint_block {
-  number_set bodies;
-  number_set tied;
-  int size = 0, tied_size = 0;
-  int places = 0;  // in its rows and columns
-
-  void measure(const std::vector<body>& all) {
-    const auto size_of = [&all](const number_set& set) {
-      int sum = 0;
-      set.for_each([&](int i) { sum += all[i].size; });
-      return sum;
-    };
-    tied -= bodies;
-    size = size_of(bodies);
-    tied_size = size_of(tied);
-    places = size * (size + tied_size);
-  }
-};
-
-// Long rows are faster than short ones. So a body is eliminated together with the next of its neighbours, as
-// long as that takes no more places.
-void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
-  const int count = static_cast<int>(bodies.size());
-  std::vector<joint_block> blocks(count);
+// Each right behind all that lead on to it.
+std::vector<int> put_in_order(const std::vector<turn>& turns) {
+  const int count = static_cast<int>(turns.size());
+  std::vector<int> extent(count), end(count), order;
+  int all = 0;
   for (int i = 0; i < count; ++i) {
-    blocks[i].bodies.insert(i);
-    bodies[i].neighbours.for_each([&](int later) {
-      blocks[i].tied.insert(later);
-      blocks[later].tied.insert(i);
-    });
+    if (turns[i].size == 0) continue;
+    ++extent[i];
+    (turns[i].next == none ? all : extent[turns[i].next]) += extent[i];
   }
-  for (joint_block& each : blocks) each.measure(bodies);
-
-  for (const int i : turns) {
-    int next = i;
-    bodies[i].neighbours.for_each([&](int later) {
-      if (next == i || bodies[later].turn < bodies[next].turn) next = later;
-    });
-    bodies[i].last_in_block = i;
-    if (next == i) continue;
-    const int least_size = blocks[i].size + blocks[next].size;
-    const int least_places = least_size * (least_size + blocks[next].tied_size - blocks[i].size);
-    if (least_places > blocks[i].places + blocks[next].places) continue;
-    joint_block joint = blocks[next];
-    joint.bodies |= blocks[i].bodies;
-    joint.tied |= blocks[i].tied;
-    joint.measure(bodies);
-    if (joint.places > blocks[i].places + blocks[next].places) continue;
-    blocks[next] = std::move(joint);
-    bodies[i].last_in_block = next;
+  order.resize(all);
+  for (int i = count - 1; i >= 0; --i) {
+    if (turns[i].size == 0) continue;
+    int& free = turns[i].next == none ? all : end[turns[i].next];
+    end[i] = free - 1;
+    order[end[i]] = i;
+    free -= extent[i];
   }
-  for (const int i : turns | std::views::reverse)
-    bodies[i].last_in_block = bodies[bodies[i].last_in_block].last_in_block;
+  return order;
 }
 
 }  // namespace
@@ -182,29 +254,53 @@ void join_blocks(std::vector<body>& bodies, const std::vector<int>& turns) {
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
   constexpr int few = 48;  // so many are eliminated in any order before a better one is found
   if (system.column_count() <= few) {
-    HXL3_elimination_block all{std::vector<int>(system.column_count()), {}};
+    HXL3_elimination_block all{std::vector<int>(system.column_count())};
     std::iota(all.columns.begin(), all.columns.end(), 0);
     return {all};
   }
-  std::vector<body> bodies = bodies_of(system);
-  const std::vector<int> turns = find_turns(bodies);
-  join_blocks(bodies, turns);
+  tied_bodies model(system);
+  std::vector<turn> turns = elimination(model.sizes, model.ties).find_turns();
+  join_turns(turns);
 
   std::vector<HXL3_elimination_block> blocks;
-  std::vector<int> number_of(bodies.size());  // of the block that ends with a body
-  for (const int i : turns)
-    if (bodies[i].last_in_block == i) {
-      number_of[i] = static_cast<int>(blocks.size());
-      blocks.emplace_back();
+  std::vector<int> place_of(model.sizes.size()), block_of(model.sizes.size()), block_at(turns.size(), none);
+  int place = 0;
+  for (const int i : put_in_order(turns)) {
+    block_at[i] = static_cast<int>(blocks.size());
+    HXL3_elimination_block& made = blocks.emplace_back();
+    for (const int body : turns[i].bodies) {
+      block_of[body] = block_at[i];
+      place_of[body] = place;
+      place += model.sizes[body];
+      for (int k = 0; k < model.sizes[body]; ++k) made.columns.push_back(model.first_columns[body] + k);
     }
-  for (const int i : turns) {
-    const int number = number_of[bodies[i].last_in_block];
-    for (int k = 0; k < bodies[i].size; ++k) blocks[number].columns.push_back(bodies[i].first_column + k);
-    if (bodies[i].last_in_block != i) continue;
-    bodies[i].neighbours.for_each([&](int later) {
-      std::vector<int>& tied = blocks[number_of[bodies[later].last_in_block]].tied;
-      if (tied.empty() || tied.back() != number) tied.push_back(number);
-    });
+  }
+  for (const turn& each : turns)
+    if (each.size > 0 && each.next != none) ++blocks[block_at[each.next]].n_before;
+
+  // What a block shares with later ones stands in its equations, or comes from those that lead on to it.
+  std::vector<std::vector<const tie*>> ties_at(blocks.size());
+  for (const tie& each : model.ties)
+    if (!each.empty()) {
+      int first = block_of[each.front()];
+      for (const int body : each) first = std::min(first, block_of[body]);
+      ties_at[first].push_back(&each);
+    }
+  std::vector<int> seen_by(place, none), waiting;
+  int end = 0;
+  for (int i = 0; i < std::ssize(blocks); ++i) {
+    std::vector<int>& later = blocks[i].later;
+    end += static_cast<int>(blocks[i].columns.size());
+    const auto add = [&](int column) {
+      if (column >= end && std::exchange(seen_by[column], i) != i) later.push_back(column);
+    };
+    for (const tie* each : ties_at[i])
+      for (const int body : *each)
+        for (int k = 0; k < model.sizes[body]; ++k) add(place_of[body] + k);
+    for (int n = blocks[i].n_before; n > 0; --n, waiting.pop_back())
+      for (const int column : blocks[waiting.back()].later) add(column);
+    std::ranges::sort(later);
+    waiting.push_back(i);
   }
   return blocks;
 }

@@ -6,9 +6,13 @@ class HXL3_equation_system;
 
 // Columns that are eliminated together.
 struct HXL3_elimination_block {
-  std::vector<int> columns;
-  std::vector<int> tied;  // the earlier blocks that it has places in common with, by their numbers
+  std::vector<int> columns = {};
+  // By their places in the order of elimination: the columns of later blocks that it has places in common
+  // with.
+  std::vector<int> later = {};
+  int n_before = 0;  // blocks right before it, and all that these need, that lead on to it first
 };
 
-// In which order the columns of a system are eliminated, so that most of its normal matrix stays zero.
+// In which order the columns of a system are eliminated, so that most of its normal matrix stays zero. What
+// leads on to a block first stands right before it.
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system);

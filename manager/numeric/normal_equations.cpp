@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <type_traits>
 #include <utility>
 
 #include "foundation/dense_kernels.h"
@@ -17,10 +16,10 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       weights_(size_, 1.0),
       matrix_(system.memory()),
       factor_(system.memory()),
+      updates_(system.memory()),
       gradient_(size_),
       solution_(size_) {
   order_columns(system);
-  store_rows();
   find_products(system);
 }
 
@@ -28,68 +27,69 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
 
 void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
   int first = 0;
-  for (HXL3_elimination_block& each : HXL3_elimination_order(system)) {
-    blocks_.push_back({.first = first, .size = static_cast<int>(each.columns.size())});
-    blocks_.back().shared = std::move(each.tied);
+  std::size_t size = 0, most_updates = 0, most_later = 0;
+  std::vector<int> waiting;  // blocks whose update isn't taken over yet
+  for (const HXL3_elimination_block& each : HXL3_elimination_order(system)) {
+    const int width = static_cast<int>(each.columns.size()), later = static_cast<int>(each.later.size());
+    const std::size_t free = waiting.empty() ? 0 : blocks_[waiting.back()].end_of_update();
+    block& made = blocks_.emplace_back();
+    made = {.first = first,
+            .size = width,
+            .height = width + later,
+            .first_later = static_cast<int>(later_.size()),
+            .first_before = static_cast<int>(before_.size()),
+            .n_before = each.n_before,
+            .start = size,
+            .update = free,
+            .free = free};
+    for (int i = 0; i < each.n_before; ++i) {
+      const block& before = blocks_[waiting.back()];
+      find_rows_of(before, made, each.later);
+      made.update = before.update;
+      before_.push_back(waiting.back());
+      waiting.pop_back();
+    }
+    waiting.push_back(static_cast<int>(blocks_.size()) - 1);
+    later_.insert(later_.end(), each.later.begin(), each.later.end());
+    row_in_next_.resize(later_.size());
     for (const int column : each.columns) {
       column_at_[first] = column;
       place_[column] = first++;
     }
-  }
-}
-
-void HXL3_normal_equations::store_rows() {
-  std::size_t size = 0;
-  for (block& rows : blocks_) {
-    rows.first_offset = static_cast<int>(offsets_.size());
-    for (const int j : rows.shared) {
-      offsets_.push_back(rows.shared_size);
-      rows.shared_size += blocks_[j].size;
-    }
-    rows.start = size;
-    size += std::size_t(rows.size) * (rows.shared_size + rows.size);
+    size += std::size_t(width) * made.height;
+    most_updates = std::max(most_updates, free + std::size_t(later) * later);
+    most_later = std::max(most_later, each.later.size());
   }
   matrix_.resize(size);
   factor_.resize(size);
-
-  for (const block& rows : blocks_)
-    for (std::size_t i = 0; i < rows.shared.size(); ++i)
-      find_runs(rows, blocks_[rows.shared[i]], offsets_[rows.first_offset + i]);
+  updates_.resize(most_updates);
+  later_part_.resize(most_later);
 }
 
-// What is tied to thousands isn't walked through for each of them.
-void HXL3_normal_equations::find_runs(const block& rows, const block& cols, int offset) {
-  const std::size_t first = runs_.size();
-  const auto add = [&](int left, int right, int size) {
-    run* last = runs_.size() > first ? &runs_.back() : nullptr;
-    if (last && last->left + last->size == left && last->right + last->size == right)
-      last->size += size;
-    else
-      runs_.push_back({left, right, size});
-  };
-  int right = 0;
-  auto shared = rows.shared.begin();
-  for (const int j : cols.shared) {
-    shared = std::lower_bound(shared, rows.shared.end(), j);  // the earlier block itself comes after all
-    if (*shared == j)
-      add(offsets_[rows.first_offset + (shared - rows.shared.begin())], right, blocks_[j].size);
-    right += blocks_[j].size;
+// Both are in the order of elimination.
+void HXL3_normal_equations::find_rows_of(const block& before, const block& next,
+                                         const std::vector<int>& later) {
+  auto row = later.begin();
+  for (int i = before.first_later; i < before.first_later + before.later_size(); ++i) {
+    const int place = later_[i];
+    if (place < next.first + next.size) {
+      row_in_next_[i] = place - next.first;
+      continue;
+    }
+    row = std::find(row, later.end(), place);
+    row_in_next_[i] = next.size + static_cast<int>(row - later.begin());
   }
-  add(offset, cols.shared_size, 0);
-  run_counts_.push_back(static_cast<int>(runs_.size() - first));
 }
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
   std::vector<int> block_of(size_);
   for (std::size_t i = 0; i < blocks_.size(); ++i)
     std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
-  // Where a row of the block has its value for an earlier column, or its own.
-  const auto offset_in = [&](int number, int column) {
-    const block& rows = blocks_[number];
-    if (column >= rows.first) return rows.shared_size + column - rows.first;
-    const int before = block_of[column];
-    const auto place = std::ranges::lower_bound(rows.shared, before) - rows.shared.begin();
-    return offsets_[rows.first_offset + place] + column - blocks_[before].first;
+  // Where a column of a block has its value for a later one, or its own.
+  const auto row_in = [&](const block& own, int place) {
+    if (place < own.first + own.size) return place - own.first;
+    const auto first = later_.begin() + own.first_later;
+    return own.size + static_cast<int>(std::lower_bound(first, first + own.later_size(), place) - first);
   };
 
   std::size_t most = 0;  // of what is between two bodies
@@ -97,14 +97,14 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     if (equation.index == 0) most += 2 * equation.columns.size();
   products_.reserve(most);
   product_counts_.reserve(system.all_equations().size());
-  std::vector<product> stretches;  // of places that follow each other within a block; the target is the first
+  std::vector<product> stretches;  // of places that follow each other; the target is the first
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
     stretches.clear();
     const int count = static_cast<int>(equation.columns.size());
     for (int i = 0, last = -1; i < count; ++i) {
       const int place = place_[equation.columns[i]];
-      if (i > 0 && place == last + 1 && block_of[place] == block_of[last])
+      if (i > 0 && place == last + 1)
         ++stretches.back().size;
       else
         stretches.push_back({0, i, 1, place});
@@ -112,13 +112,15 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     }
     const std::size_t first = products_.size();
     for (int left = 0; left < count; ++left) {
-      const int row = place_[equation.columns[left]];
-      const block& rows = blocks_[block_of[row]];
-      const int start = static_cast<int>(rows.row(matrix_, row - rows.first) - matrix_.data());
-      for (const product& each : stretches)
-        if (each.target <= row)
-          products_.push_back({left, each.right, std::min(each.size, row - each.target + 1),
-                               start + offset_in(block_of[row], each.target)});
+      const int column = place_[equation.columns[left]];
+      const block& own = blocks_[block_of[column]];
+      const int start = static_cast<int>(own.column(matrix_, column - own.first) - matrix_.data());
+      for (const product& each : stretches) {
+        const int before = std::max(0, column - each.target);
+        if (before < each.size)
+          products_.push_back(
+              {left, each.right + before, each.size - before, start + row_in(own, each.target + before)});
+      }
     }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }
@@ -150,72 +152,79 @@ namespace {
 // Below this share of what it was, nothing is left of a pivot but rounding.
 constexpr double vanished = 1e-13;
 
-// Subtracts the products of some rows with one other: of several at once they take little longer than of one.
-template <int count>
-void subtract_products(double (&from)[count], const double* rows, std::size_t stride, const double* other,
-                       int size) {
-  double sums[count][2] = {};
-  int i = 0;
-  for (; i + 2 <= size; i += 2)
-    for (int k = 0; k < count; ++k)
-      for (int lane = 0; lane < 2; ++lane) sums[k][lane] += rows[k * stride + i + lane] * other[i + lane];
-  for (int k = 0; k < count; ++k)
-    from[k] -= sums[k][0] + sums[k][1] + (i < size ? rows[k * stride + i] * other[i] : 0.0);
+// Subtracts the products of some rows with some others, over many columns. So few at once stay in registers.
+template <int rows, int others>
+void subtract_products(double* from, std::size_t stride, const double* left, const double* right,
+                       std::size_t height, int columns) {
+  double sums[others][rows] = {};
+  for (; columns > 0; --columns, left += height, right += height)
+    for (int k = 0; k < others; ++k)
+      for (int i = 0; i < rows; ++i) sums[k][i] += left[i] * right[k];
+  for (int k = 0; k < others; ++k)
+    for (int i = 0; i < rows; ++i) from[k * stride + i] -= sums[k][i];
 }
 
-// Four by four, and then the rest.
-void for_groups_of_rows(int first, int last, auto step) {
-  for (; first + 4 <= last; first += 4) step(first, std::integral_constant<int, 4>());
-  if (first + 2 <= last) step(first, std::integral_constant<int, 2>()), first += 2;
-  if (first < last) step(first, std::integral_constant<int, 1>());
+// From up to four columns. The rows begin with those that belong to these.
+void subtract_products(double* from, std::size_t stride, int count, const double* rows, std::size_t height,
+                       int columns, int others = 4) {
+  const auto subtract = [&]<int at_once>(int r) {
+    if (others == 4) return subtract_products<at_once, 4>(from + r, stride, rows + r, rows, height, columns);
+    for (int k = 0; k < others; ++k)
+      subtract_products<at_once, 1>(from + r + k * stride, stride, rows + r, rows + k, height, columns);
+  };
+  int r = 0;
+  for (; r + 4 <= count; r += 4) subtract.template operator()<4>(r);
+  for (; r < count; ++r) subtract.template operator()<1>(r);
 }
+
+constexpr int at_once = 4;  // columns
 
 }  // namespace
 
-// Column by column: what several rows have there doesn't depend on each other, so it is found at the same
-// time.
 void HXL3_normal_equations::factorise(double damping) {
-  const run* next_run = runs_.data();
-  const int* run_count = run_counts_.data();
-  for (const block& rows : blocks_) {
-    const std::size_t stride = rows.shared_size + rows.size;
-    int offset = 0;
-    for (const int j : rows.shared) {
-      const block& cols = blocks_[j];
-      const std::span<const run> before(next_run, *run_count - 1);
-      const run& last = next_run[before.size()];
-      next_run += *run_count++;
-      for (int c = 0; c < cols.size; ++c) {
-        const double* right = cols.row(factor_, c);
-        const auto fill_rows = [&]<int count>(int r, std::integral_constant<int, count>) {
-          double values[count], *left = rows.row(factor_, r);
-          for (int k = 0; k < count; ++k) values[k] = rows.row(matrix_, r + k)[offset + c];
-          for (const run& each : before)
-            subtract_products(values, left + each.left, stride, right + each.right, each.size);
-          subtract_products(values, left + last.left, stride, right + last.right, last.size + c);
-          for (int k = 0; k < count; ++k)
-            left[k * stride + offset + c] = values[k] * right[cols.shared_size + c];
-        };
-        for_groups_of_rows(0, rows.size, fill_rows);
-      }
-      offset += cols.size;
-    }
-    for (int c = 0; c < rows.size; ++c) {
-      const int place = offset + c;
-      double* right = rows.row(factor_, c);
-      const int column = column_at_[rows.first + c];
-      const double before = rows.row(matrix_, c)[place] + damping * weights_[column];
-      const double pivot = before - HXL3_dot(right, right, place);
+  for (const block& own : blocks_) {
+    std::copy_n(own.column(matrix_, 0), std::size_t(own.size) * own.height, own.column(factor_, 0));
+    for (int i = 0; i < own.size; ++i)
+      own.column(factor_, i)[i] += damping * weights_[column_at_[own.first + i]];
+    const std::size_t later = own.later_size();
+    double* const update = updates_.data() + own.free;
+    std::fill_n(update, later * later, 0.0);
+    for (int i = 0; i < own.n_before; ++i) take_over(blocks_[before_[own.first_before + i]], own, update);
+    eliminate(own, damping);
+    const double* rows = own.column(factor_, 0) + own.size;
+    for (std::size_t i = 0; i < later; i += at_once)
+      subtract_products(update + i * later + i, later, static_cast<int>(later - i), rows + i, own.height,
+                        own.size, static_cast<int>(std::min<std::size_t>(at_once, later - i)));
+    if (own.update != own.free) std::copy_n(update, later * later, updates_.data() + own.update);
+  }
+}
+
+void HXL3_normal_equations::take_over(const block& before, const block& own, double* update) {
+  const int later = before.later_size();
+  const int* row = row_in_next_.data() + before.first_later;
+  const double* from = updates_.data() + before.update;
+  for (int i = 0; i < later; ++i, from += later) {
+    double* to = row[i] < own.size ? own.column(factor_, row[i])
+                                   : update + std::size_t(row[i] - own.size) * own.later_size() - own.size;
+    for (int k = i; k < later; ++k) to[row[k]] += from[k];
+  }
+}
+
+void HXL3_normal_equations::eliminate(const block& own, double damping) {
+  for (int first = 0; first < own.size; first += at_once) {
+    const int last = std::min(first + at_once, own.size);
+    subtract_products(own.column(factor_, first) + first, own.height, own.height - first,
+                      own.column(factor_, 0) + first, own.height, first, last - first);
+    for (int i = first; i < last; ++i) {
+      double* column = own.column(factor_, i);
+      const int at = column_at_[own.first + i];
+      const double before = own.column(matrix_, i)[i] + damping * weights_[at];
       // What is held, or isn't determined by anything, stays where it is.
-      const bool is_free = pivot > vanished * before && !held_[column];
-      right[place] = is_free ? 1.0 / std::sqrt(pivot) : 0.0;
-      const auto fill_rows = [&]<int count>(int r, std::integral_constant<int, count>) {
-        double values[count], *left = rows.row(factor_, r);
-        for (int k = 0; k < count; ++k) values[k] = rows.row(matrix_, r + k)[place];
-        subtract_products(values, left, stride, right, place);
-        for (int k = 0; k < count; ++k) left[k * stride + place] = values[k] * right[place];
-      };
-      for_groups_of_rows(c + 1, rows.size, fill_rows);
+      const bool is_free = column[i] > vanished * before && !held_[at];
+      column[i] = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
+      for (int k = i + 1; k < own.height; ++k) column[k] *= column[i];
+      for (int next = i + 1; next < last; ++next)
+        HXL3_add_scaled(own.column(factor_, next) + next, -column[next], column + next, own.height - next);
     }
   }
 }
@@ -231,59 +240,56 @@ double HXL3_normal_equations::solve(double damping, std::span<double> step) {
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient[column];
   substitute_forward();
-  for (auto rows = blocks_.rbegin(); rows != blocks_.rend(); ++rows)
-    for (int r = rows->size - 1; r >= 0; --r) {
-      const double* factor = rows->row(factor_, r);
-      const double x = solution_[rows->first + r] *= factor[rows->shared_size + r];
-      for (const int j : rows->shared) {
-        const block& cols = blocks_[j];
-        HXL3_add_scaled(&solution_[cols.first], -x, factor, cols.size);
-        factor += cols.size;
-      }
-      HXL3_add_scaled(&solution_[rows->first], -x, factor, r);
+  for (auto own = blocks_.rbegin(); own != blocks_.rend(); ++own) {
+    const int later = own->later_size();
+    for (int i = 0; i < later; ++i) later_part_[i] = solution_[later_[own->first_later + i]];
+    double* const x = solution_.data() + own->first;
+    for (int i = own->size - 1; i >= 0; --i) {
+      const double* column = own->column(factor_, i);
+      const double known = HXL3_dot(column + i + 1, x + i + 1, own->size - i - 1) +
+                           HXL3_dot(column + own->size, later_part_.data(), later);
+      x[i] = (x[i] - known) * column[i];
     }
+  }
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }
 
 void HXL3_normal_equations::substitute_forward() {
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) {
-      const double* factor = rows.row(factor_, r);
-      double sum = solution_[rows.first + r];
-      for (const int j : rows.shared) {
-        const block& cols = blocks_[j];
-        sum -= HXL3_dot(factor, &solution_[cols.first], cols.size);
-        factor += cols.size;
-      }
-      sum -= HXL3_dot(factor, &solution_[rows.first], r);
-      solution_[rows.first + r] = sum * factor[r];
+  for (const block& own : blocks_) {
+    const int later = own.later_size();
+    std::fill_n(later_part_.begin(), later, 0.0);
+    double* const x = solution_.data() + own.first;
+    for (int i = 0; i < own.size; ++i) {
+      const double* column = own.column(factor_, i);
+      x[i] *= column[i];
+      HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.size - i - 1);
+      HXL3_add_scaled(later_part_.data(), x[i], column + own.size, later);
     }
+    for (int i = 0; i < later; ++i) solution_[later_[own.first_later + i]] -= later_part_[i];
+  }
 }
 
 std::optional<int> HXL3_normal_equations::rank() {
   constexpr int large = 500;  // another way to find it takes too long
   constexpr double sound = 1e-10;
-  const auto on_diagonal = [](const block& rows, auto& values, int r) -> auto& {
-    return rows.row(values, r)[rows.shared_size + r];
-  };
   double longest = 0.0;
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) longest = std::max(longest, on_diagonal(rows, matrix_, r));
+  for (const block& own : blocks_)
+    for (int i = 0; i < own.size; ++i) longest = std::max(longest, own.column(matrix_, i)[i]);
   // What no equation feels may still hold their rounding.
   const double negligible = longest * HXL3_angular_resolution() * HXL3_angular_resolution();
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r)
-      if (double& before = on_diagonal(rows, matrix_, r); before <= negligible) before = 0.0;
+  for (const block& own : blocks_)
+    for (int i = 0; i < own.size; ++i)
+      if (double& before = own.column(matrix_, i)[i]; before <= negligible) before = 0.0;
 
   factorise(0.0);
   int rank = 0;
   double thinnest = 1.0, next_thinnest = 1.0;
-  for (const block& rows : blocks_)
-    for (int r = 0; r < rows.size; ++r) {
-      const double root = 1.0 / on_diagonal(rows, factor_, r);
+  for (const block& own : blocks_)
+    for (int i = 0; i < own.size; ++i) {
+      const double root = 1.0 / own.column(factor_, i)[i];
       if (!std::isfinite(root)) continue;
       ++rank;
-      const double share = root * root / on_diagonal(rows, matrix_, r);
+      const double share = root * root / own.column(matrix_, i)[i];
       // Thin pivots make the rounding larger in all that come after them, one after the other.
       if (share < std::max(sound, vanished / (thinnest * next_thinnest)) && size_ < large) return {};
       next_thinnest = std::min(next_thinnest, std::max(thinnest, share));

@@ -15,6 +15,9 @@
 // Few bodies of a group touch each other, so most of the matrix is zero, and stays zero if the columns are
 // eliminated in a good order. That order and the places that fill up are found out once, at construction;
 // after it nothing allocates. It lies in the memory of the system.
+//
+// Block by block, columns are eliminated that have nearly the same rows. What they change in later ones waits
+// as a dense triangle until the next block takes it over (the multifrontal method of Duff and Reid 1983).
 class HXL3_normal_equations {
  public:
   explicit HXL3_normal_equations(const HXL3_equation_system& system);
@@ -45,29 +48,24 @@ class HXL3_normal_equations {
   std::optional<int> rank();
 
  private:
-  // Columns that are eliminated together. Their rows are stored next to each other, without the places that
-  // stay zero: first what they share with the blocks before them, then their own triangle.
+  // Columns that are eliminated together, with all rows of L in which they aren't zero: first their own, then
+  // those of later blocks. Each column lies in one piece.
   struct block {
-    int first;  // column
+    int first;  // column, by its place
     int size;
-    int shared_size = 0;
-    std::vector<int> shared = {};  // the blocks that they share places with
-    int first_offset = 0;          // of these
-    std::size_t start = 0;         // of their values
+    int height;
+    int first_later;             // of its rows below, in later_
+    int first_before, n_before;  // blocks that lead on to it, in before_
+    std::size_t start;           // of its values
+    // Where what it changes later waits, and where there is room to work that out.
+    std::size_t update, free;
 
-    auto* row(auto& values, int i) const {
-      return values.data() + start + std::size_t(i) * (shared_size + size);
-    }
+    int later_size() const { return height - size; }
+    std::size_t end_of_update() const { return update + std::size_t(later_size()) * later_size(); }
+    auto* column(auto& values, int i) const { return values.data() + start + std::size_t(i) * height; }
   };
-  // Columns that the rows of two blocks have in common. The last ones lead on into the triangle of the
-  // earlier block.
-  struct run {
-    int left;
-    int right;
-    int size;
-  };
-  // Adds the products of one derivative of an equation with those of a body or place to a row of the matrix,
-  // up to the diagonal.
+  // Adds the products of one derivative of an equation with those of others to a column of the matrix, from
+  // the diagonal on.
   struct product {
     int left;
     int right;  // the first of them
@@ -76,27 +74,30 @@ class HXL3_normal_equations {
   };
 
   void order_columns(const HXL3_equation_system& system);
-  void store_rows();
-  void find_runs(const block& rows, const block& cols, int offset);
+  void find_rows_of(const block& before, const block& next, const std::vector<int>& later);
   void find_products(const HXL3_equation_system& system);
   void read(std::span<const HXL3_equation_system::equation> equations);
   void clear();
   void factorise(double damping);
+  void take_over(const block& before, const block& own, double* update);
+  void eliminate(const block& own, double damping);
   void substitute_forward();  // the solution by L alone
 
   int size_;
   std::vector<int> place_;      // of each column in the order of elimination
   std::vector<int> column_at_;  // that place
   std::vector<block> blocks_;
-  std::vector<int> offsets_;     // in the rows of each block, of what it shares with those before it
-  std::vector<run> runs_;        // of each pair of blocks that share places, one after the other
-  std::vector<int> run_counts_;  // of each pair
+  std::vector<int> before_;
+  std::vector<int> later_;        // rows of each block below its own, by their places
+  std::vector<int> row_in_next_;  // of each of these: its row in the block that it leads on to
   std::pmr::vector<product> products_;
   std::vector<int> product_counts_;  // of each row of the system
   std::vector<char> held_;
   std::vector<double> weights_;
   std::pmr::vector<double> matrix_;
-  std::pmr::vector<double> factor_;  // L, but 1 / x in place of its diagonal
+  std::pmr::vector<double> factor_;   // L, but 1 / x in place of its diagonal
+  std::pmr::vector<double> updates_;  // that wait for the block that takes them over
   std::vector<double> gradient_;
   std::vector<double> solution_;
+  std::vector<double> later_part_;  // of the solution
 };
