@@ -15,6 +15,7 @@
 #include <vector>
 
 #include "ceres_model.h"
+#include "keep_memory.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ struct structure {
   std::vector<geometry*> made;
   std::vector<vec> places;
   std::vector<in_memory::dimension*> asked;
+  std::vector<std::pair<int, int>> tied;
   geometry* paper = nullptr;  // on which all lie
 
   double number(double by = 1) { return std::uniform_real_distribution(-by, by)(random_); }
@@ -36,7 +38,21 @@ struct structure {
   void lay_on_paper() { paper = app.fixed(app.plane({}, up)); }
   int point(const vec& at) { return enter(app.point(drawn(at)), at); }
   int circle(const vec& at, double radius) { return enter(app.circle(drawn(at), up, radius), at); }
-  void bar(int a, int b) { asked.push_back(app.distance(made[a], made[b], length(places[a] - places[b]))); }
+  void bar(int a, int b) {
+    asked.push_back(app.distance(made[a], made[b], length(places[a] - places[b])));
+    tied.push_back({a, b});
+  }
+  void touch(int a, int b) {
+    asked.push_back(app.tangent(made[a], made[b]));
+    tied.push_back({a, b});
+  }
+  // All are as far apart as they should be.
+  bool holds() const {
+    return std::ranges::all_of(tied, [this](const std::pair<int, int>& each) {
+      const auto& [a, b] = each;
+      return std::abs(length(made[a]->at - made[b]->at) - length(places[a] - places[b])) < 1e-7;
+    });
+  }
 
  private:
   vec drawn(const vec& at) {
@@ -99,7 +115,7 @@ void sheet(structure& s, int n) {
   for (const auto& [at, made] : known)
     for (const auto& [i, k] : {std::pair{1, 0}, {0, 1}, {-1, 1}})
       if (const auto other = known.find({at.first + i, at.second + k}); other != known.end())
-        s.asked.push_back(s.app.tangent(s.made[made], s.made[other->second]));
+        s.touch(made, other->second);
 }
 
 // A roof of n by n pyramids, with more bars than it needs.
@@ -176,31 +192,33 @@ double seconds_of(auto solve) {
 }
 
 void solve(benchmark::State& state, void (*draw)(structure&, int)) {
+  double ours = 0.0, of_ceres = 0.0, count = 0.0;
+  bool is_solved = true, is_solved_by_ceres = true;
   for (auto _ : state) {
     structure s;
     draw(s, static_cast<int>(state.range(0)));
     ceres_model equations;
     for (const in_memory::dimension* each : s.asked) equations.add(*each);
     s.app.system();
-    bool is_solved_by_ceres = false;
-    const double ours = seconds_of([&] { s.app.evaluate(); });
-    const double of_ceres = seconds_of([&] { is_solved_by_ceres = equations.solve(); });
-    const double count = static_cast<double>(s.made.size());
-    state.counters["0_count"] = count;
-    state.counters["1_hxl3"] = ours / count;
-    state.counters["2_solved"] =
-        std::ranges::all_of(s.asked, [&](in_memory::dimension* each) { return bool(s.app.satisfied(each)); });
-    state.counters["3_ceres"] = of_ceres / count;
-    state.counters["4_solved"] = is_solved_by_ceres;
-    state.counters["5_ratio"] = ours / of_ceres;
+    ours += seconds_of([&] { s.app.evaluate(); });
+    is_solved &= s.holds();
+    of_ceres += seconds_of([&] { is_solved_by_ceres &= equations.solve(); });
+    count += static_cast<double>(s.made.size());
   }
+  state.counters["1_hxl3"] = ours / count;
+  state.counters["2_solved"] = is_solved;
+  state.counters["3_ceres"] = of_ceres / count;
+  state.counters["4_solved"] = is_solved_by_ceres;
+  state.counters["5_ratio"] = ours / of_ceres;
 }
 
 // About 1,000, 3,000 and 10,000 geometries.
 template <int... sizes>
 void of_sizes(benchmark::internal::Benchmark* each) {
-  for (const int n : {sizes...}) each->Arg(n)->Iterations(1)->Unit(benchmark::kMillisecond);
+  for (const int n : {sizes...}) each->Arg(n)->Iterations(3)->Unit(benchmark::kMillisecond);
 }
+
+const bool has_memory = (keep_memory(), true);
 
 }  // namespace
 

@@ -2,13 +2,11 @@
 // geometry of it, so what grows with the model alone leaves a column flat from row to row.
 
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <cmath>
 #include <ctime>
 #include <functional>
-#include <limits>
 #include <numbers>
 #include <random>
 #include <string>
@@ -16,6 +14,7 @@
 #include <vector>
 
 #include "application/application.h"
+#include "keep_memory.h"
 
 namespace {
 
@@ -803,15 +802,6 @@ constexpr kind kinds[] = {
     {"cups", cups},
     {"washers", washers},
 };
-
-// What the system takes for fresh memory would make large models look slower than small ones: these have it
-// from the round before.
-void keep_memory() {
-  constexpr std::size_t enough = std::size_t(1) << 30;
-  mallopt(M_MMAP_MAX, 0);
-  mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
-  benchmark::DoNotOptimize(std::vector<char>(enough, 1).data());
-}
 
 void grow(benchmark::State& state, const kind& kind) {
   const int n = static_cast<int>(state.range(0));

@@ -14,8 +14,13 @@
 namespace {
 
 constexpr int max_steps = 200;
+constexpr int few_columns = 100;
 constexpr double least_damping = 1e-13, most_damping = 1e-3;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
+constexpr double nearly_straight = 0.01;  // what such a step leaves of the squares
+// What a step has to leave less of to be followed by another: once all holds, only rounding may be left.
+constexpr double slightly = 0.999, clearly = 0.25;
+constexpr double slightly_less = 0.3;  // than the damping that has led on before; where less doesn't
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
 // on much in a large group. There a solution is reached in few of them, or mostly not at all.
@@ -39,7 +44,8 @@ class descent {
         patience_(std::min(patience_with(normal), how.patience)),
         least_gain_(how.least_gain),
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
-        step_(system.column_count()) {}
+        step_(system.column_count()),
+        is_large_(system.column_count() > few_columns) {}
 
   // From where the system is. False when the equations aren't defined there.
   bool run() {
@@ -77,13 +83,34 @@ class descent {
       double after = arrive_by(step_);
       if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
       if (after < before) {
+        last_damping_ = damping_;
         half_square_ = half_square();
         damping_ = std::max(least_damping, damping_ * half_square_ / before);
-        return half_square_ < 0.999 * before;
+        if (is_large_ && half_square_ < nearly_straight * before) go_on();
+        return half_square_ < (is_there() ? clearly : slightly) * before;
       }
       system_.restore(before_step_);
+      if (is_large_) damping_ = std::max(damping_, slightly_less * last_damping_);
     }
     return false;
+  }
+
+  // Close to a solution, the matrix of the last step still leads on. That takes far less than a new one.
+  void go_on() {
+    while (does_matrix_lead_on_ && half_square_ > 0.0 &&
+           HXL3_greatest_error(system_) > HXL3_rounding_error()) {
+      system_.save(after_step_);
+      gradient_.assign(step_.size(), 0.0);
+      for (const HXL3_equation_system::equation& each : system_.equations())
+        each.add_to(gradient_, each.residual);
+      normal_.solve_again(gradient_, step_);
+      system_.shorten_to_limit(step_);
+      const double before = half_square_, after = arrive_by(step_);
+      does_matrix_lead_on_ = after < before;
+      if (!does_matrix_lead_on_) return system_.restore(after_step_);
+      half_square_ = after;
+      if (after > nearly_straight * before) return;
+    }
   }
 
   // Answers the half square there; infinite where the equations aren't defined.
@@ -141,8 +168,10 @@ class descent {
   std::vector<double> step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_equation_system::evaluated_places before_step_, after_step_;
+  const bool is_large_;  // so that each factorisation takes longer than some evaluations
+  bool does_matrix_lead_on_ = true;
   double half_square_ = 0.0;
-  double damping_ = 0.0;
+  double damping_ = 0.0, last_damping_ = 0.0;  // that led on
   HXL3_random random_;
 };
 

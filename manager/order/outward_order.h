@@ -99,6 +99,7 @@ class HXL3_outward_order {
 
   // --- How it is found (outward_search.cpp) ---
 
+  bool place_many_at_once(std::span<const step> part) const;
   bool place_loose(std::span<const step> part);
   bool place_all_from_start(const HXL3_linked_bodies& linked);
   bool place_with_numbers(const HXL3_node_lists& lists);

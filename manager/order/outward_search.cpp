@@ -54,14 +54,14 @@ class HXL3_outward_order::search {
     if (is_complete()) return;
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
-      if (has_great_group(part)) place_by_clusters(part);
-      for (int ring = none, first = none; const HXL3_loose_group& group : part) {
-        if (std::exchange(ring, group.ring) != group.ring) first = static_cast<int>(order_.steps_.size());
-        enter(group.bodies);
-        order_.steps_.back().follows = group.follows;
-        for (step& each : std::span(order_.steps_).last(group.bodies.size())) each.ring = first;
+      enter(part);
+      auto placed = std::span(order_.steps_).subspan(before);
+      if (has_great_group(part) && !order_.place_many_at_once(placed)) {
+        take_back(before);
+        place_by_clusters(part);
+        enter(part);
+        placed = std::span(order_.steps_).subspan(before);
       }
-      const auto placed = std::span(order_.steps_).subspan(before);
       if (!order_.place_loose(placed)) {
         take_back(before);
         continue;
@@ -144,6 +144,14 @@ class HXL3_outward_order::search {
     return false;
   }
 
+  void enter(const std::vector<HXL3_loose_group>& part) {
+    for (int ring = none, first = none; const HXL3_loose_group& group : part) {
+      if (std::exchange(ring, group.ring) != group.ring) first = static_cast<int>(order_.steps_.size());
+      enter(group.bodies);
+      order_.steps_.back().follows = group.follows;
+      for (step& each : std::span(order_.steps_).last(group.bodies.size())) each.ring = first;
+    }
+  }
   std::span<const step> enter(std::span<const int> group) {
     std::vector<HXL3_d_node*>& constraints = order_.constraints_;
     const auto first = static_cast<std::uint32_t>(constraints.size());
@@ -205,6 +213,12 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
   found.place_loose();
   open_.clear();
   return found.is_complete();
+}
+
+// Where hundreds hold each other, most fit close to where they are, and all find there together in a few
+// steps.
+bool HXL3_outward_order::place_many_at_once(std::span<const step> part) const {
+  return part.size() > HXL3_many && HXL3_place_many(linked_in(part));
 }
 
 bool HXL3_outward_order::place_loose(std::span<const step> part) {

@@ -371,11 +371,29 @@ class joint_search {
     has_come_straight_ = is_found && is_start;
     return is_found;
   }
+  // What holds by a hair only comes close in short steps.
+  bool is_nearly_there() const { return std::sqrt(misfit_) < HXL3_hardly_any * size_; }
+  // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of
+  // the start, the way down mostly passes that.
+  bool descend_from_aside() {
+    constexpr int often = 8;
+    for (int i = 1; i <= often; ++i) {
+      go_to_start();
+      for (HXL3_g_node* body : linked_.bodies)
+        body->geometry->apply_current(
+            HXL3_transform_3d::translation_by(i * HXL3_noticeable * size_ * any_way()));
+      let_members_follow();
+      if (descend(true)) return true;
+    }
+    return false;
+  }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these are read
   // off anew.
   bool descend_as_drawn() {
     go_to_start();
-    if ((has_come_straight_ = descend(true))) return true;
+    has_come_straight_ =
+        descend(true) || (is_nearly_there() && (descend(true, thoroughly) || descend_from_aside()));
+    if (has_come_straight_) return true;
     if (!has_choices_) return false;
     descend(false);
     read_sides();

@@ -85,3 +85,5 @@ bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
       std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
   return unmet <= std::ssize(linked.constraints) / few_of && place(linked, linked.size(), true, true);
 }
+
+bool HXL3_place_many(const HXL3_linked_bodies& linked) { return place(linked, linked.size(), true, true); }

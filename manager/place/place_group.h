@@ -8,3 +8,6 @@ bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be
 
 // The same where only few constraints don't hold: also of very many.
 bool HXL3_settle_group(const HXL3_linked_bodies& linked);
+
+// The same of very many that hold each other.
+bool HXL3_place_many(const HXL3_linked_bodies& linked);

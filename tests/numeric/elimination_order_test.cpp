@@ -25,13 +25,11 @@ TEST(elimination_order, leaves_a_ring_nearly_empty) {
   const std::vector<HXL3_elimination_block> blocks = HXL3_elimination_order(system);
   std::size_t columns = 0, places = 0;
   for (const HXL3_elimination_block& each : blocks) {
-    std::size_t width = each.columns.size();
-    columns += width;
-    for (const int earlier : each.tied) width += blocks[earlier].columns.size();
-    places += each.columns.size() * width;
+    columns += each.columns.size();
+    places += each.columns.size() * (each.columns.size() + each.later.size());
   }
   EXPECT_EQ(columns, 3 * count);
-  EXPECT_LT(places, 16 * columns);
+  EXPECT_LT(places, 32 * columns);
 }
 
 }  // namespace

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+#include <malloc.h>
+
+#include <cstddef>
+#include <limits>
+#include <vector>
+
+// What the system takes for fresh memory would make large models look slower than small ones: these have it
+// from the round before.
+inline void keep_memory() {
+  constexpr std::size_t enough = std::size_t(1) << 30;
+  mallopt(M_MMAP_MAX, 0);
+  mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+  benchmark::DoNotOptimize(std::vector<char>(enough, 1).data());
+}
