@@ -392,7 +392,8 @@ class joint_search {
   bool descend_as_drawn() {
     go_to_start();
     has_come_straight_ =
-        descend(true) || (is_nearly_there() && (descend(true, thoroughly) || descend_from_aside()));
+        descend(true) ||
+        (is_nearly_there() && (descend(true, thoroughly) || (!are_many() && descend_from_aside())));
     if (has_come_straight_) return true;
     if (!has_choices_) return false;
     descend(false);
