@@ -12,8 +12,8 @@ namespace {
 
 constexpr int none = -1;
 
-// Bodies and places, with all their columns, that must be zero together or not at all. At first these are the
-// bodies of each equation. Who is eliminated ties all its neighbours together.
+// Bodies, and places on curves, of which each shares entries of the matrix with each other one. At first
+// these are the bodies of an equation. Who is eliminated ties all its neighbours together.
 using tie = std::vector<int>;
 
 // An order of least fill: always next the body that is tied to the fewest columns. These are counted as if

@@ -479,4 +479,43 @@ TEST(joint_search, needs_no_more_of_the_stack_for_a_long_chain) {
   });
 }
 
+// Each at three distances from earlier ones, and drawn off by 3 % of the model. On the way back a valley may
+// fold, where all hold but for a hair.
+TEST(joint_search, finds_where_a_hundred_points_were_measured) {
+  for (const unsigned seed : {55, 62, 97}) {
+    std::mt19937 random(seed);
+    const auto number = [&] { return -5 + 10 * (static_cast<double>(random()) / 4294967296.0); };
+    const auto place = [&] {
+      const double at_x = number(), at_y = number(), at_z = number();
+      return vec{at_x, at_y, at_z};
+    };
+    const auto direction = [&] {
+      for (;;)
+        if (const vec way = 0.2 * place(); length(way) > 0.2 && length(way) < 1) return unit(way);
+    };
+    application app;
+    std::vector<geometry*> points;
+    for (int i = 0; i < 4; ++i) points.push_back(app.fixed(app.point(place())));
+    const auto three_not_in_a_row = [&] {
+      for (;;) {
+        std::vector<geometry*> some(3);
+        for (geometry*& each : some) each = points[points.size() - 1 - random() % points.size()];
+        if (some[0] != some[1] && some[0] != some[2] && some[1] != some[2] &&
+            length(cross(unit(some[1]->at - some[0]->at), unit(some[2]->at - some[0]->at))) >= 0.3)
+          return some;
+      }
+    };
+    for (int i = 0; i < 100; ++i) {
+      const std::vector<geometry*> from = three_not_in_a_row();
+      geometry* point = app.point(place());
+      for (geometry* each : from) app.distance(point, each, length(point->at - each->at));
+      points.push_back(point);
+      three_not_in_a_row();  // only these numbers lead into such a valley
+    }
+    for (std::size_t i = 4; i < points.size(); ++i) points[i]->at = points[i]->at + 0.3 * direction();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 }  // namespace
