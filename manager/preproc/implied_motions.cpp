@@ -1,6 +1,7 @@
 #include "preproc/implied_motions.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -15,6 +16,7 @@
 #include "preproc/common_motion.h"
 #include "preproc/joint.h"
 #include "preproc/moving_points.h"
+#include "preproc/same_bodies.h"
 
 namespace {
 
@@ -114,8 +116,49 @@ class implied_motions {
     }
   }
 
-  // To another place that they may have, by chance: so whatever can move does.
+  // Round a ring, those that are one body are taken as one. Mostly it falls into smaller ones then.
   void move(const HXL3_body_ring& ring) {
+    if (ring.bodies.size() == 1) return move(ring, {ring.top}, true);
+    std::vector<HXL3_d_node*> constraints;
+    for (const int i : ring.constraints) constraints.push_back(linked_.constraints[i]->as_d_node());
+    const HXL3_same_bodies same(constraints, size_);
+    const auto leader_of = [&](int body) {
+      return same.leader_of(body == 0 ? nullptr : linked_.nodes[body - 1]->as_any_g_node());
+    };
+    std::unordered_map<const HXL3_g_node*, int> numbers{{leader_of(ring.top), 0}};
+    std::vector<std::vector<int>> members{{ring.top}};
+    std::unordered_map<int, int> number_of{{ring.top, 0}};
+    for (const int body : ring.bodies) {
+      const auto [found, is_new] = numbers.try_emplace(leader_of(body), static_cast<int>(members.size()));
+      if (is_new) members.emplace_back();
+      members[found->second].push_back(body);
+      number_of[body] = found->second;
+    }
+    if (members.size() > ring.bodies.size()) return move(ring, {ring.top}, false);
+    for (const int body : members.front()) ways_[body] = ways_[ring.top];
+    std::vector<std::vector<int>> joined, within(members.size());
+    for (const int i : ring.constraints) {
+      std::vector<int>& here = joined.emplace_back();
+      for (const int body : joined_[i]) here.push_back(number_of.at(body));
+      if (std::ranges::adjacent_find(here, std::ranges::not_equal_to()) == here.end())
+        within[here.front()].push_back(static_cast<int>(joined.size()) - 1);
+    }
+    for (const HXL3_body_ring& part : HXL3_find_body_rings(joined, static_cast<int>(members.size()))) {
+      HXL3_body_ring whole{members[part.top].front(), {}, {}};
+      std::vector<int> inner;
+      for (const int i : part.constraints) whole.constraints.push_back(ring.constraints[i]);
+      for (const int each : part.bodies) {
+        whole.bodies.insert(whole.bodies.end(), members[each].begin(), members[each].end());
+        for (const int i : within[each]) inner.push_back(ring.constraints[i]);
+      }
+      move(whole, members[part.top], part.bodies.size() == 1, inner);
+    }
+  }
+
+  // To another place that they may have, by chance: so whatever can move does. What holds those together that
+  // are one body only counts where equations are asked.
+  void move(const HXL3_body_ring& ring, const std::vector<int>& standing, bool is_one_body,
+            const std::vector<int>& inner = {}) {
     const way top = ways_[ring.top];
     HXL3_linked_nodes alone;
     for (const int i : ring.constraints) alone.constraints.push_back(linked_.constraints[i]);
@@ -124,7 +167,7 @@ class implied_motions {
       ways_[body] = {top.all, top.all, top.least, top.is_free};
     }
     if (top.is_free) return;
-    if (ring.bodies.size() == 1) {
+    if (is_one_body) {
       const HXL3_g_node& body = *alone.nodes.front()->as_any_g_node();
       const HXL3_vec_3d centre = body.centroid();
       std::vector<HXL3_d_node*> held;
@@ -135,14 +178,17 @@ class implied_motions {
         for (const HXL3_small_motion& each : joint->basis())
           any = any + longest_ * size_ * (2.0 * random_.uniform() - 1.0) * each;
         const HXL3_transform_3d there = top.all * HXL3_go_along(any, centre, size_);
-        ways_[ring.bodies.front()] = {there, there, top.least, joint->freedoms() == 6};
+        for (const int each : ring.bodies) ways_[each] = {there, there, top.least, joint->freedoms() == 6};
         return;
       }
     }
+    for (const int i : inner) alone.constraints.push_back(linked_.constraints[i]);
     for (const HXL3_basic_g_node* node : alone.nodes)
       if (const auto asked = radii_.find(node); asked != radii_.end())
         alone.constraints.insert(alone.constraints.end(), asked->second.begin(), asked->second.end());
-    const auto do_stand = [&ring](const HXL3_g_node& body) { return body.tag < 1 || body.tag == ring.top; };
+    const auto do_stand = [&standing](const HXL3_g_node& body) {
+      return body.tag < 1 || std::ranges::find(standing, body.tag) != standing.end();
+    };
     std::ranges::sort(alone.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(alone.constraints, {}, &HXL3_v_node::number);
     auto together = HXL3_find_common_motion(alone, do_stand);
