@@ -25,6 +25,7 @@ bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.ha
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
   std::array<HXL3_g_node*, 3> ends{};
   d.g_nodes(3, ends.data(), nullptr);
+  if (d.are_ends_exchanged) std::swap(ends[0], ends[1]);  // which was picked first doesn't matter
   return ends;
 }
 

@@ -76,8 +76,8 @@ class HXL3_dimension_data {
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_flat_side flat_side = HXL3_flat_side::none;
   std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
-  bool runs_side_by_side =
-      false;  // its axes keep their heights over a plane, and are further apart than these
+  bool runs_side_by_side = false;                    // see HXL3_plane_stacks
+  bool joins_images = false;  // of a symmetry: an end lies in the mirror, so both are one
   HXL3_position_code position_code;
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;

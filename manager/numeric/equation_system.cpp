@@ -10,10 +10,11 @@
 #include "values/swp_3d.h"
 
 // Fresh memory from the operating system may take as long as solving the equations. So a few megabytes stay
-// for the next ones.
+// for the next ones. Only one thread at a time is in here, so all may share them. And some runtimes give back
+// what is a thread's own before they end it.
 std::pmr::memory_resource* HXL3_equation_system::kept_memory() {
   constexpr std::size_t largest_piece = std::size_t(1) << 20;
-  thread_local std::pmr::unsynchronized_pool_resource kept(
+  static std::pmr::unsynchronized_pool_resource kept(
       {.max_blocks_per_chunk = 1, .largest_required_pool_block = largest_piece});
   return &kept;
 }

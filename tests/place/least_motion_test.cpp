@@ -272,6 +272,31 @@ TEST(mates, lead_to_one_place) {
   }
 }
 
+// All lengths of a braced ring grow, and it is free: who stays mustn't depend on which end was picked first.
+TEST(braced_ring, grows_to_one_place) {
+  const auto at = [](int i) { return vec{3 * std::cos(0.8 * i), 3 * std::sin(0.8 * i), 0.2 * (i % 3)}; };
+  const auto grown = [&at](int swapped) {
+    application app;
+    std::vector<geometry*> corners;
+    for (int i = 0; i < 8; ++i) corners.push_back(app.point(at(i)));
+    for (int i = 0; i < 12; ++i) {
+      const int from = i < 8 ? i : 2 * (i - 8), to = (from + (i < 8 ? 1 : 3)) % 8;
+      const auto [first, second] = i == swapped ? std::pair(to, from) : std::pair(from, to);
+      app.distance(corners[first], corners[second], 1.1 * length(at(from) - at(to)));
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    std::vector<vec> places;
+    for (const geometry* each : corners) places.push_back(each->at);
+    return places;
+  };
+  const std::vector<vec> expected = grown(-1);
+  for (int swapped = 0; swapped < 12; ++swapped) {
+    const std::vector<vec> found = grown(swapped);
+    for (int i = 0; i < 8; ++i) EXPECT_LT(length(found[i] - expected[i]), 1e-9) << swapped;
+  }
+}
+
 // Alone, the roller would have to go far along its axle until it touches the floor.
 TEST(mates, let_others_give_way_where_one_would_go_far) {
   application app;

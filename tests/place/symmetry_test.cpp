@@ -55,6 +55,17 @@ TEST_F(symmetries, that_contradict_are_reported_alone) {
   EXPECT_FALSE(app.status(first) == HXL3_D_SOLVED && app.status(second) == HXL3_D_SOLVED);
 }
 
+// What lies in the mirror is its own image. So the two are one, and touch everywhere.
+TEST(symmetry, lets_a_circle_touch_its_image_where_both_are_one) {
+  application app;
+  auto *ring = app.fixed(app.circle({}, {0, 0, 1}, 1)), *its_image = app.circle({0.1, 0, 0}, {0, 0, 1}, 1);
+  auto* symmetry = app.symmetric(ring, its_image, app.fixed(app.plane({}, {0, 0, 1})));
+  auto* touch = app.tangent(ring, its_image);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (auto* each : {symmetry, touch}) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
+}
+
 TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
   for (double turn : {0.3, 1.0, 1.5}) {
     application app;

@@ -24,19 +24,23 @@ TEST(implied, motions_are_passed_on) {
   for (auto* each : {pin, hole, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
-// Two pipes at one height can only be apart side by side, also where one would have room under the floor.
-TEST(implied, axes_over_one_plane_are_parallel) {
-  for (const double off : {0.01, 0.3}) {
-    application app;
-    auto *floor = app.fixed(app.plane({}, z)), *first = app.fixed(app.line(z, x)),
-         *second = app.line(2.05 * y + z, {std::cos(off), std::sin(off), 0});
-    app.distance(floor, second, 1);
-    app.distance(first, second, 2);
-    app.evaluate();
-    EXPECT_TRUE(app.satisfied());
-    EXPECT_NEAR(second->at.z, 1, 1e-6) << "drawn off by " << off;
-    EXPECT_NEAR(length(cross(first->along, second->along)), 0, 1e-6) << "drawn off by " << off;
-  }
+// Two pipes at one height can only be apart side by side, also where one would have room under the floor, or
+// hangs from a shelf over it.
+TEST(implied, axes_at_one_height_are_parallel) {
+  for (const double off : {0.01, 0.3})
+    for (const bool hangs : {false, true}) {
+      application app;
+      auto *floor = app.fixed(app.plane({}, z)), *first = app.fixed(app.line(z, x)),
+           *second = app.line(2.05 * y + z, {std::cos(off), std::sin(off), 0});
+      auto* shelf = hangs ? app.plane(3 * z, -z) : floor;
+      if (hangs) app.distance(floor, shelf, 3);
+      app.distance(shelf, second, hangs ? 2 : 1);
+      app.distance(first, second, 2);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_NEAR(second->at.z, 1, 1e-6) << off << hangs;
+      EXPECT_NEAR(length(cross(first->along, second->along)), 0, 1e-6) << off << hangs;
+    }
 }
 
 }  // namespace

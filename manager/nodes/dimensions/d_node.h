@@ -129,10 +129,11 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_circle_on_plane_or_sphere() const;
   double circle_on_plane_or_sphere_distance() const;
 
-  bool fixes_direction() const;      // the directions are parallel, in one sense or the other
-  bool implies_equal_radii();        // what is coincident or mirrored has one radius
-  bool implies_parallel() const;     // without being a parallel dimension
-  bool can_become_parallel() const;  // as far as that depends on where they are
+  bool fixes_direction() const;       // the directions are parallel, in one sense or the other
+  bool brings_axes_together() const;  // or centres: it is concentric, or joins what is its own image
+  bool implies_equal_radii();         // what is coincident or mirrored has one radius
+  bool implies_parallel() const;      // without being a parallel dimension
+  bool can_become_parallel() const;   // as far as that depends on where they are
   bool implies_perpendicular() const;
   HXL3_alignment symmetry_sign() const;  // the sense
   bool is_planar_angle() const override;

@@ -214,11 +214,16 @@ namespace {
 
 bool are_made_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
   for (const HXL3_h_node& half : a.h_nodes)
-    if (half.partner()->owner() == &b && half.d_node().is_concentric()) return true;
+    if (half.partner()->owner() == &b && half.d_node().brings_axes_together()) return true;
   return false;
 }
 
 }  // namespace
+
+bool HXL3_d_node::brings_axes_together() const {
+  const HXL3_dimension_data* record = dimension_data();
+  return is_concentric() || (record && record->joins_images);
+}
 
 // What is concentric can only touch so, but for a ball: that rests on a ring above or below it.
 bool HXL3_d_node::implies_equal_radii() {

@@ -32,7 +32,7 @@ bool share_axis(const HXL3_g_node& a, const HXL3_g_node& b) {
   const auto with_concentric = [](const HXL3_g_node& node) {
     std::vector<const HXL3_g_node*> found{&node};
     for (const HXL3_h_node& half : node.h_nodes)
-      if (half.d_node().is_concentric()) found.push_back(half.partner()->owner());
+      if (half.d_node().brings_axes_together()) found.push_back(half.partner()->owner());
     return found;
   };
   const auto of_a = with_concentric(a), of_b = with_concentric(b);
