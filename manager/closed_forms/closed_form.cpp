@@ -1,6 +1,7 @@
 #include "closed_forms/closed_form.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "closed_forms/direct_placement.h"
 #include "closed_forms/single_point.h"
@@ -11,9 +12,8 @@
 
 namespace {
 
-// Lines and planes, and what is round and has the radius that it shall have: from now on.
-bool become_rigid(HXL3_g_node& body) {
-  if (body.geometry->n_parameters() > 0 || HXL3_may_have_any_radius(body)) return false;
+// What is round and shall have some radius has it from now on. False where that can't be.
+bool take_radius(HXL3_g_node& body) {
   bool is_as_large = true;
   for (const HXL3_hr_node& entry : body.radius_entries) {
     const HXL3_r_node& asked = entry.r_node;
@@ -23,14 +23,18 @@ bool become_rigid(HXL3_g_node& body) {
   return is_as_large;
 }
 
+// What may be loose only grows where nothing else leads to its place.
 std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                  bool may_be_loose) {
-  if (body.as_set_g_node() ? !may_be_loose && std::ranges::any_of(constraints,
-                                                                  [](const HXL3_d_node* d) {
-                                                                    return HXL3_comes_side_by_side(*d);
-                                                                  })
-                           : !become_rigid(body))
+  if (may_be_loose && body.as_set_g_node()) return HXL3_place_directly(body, constraints, true);
+  if (body.as_set_g_node()) {
+    const auto comes_beside = [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); };
+    if (std::ranges::any_of(constraints, comes_beside)) return {};
+  } else if (body.geometry->n_parameters() > 0 || !take_radius(body)) {
     return {};
+  } else if (!may_be_loose && HXL3_may_have_any_radius(body)) {
+    return HXL3_place_and_grow(body, constraints);
+  }
   return HXL3_place_directly(body, constraints, may_be_loose);
 }
 
@@ -40,16 +44,16 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      std::span<HXL3_d_node* const> constraints,
                                                      bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
-  const bool is_set = body.as_set_g_node();
   std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints);
   const std::optional<HXL3_placed> found =
       point ? point->place(may_be_loose) : place(body, constraints, may_be_loose);
   const auto is_met = [&](HXL3_d_node* d) {
-    if ((!is_set || HXL3_asks_for_more(*d)) && !d->is_met_as_given()) return false;
+    if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return false;
     d->remember_met();
     return true;
   };
-  if (found == HXL3_placed::there && std::ranges::all_of(constraints, is_met)) return found;
+  const bool is_somewhere = std::isfinite(length(body.centroid()));  // a distance may be without end
+  if (found == HXL3_placed::there && is_somewhere && std::ranges::all_of(constraints, is_met)) return found;
   body.geometry->set_change(before);
   if (found != HXL3_placed::there) return found;
   return point ? std::optional(HXL3_placed::lost) : std::nullopt;
@@ -57,7 +61,12 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  if (d.variable_link || d.dimension_data()->surface_orientation()) return true;
+  const auto has_lost_direction = [](const HXL3_geometry& g) {
+    return g.has_direction() && !(length(g.direction()) > 0.5);  // or it is no number
+  };
+  if (d.variable_link || d.dimension_data()->surface_orientation() || has_lost_direction(g1) ||
+      has_lost_direction(g2))
+    return true;
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:
     case HXL3_CONCENTRIC: return false;
@@ -65,7 +74,8 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
     case HXL3_DISTANCE: {
       const bool are_planes = g1.is_plane() && g2.is_plane();
       const bool has_sides = d.dimension_data()->half_space(g1) || d.dimension_data()->half_space(g2);
-      return g1.has_radius() || g2.has_radius() || d.common_plane() ||
+      const bool lean = g1.has_axis() && g2.has_axis() && !HXL3_directions_parallel(g1, g2);
+      return lean || g1.has_radius() || g2.has_radius() || d.common_plane() ||
              (g1.is_surface() && g2.is_surface() && (!are_planes || has_sides));
     }
     default: return true;

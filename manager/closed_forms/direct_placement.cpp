@@ -49,6 +49,15 @@ class direct_placement {
     return true;
   }
 
+  // Which distances change with its radius.
+  void compare(const direct_placement& larger, double by) {
+    for (std::size_t i = 0; i < places_.size(); ++i) {
+      const HXL3_meeting& grown = larger.places_[i];
+      places_[i].growth = (grown.distance - places_[i].distance) / by;
+      places_[i].rim_growth = (grown.rim - places_[i].rim) / by;
+    }
+  }
+
   // None when it takes the equations to tell.
   std::optional<HXL3_placed> place(bool may_be_loose) {
     if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
@@ -105,10 +114,10 @@ class direct_placement {
   }
 
   // From where it is to a place near by, by nothing but what is asked.
-  std::optional<HXL3_placed> step_there() {
-    if (!set_ && !body_.geometry->has_direction()) return {};  // shifts have been tried
-    const std::optional<HXL3_placed> found =
-        HXL3_step_there(body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_));
+  std::optional<HXL3_placed> step_there(bool may_grow) {
+    if (!set_ && !may_grow && !body_.geometry->has_direction()) return {};  // shifts have been tried
+    const std::optional<HXL3_placed> found = HXL3_step_there(
+        body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_), may_grow);
     if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
     return found;
   }
@@ -217,7 +226,7 @@ class direct_placement {
     if (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) {
       if (!read_distance(d, distance)) return false;
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
-    } else if (d.is_radius_coincidence()) {
+    } else if (!d.is_coincident_or_concentric() || d.is_radius_coincidence()) {
       return false;
     } else if (!d.is_concentric() && !d.is_circle_on_plane_or_sphere()) {
       distance = g1.radius_or_none() + g2.radius_or_none();
@@ -372,5 +381,18 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   direct_placement direct(body, constraints.size());
   if (!direct.read(constraints)) return {};
   const std::optional<HXL3_placed> found = direct.place(may_be_loose);
-  return found || may_be_loose ? found : direct.step_there();
+  return found || may_be_loose ? found : direct.step_there(false);
+}
+
+std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  direct_placement direct(body, constraints.size()), larger(body, constraints.size());
+  HXL3_geometry& g = *body.geometry;
+  const double before = g.radius(), by = HXL3_hardly_crossing * before;
+  const bool is_known = direct.read(constraints);
+  g.move_radius_to(before + by);
+  const bool is_larger_known = is_known && larger.read(constraints);
+  g.move_radius_to(before);
+  if (!is_larger_known) return {};
+  direct.compare(larger, by);
+  return direct.step_there(true);
 }

@@ -19,6 +19,7 @@ struct HXL3_meeting {
   // wider one, or on the rim of a circle, so far from the centre along the normal of a plane.
   std::optional<HXL3_dir_3d> leaning = {};
   double rim = 0.0;
+  double growth = 0.0, rim_growth = 0.0;  // of the distance and of the rim, with the radius of the body
 
   bool is_on(HXL3_g_node_type wider) const {
     return place.on == wider && !leaning && HXL3_is_zero_length(distance);

@@ -13,14 +13,19 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-// A shift, and a turn about the middle. Turns count as the way of what is farthest from there.
-using step = std::array<double, 6>;
+// A shift, a turn about the middle, and a growth. Turns count as the way of what is farthest from there.
+using step = std::array<double, 7>;
 
 class short_steps {
  public:
   short_steps(HXL3_g_node& body, std::span<const HXL3_meeting> places, std::span<const HXL3_turn> turns,
-              std::span<const HXL3_told_turns::lean> leans)
-      : body_(body), places_(places), turns_(turns), leans_(leans), middle_(body.centroid()) {
+              std::span<const HXL3_told_turns::lean> leans, bool may_grow)
+      : body_(body),
+        places_(places),
+        turns_(turns),
+        leans_(leans),
+        columns_(may_grow ? 7 : 6),
+        middle_(body.centroid()) {
     double longest = 0.0;
     for (const HXL3_meeting& each : places)
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
@@ -43,6 +48,11 @@ class short_steps {
         return {};
       default: return {};
     }
+    if (growth_ != 0.0) {
+      const double radius = body_.geometry->radius() + growth_;
+      if (radius <= HXL3_linear_resolution()) return {};
+      body_.geometry->move_radius_to(radius);
+    }
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
     return HXL3_placed::there;
@@ -50,15 +60,15 @@ class short_steps {
 
  private:
   // Moving the place along `way` adds as much to what is off.
-  void ask(double off, const HXL3_vec_3d& way, const HXL3_vec_3d& place) {
-    add(off, way, cross(place - middle_, way) / size_);
+  void ask(double off, const HXL3_vec_3d& way, const HXL3_vec_3d& place, double by_growth = 0.0) {
+    add(off, way, cross(place - middle_, way) / size_, by_growth);
   }
   void ask_to_turn(double off, const HXL3_dir_3d& direction, const HXL3_vec_3d& towards) {
     add(size_ * off, {}, cross(direction, towards));
   }
-  void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn) {
-    const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z};
-    for (std::size_t i = 0; i < slope.size(); ++i) {
+  void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn, double by_growth = 0.0) {
+    const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z, by_growth};
+    for (std::size_t i = 0; i < columns_; ++i) {
       pull_[i] -= off * slope[i];
       for (std::size_t k = 0; k <= i; ++k) square_[i][k] += slope[i] * slope[k];
     }
@@ -72,21 +82,24 @@ class short_steps {
     const HXL3_dir_3d along =
         each.turns ? motion_.apply_to_direction(each.place.direction) : each.place.direction;
     const HXL3_vec_3d between = other - wider;
+    const double distance = each.distance + growth_ * each.growth;
     HXL3_dir_3d leaning;
     if (each.leaning) leaning = each.turns ? *each.leaning : motion_.apply_to_direction(*each.leaning);
     if (each.place.on == kind::plane) {
-      const HXL3_vec_3d to_rim = each.rim * unit(along - dot(along, leaning) * leaning);
-      return ask(dot(between + to_rim, along) - each.distance, side * along, other + to_rim);
+      const HXL3_dir_3d outward = unit(along - dot(along, leaning) * leaning);
+      const HXL3_vec_3d to_rim = (each.rim + growth_ * each.rim_growth) * outward;
+      return ask(dot(between + to_rim, along) - distance, side * along, other + to_rim,
+                 each.rim_growth * dot(outward, along) - each.growth);
     }
     HXL3_vec_3d nearest, on_wider;
     if (each.leaning &&
         HXL3_ray_3d(other, leaning).closest_points(nearest, on_wider, HXL3_ray_3d(wider, along))) {
       const HXL3_dir_3d normal = unit(cross(along, leaning));
       const HXL3_dir_3d away = oriented(dot(between, normal) < 0.0, normal);
-      return ask(dot(between, away) - each.distance, side * away, nearest);
+      return ask(dot(between, away) - distance, side * away, nearest, -each.growth);
     }
     const bool is_line = each.place.on == kind::line;
-    if (HXL3_is_zero_length(each.distance)) {
+    if (HXL3_is_zero_length(distance)) {
       HXL3_dir_3d e1, e2;
       complete_frame(along, e1, e2);
       for (const HXL3_dir_3d& axis : {e1, e2}) ask(dot(between, axis), side * axis, other);
@@ -95,7 +108,7 @@ class short_steps {
     }
     const HXL3_separation apart =
         is_line ? HXL3_separation_from(HXL3_ray_3d(wider, along), other) : HXL3_separation_from(wider, other);
-    ask(apart.distance - each.distance, side * apart.away, other);
+    ask(apart.distance - distance, side * apart.away, other, -each.growth);
   }
 
   void ask_for_all() {
@@ -112,20 +125,24 @@ class short_steps {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       ask_to_turn(scale * (dot(now, each.along) - each.reach), now, scale * each.along);
     }
-    if (!can_slide()) return;
-    const HXL3_dir_3d own = own_direction();
-    HXL3_dir_3d e1, e2;
+    if (!body_.as_set_g_node()) hold_along_itself();
+  }
+
+  // A single geometry looks the same however it turns about its direction, and lines and planes wherever they
+  // slide along themselves. A ball needn't turn at all.
+  void hold_along_itself() {
+    HXL3_dir_3d own, e1, e2;
+    if (has_direction()) own = own_direction();
     complete_frame(own, e1, e2);
     add(0.0, {}, own);
-    if (body_.geometry->is_plane())
+    if (!has_direction())
+      for (const HXL3_dir_3d& across : {e1, e2}) add(0.0, {}, across);
+    else if (body_.geometry->is_plane())
       for (const HXL3_dir_3d& along : {e1, e2}) add(0.0, along, {});
     else if (body_.geometry->n_position_dof() < 3)
       add(0.0, own, {});
   }
-
-  // A line, circle or plane alone looks the same however it turns about its direction, and lines and planes
-  // wherever they slide along themselves.
-  bool can_slide() const { return !body_.as_set_g_node() && body_.geometry->has_direction(); }
+  bool has_direction() const { return body_.geometry->has_direction(); }
   HXL3_dir_3d own_direction() const { return motion_.apply_to_direction(body_.geometry->direction()); }
 
   // By Cholesky's method; answers its length.
@@ -133,7 +150,7 @@ class short_steps {
     ask_for_all();
     is_held_ = true;
     step_ = pull_;
-    for (std::size_t i = 0; i < step_.size(); ++i) {
+    for (std::size_t i = 0; i < columns_; ++i) {
       const double whole = square_[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
         double& left = square_[i][k];
@@ -147,8 +164,8 @@ class short_steps {
       step_[i] /= square_[i][i];
     }
     double squares = 0.0;
-    for (std::size_t i = step_.size(); i-- > 0;) {
-      for (std::size_t j = i + 1; j < step_.size(); ++j) step_[i] -= square_[j][i] * step_[j];
+    for (std::size_t i = columns_; i-- > 0;) {
+      for (std::size_t j = i + 1; j < columns_; ++j) step_[i] -= square_[j][i] * step_[j];
       step_[i] /= square_[i][i];
       squares += step_[i] * step_[i];
     }
@@ -164,11 +181,12 @@ class short_steps {
     next.translation += shift;
     middle_ += shift;
     motion_ = next * motion_;
+    if (columns_ == 7) growth_ += step_[6];
   }
 
   // What it went along itself changes nothing.
   void slide_back() {
-    if (!can_slide() || body_.geometry->n_position_dof() == 3) return;
+    if (body_.as_set_g_node() || body_.geometry->n_position_dof() == 3) return;
     const HXL3_dir_3d own = own_direction();
     const HXL3_vec_3d way = middle_ - body_.centroid(), along = dot(way, own) * own;
     motion_.translation -= body_.geometry->is_plane() ? way - along : along;
@@ -178,10 +196,12 @@ class short_steps {
   const std::span<const HXL3_meeting> places_;
   const std::span<const HXL3_turn> turns_;
   const std::span<const HXL3_told_turns::lean> leans_;
+  const std::size_t columns_;
   double size_;
   HXL3_vec_3d middle_;
   HXL3_transform_3d motion_;
-  std::array<step, 6> square_;  // of all that is asked; its lower half
+  double growth_ = 0.0;
+  std::array<step, 7> square_;  // of all that is asked; its lower half
   step pull_, step_;
   double error_ = 0.0;
   bool is_held_ = true;
@@ -191,6 +211,6 @@ class short_steps {
 
 std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
                                            std::span<const HXL3_turn> turns,
-                                           std::span<const HXL3_told_turns::lean> leans) {
-  return short_steps(body, places, turns, leans).place();
+                                           std::span<const HXL3_told_turns::lean> leans, bool may_grow) {
+  return short_steps(body, places, turns, leans, may_grow).place();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -13,10 +14,21 @@
 namespace {
 
 template <typename List, typename Key>
+bool is_newest_first(const List& list, Key key_of) {
+  std::optional<decltype(key_of(*list.first()))> last;
+  for (auto& node : list) {
+    const auto key = key_of(node);
+    if (last && *last < key) return false;
+    last = key;
+  }
+  return true;
+}
+
+template <typename List, typename Key>
 void sort_newest_first(const List& list, Key key_of) {
+  if (is_newest_first(list, key_of)) return;  // as mostly
   std::vector<std::pair<decltype(key_of(*list.first())), HXL3_node*>> keyed;
   for (auto& node : list) keyed.emplace_back(key_of(node), &node);
-  if (std::ranges::is_sorted(keyed, std::greater())) return;
   std::ranges::sort(keyed, std::greater());
   for (const auto& [key, node] : keyed) node->move_to_back();
 }

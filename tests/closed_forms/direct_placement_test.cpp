@@ -146,6 +146,18 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
          app.symmetric(wall, app.fixed(app.plane({}, unit(x - z))), mirror);
          return mirror;
        }},
+      {"ball that grows between walls", true,
+       [](application& app) {
+         geometry* ball = app.sphere({}, 1.7);
+         for (const vec& out : {x, y, z, -z}) app.tangent(ball, app.fixed(app.plane(2 * out, out)));
+         return ball;
+       }},
+      {"circle that grows until it goes through points", true,
+       [](application& app) {
+         geometry* circle = app.circle({}, z, 5.2);
+         for (const vec& at : {5 * x, 5 * y, -5 * x}) app.coincident(circle, fixed_point(app, at));
+         return circle;
+       }},
       {"circle that touches others", true,
        [](application& app) {
          geometry *circle = app.circle({}, z, 5), *sheet = app.fixed(app.plane({}, z));
