@@ -123,6 +123,7 @@ std::vector<HXL3_v_node*> HXL3_joint_ring::others() const {
 bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
   constexpr int beside = 3, plain = 6, on_other_sides = 46;
   joints_.clear();
+  std::vector<joint> slides;
   std::vector<std::vector<HXL3_d_node*>> held_by;
   bool do_turn = false;
   for (const HXL3_joint_link& each : row_) {
@@ -134,8 +135,13 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
     if (space.freedoms() == 6) return true;
     do_turn |= space.translations().freedoms() < space.freedoms();
     joints_.push_back({space.basis(), {}});
+    slides.push_back({space.translations().basis(), {}});
   }
   if (how_far != look::near_by && !do_turn) return true;
+  // Shifts alone lead straight to what is far away, where turns would lead astray.
+  joints_.swap(slides);
+  if (closes_from_here(true)) return true;
+  joints_.swap(slides);
   if (closes_from_here(true)) return true;
   const int starts = how_far == look::near_by ? beside : on_other_sides;
   constexpr double a_little = 0.1, half_a_turn = 3.0;
@@ -206,7 +212,8 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn) {
     for (const HXL3_equation_system::equation& each : system.equations())
       square += each.residual * each.residual;
     if (square < before) {
-      if (square > (1.0 - least_gain) * before) return false;
+      // From far away it comes no nearer than rounding allows.
+      if (square > (1.0 - least_gain) * before) return HXL3_greatest_error(system) <= 1.0;
       before = square;
       best = joints_;
       damping /= by;

@@ -16,6 +16,19 @@ TEST(evaluation, of_nothing_is_done_at_once) {
   app.undo();
 }
 
+TEST(evaluation, takes_a_part_as_far_as_it_is_asked_to) {
+  for (const double far : {4.0, 1100.0, 3e4}) {
+    SCOPED_TRACE(far);
+    application app;
+    auto *foot = app.plane({2, 1, 0}, {0, 0, 1}), *side = app.plane({2, 1, 0}, {1, 0, 0});
+    app.set({foot, side, app.point({2, 3, 0})});
+    app.coincident(foot, app.fixed(app.plane({}, {0, 0, 1})));
+    app.distance(side, app.fixed(app.plane({}, {1, 0, 0})), far);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(evaluation, of_an_equation_alone_tells_its_status_every_time) {
   application app;
   auto* equation = app.linear({}, 1);
