@@ -278,7 +278,7 @@ void eng_n::trace(int level, int& count, int* last_child) {
 }
 
 void eng_s::trace(int level, int& count, int* last_child) {
-  constexpr int deepest = 200;  // packages in packages; nobody reads on, and each takes some of the stack
+  constexpr int deepest = 100;  // packages in packages; nobody reads on, and each takes some of the stack
   if (REFENGINE == nullptr || level > deepest) return;
   if (level <= 0) {
     if (level == -1) forget_trace_file();
