@@ -93,6 +93,7 @@ class HXL3_drag_data {
   bool strains_others(HXL3_equation_system& system) const;
   std::vector<char> kept_columns(HXL3_equation_system& system, bool may_turn) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
+  std::vector<HXL3_g_node*> shaping_bodies() const;
   bool reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal);
   void come_near(HXL3_equation_system& system, HXL3_normal_equations& normal);
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,

@@ -200,8 +200,12 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
     }
     if (system.column_count() == 0 || !system.evaluate()) return;
     accept_rounding(system);
+    // What shapes a curve would bend it for the others, so these only follow.
+    const std::vector<HXL3_g_node*> shaping = shaping_bodies();
     for (std::size_t i = 0; i < moving_.bodies.size(); ++i)
-      if (!stays(moving_.bodies[i])) draw_home(system, i);
+      if (HXL3_g_node* body = moving_.bodies[i];
+          !stays(body) && (shaping.empty() || std::ranges::count(shaping, body) > 0))
+        draw_home(system, i);
     HXL3_normal_equations normal(system);
     if (HXL3_distance_left(system) <= HXL3_linear_resolution()) return;
     const HXL3_slide end = HXL3_slide_closer(system, normal, longest_way);
@@ -340,12 +344,19 @@ std::vector<char> HXL3_drag_data::kept_columns(HXL3_equation_system& system, boo
 std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
   std::vector<char> kept = kept_columns(system, false);
   for (std::size_t i = 0; i < kept.size(); ++i) kept[i] |= system.column_kinds()[i] == HXL3_column_kind::turn;
-  for (const HXL3_d_node* d : moving_.constraints) {
-    HXL3_g_node* shaping = d->is_dependence() ? HXL3_free_body_of(*d->g_node_2()) : nullptr;
-    if (!shaping || is_dragged(*shaping)) continue;
-    for (const HXL3_body::freedom& f : system.entry(*shaping).body) kept[f.column] = true;
-  }
+  for (HXL3_g_node* body : shaping_bodies())
+    for (const HXL3_body::freedom& f : system.entry(*body).body) kept[f.column] = true;
   return kept;
+}
+
+// Those by which a curve bends, but for what is dragged.
+std::vector<HXL3_g_node*> HXL3_drag_data::shaping_bodies() const {
+  std::vector<HXL3_g_node*> shaping;
+  for (const HXL3_d_node* d : moving_.constraints)
+    if (HXL3_g_node* body = d->is_dependence() ? HXL3_free_body_of(*d->g_node_2()) : nullptr;
+        body && !is_dragged(*body))
+      shaping.push_back(body);
+  return shaping;
 }
 
 // To where the motion of the dragged geometry takes the others, as far as they can.

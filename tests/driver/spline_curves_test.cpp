@@ -405,7 +405,10 @@ TEST(spline_curve, follows_a_control_point_with_the_beads_on_it) {
   for (const double way : {0.5, 1.0, 1.5}) {
     EXPECT_TRUE(app.drag({points[2]}, motion::translation({0, way, 0})));
     vec middle;
-    for (int i = 0; i < 4; ++i) middle = middle + (i % 3 ? 0.375 : 0.125) * points[i]->at;
+    for (int i = 0; i < 4; ++i) {
+      EXPECT_LT(length(points[i]->at - arch[i] - (i == 2 ? way : 0) * vec{0, 1, 0}), 1e-9) << i;
+      middle = middle + (i % 3 ? 0.375 : 0.125) * points[i]->at;
+    }
     EXPECT_LT(length(evaluate(app, curve, 0.5) - middle), 1e-9);
     EXPECT_TRUE(app.satisfied());
   }
