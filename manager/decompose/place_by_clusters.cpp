@@ -54,9 +54,8 @@ HXL3_transform_3d nearest_motion(const std::vector<moved_place>& places) {
 
 class placing {
  public:
-  placing(const HXL3_joined_bodies& model, const HXL3_linked_bodies& linked,
-          const std::vector<HXL3_rigid_cluster>& clusters)
-      : model_(model), linked_(linked), clusters_(clusters), cluster_of_(model.bodies.size(), none) {}
+  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_rigid_cluster>& clusters)
+      : linked_(linked), clusters_(clusters) {}
 
   bool run() {
     bool is_any_placed = false;
@@ -71,8 +70,7 @@ class placing {
  private:
   // From where all were drawn. One that finds no place is none: then its bodies are placed as they are.
   bool place_alone(const HXL3_rigid_cluster& cluster, int number) {
-    HXL3_linked_bodies own;
-    for (const int i : cluster.bodies) own.bodies.push_back(model_.bodies[i]);
+    HXL3_linked_bodies own{cluster.bodies};
     for (const std::vector<HXL3_d_node*>& ties : cluster.constraints)
       own.constraints.insert(own.constraints.end(), ties.begin(), ties.end());
     if (!own.hold()) {
@@ -96,7 +94,7 @@ class placing {
   bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<moved_place>& drawn) const {
     std::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways;
     for (std::size_t i = 0; i < cluster.bodies.size(); ++i) {
-      HXL3_g_node& body = *model_.bodies[cluster.bodies[i]];
+      HXL3_g_node& body = *cluster.bodies[i];
       HXL3_vec_3d way;
       int count = 0;
       for (HXL3_d_node* d : cluster.constraints[i])
@@ -119,7 +117,10 @@ class placing {
     return HXL3_place_group(own, own.size());
   }
 
-  int cluster_of(HXL3_g_node* body) const { return cluster_of_[body->tag]; }
+  int cluster_of(const HXL3_g_node* body) const {
+    const auto found = cluster_of_.find(body);
+    return found == cluster_of_.end() ? none : found->second;
+  }
   // What clusters hold within themselves is met wherever they go.
   bool is_within_one(const HXL3_d_node& d) const {
     int cluster = none;
@@ -164,38 +165,18 @@ class placing {
     return true;
   }
 
-  static constexpr int none = HXL3_joined_bodies::none;
-  const HXL3_joined_bodies& model_;
+  static constexpr int none = -1;
   const HXL3_linked_bodies& linked_;
   const std::vector<HXL3_rigid_cluster>& clusters_;
-  std::vector<int> cluster_of_;
+  std::unordered_map<const HXL3_g_node*, int> cluster_of_;
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
 };
 
-// Each constraint once.
-HXL3_linked_bodies linked_in(const HXL3_joined_bodies& model, const std::vector<int>& part,
-                             const std::vector<char>& is_placed) {
-  HXL3_linked_bodies linked;
-  for (const int i : part) {
-    linked.bodies.push_back(model.bodies[i]);
-    for (const HXL3_joined_bodies::joint& each : model.joints_of(i)) {
-      const auto is_later = [&](int other) {
-        return other == HXL3_joined_bodies::none || is_placed[other] || other > i;
-      };
-      if (is_later(each.other) && is_later(each.third)) linked.constraints.push_back(each.constraint);
-    }
-  }
-  return linked;
-}
-
 }  // namespace
 
-bool HXL3_place_by_clusters(const HXL3_joined_bodies& model, const std::vector<int>& part,
-                            const std::vector<char>& is_placed, double size) {
-  const HXL3_linked_bodies linked = linked_in(model, part, is_placed);
-  if (linked.hold()) return true;
-  const std::vector<HXL3_rigid_cluster> clusters = HXL3_find_rigid_clusters(model, part, is_placed, size);
+bool HXL3_place_by_clusters(const HXL3_linked_bodies& linked,
+                            const std::vector<HXL3_rigid_cluster>& clusters) {
   if (clusters.empty()) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(model, linked, clusters).run());
+  return trial.keep(placing(linked, clusters).run());
 }

@@ -19,9 +19,9 @@ constexpr double clearly = 0.05;  // moved, as a share of how far the first ones
 
 class cluster_search {
  public:
-  cluster_search(const HXL3_joined_bodies& model, const std::vector<int>& part,
-                 const std::vector<char>& is_placed, double size)
-      : model_(model), part_(part), is_placed_(is_placed), size_(size), vertices_(model.bodies.size()) {
+  cluster_search(const HXL3_joined_bodies& model, const std::vector<int>& part, double size)
+      : model_(model), part_(part), size_(size), vertices_(model.bodies.size()) {
+    for (const int i : part) vertices_[i].is_in_part = true;
     for (const int i : part) {
       HXL3_g_node* const g = model.bodies[i];
       vertices_[i].is_barred = HXL3_has_fixed_member(g) || g->geometry->n_parameters() > 0;
@@ -58,14 +58,11 @@ class cluster_search {
 
   struct vertex {
     std::vector<HXL3_d_node*> over_plane;
-    std::vector<joint> ties;  // to others without a place
-    bool is_barred = false, is_owned = false, was_first = false, is_member = false;
+    std::vector<joint> ties;  // to others in the part
+    bool is_in_part = false, is_barred = false, is_owned = false, was_first = false, is_member = false;
   };
 
-  bool is_known(const HXL3_g_node& end) const {
-    const HXL3_g_node* body = HXL3_free_body_of(const_cast<HXL3_g_node&>(end));
-    return !body || is_placed_[body->tag];
-  }
+  bool is_known(const HXL3_g_node& end) const { return end.tag == none || !vertices_[end.tag].is_in_part; }
   bool is_at_known(const HXL3_d_node& d) const {
     return std::ranges::any_of(HXL3_ends_of(d), [this](HXL3_g_node* end) { return end && is_known(*end); });
   }
@@ -144,7 +141,7 @@ class cluster_search {
   void for_each_beside(int member, auto visit) const {
     for (const joint& each : model_.joints_of(member))
       for (const int other : {each.other, each.third})
-        if (other != none && !is_placed_[other] && !vertices_[other].is_member) visit(other);
+        if (other != none && vertices_[other].is_in_part && !vertices_[other].is_member) visit(other);
   }
 
   // Beside those that are there, but for so many freedoms that all of them have together.
@@ -202,14 +199,16 @@ class cluster_search {
   }
 
   HXL3_rigid_cluster take() {
-    HXL3_rigid_cluster taken{members_, held_by_, {}};
-    for (const int i : members_) taken.are_shared.push_back(std::exchange(vertices_[i].is_owned, true));
+    HXL3_rigid_cluster taken{{}, held_by_, {}};
+    for (const int i : members_) {
+      taken.bodies.push_back(model_.bodies[i]);
+      taken.are_shared.push_back(std::exchange(vertices_[i].is_owned, true));
+    }
     return taken;
   }
 
   const HXL3_joined_bodies& model_;
   const std::vector<int>& part_;
-  const std::vector<char>& is_placed_;
   const double size_;
   std::vector<vertex> vertices_;
   std::optional<HXL3_dir_3d> plane_;  // the normal of those that are known
@@ -226,7 +225,6 @@ class cluster_search {
 }  // namespace
 
 std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
-                                                         const std::vector<int>& part,
-                                                         const std::vector<char>& is_placed, double size) {
-  return cluster_search(model, part, is_placed, size).find();
+                                                         const std::vector<int>& part, double size) {
+  return cluster_search(model, part, size).find();
 }

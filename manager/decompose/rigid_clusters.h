@@ -9,12 +9,11 @@
 // Where none is held so, the smallest group of them that others hold comes next, and then they are placed all
 // at once. What lies over one known plane, and can only move along it, counts that as well.
 struct HXL3_rigid_cluster {
-  std::vector<int> bodies;
+  std::vector<HXL3_g_node*> bodies;
   std::vector<std::vector<HXL3_d_node*>> constraints;  // of each, to those before it
   std::vector<char> are_shared;                        // with a cluster before, which they move with
 };
 
-// Among some that hang together without a place. What is too small to save anything isn't told.
+// Among some that hang together, as if all others were known. What is too small to save anything isn't told.
 std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
-                                                         const std::vector<int>& part,
-                                                         const std::vector<char>& is_placed, double size);
+                                                         const std::vector<int>& part, double size);

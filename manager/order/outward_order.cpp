@@ -162,6 +162,7 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     }
     for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
     numbers_.erase(first);
+    clusters_.erase(first);
     ended_ += group.size();
   }
 }
@@ -189,6 +190,7 @@ void HXL3_outward_order::forget() {
   steps_.clear();
   constraints_.clear();
   numbers_.clear();
+  clusters_.clear();
   open_.clear();
   ended_ = 0;
   is_known_ = false;

@@ -9,6 +9,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "decompose/rigid_clusters.h"
 #include "foundation/undoable_transform.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
@@ -106,8 +107,9 @@ class HXL3_outward_order {
 
   // --- How a group finds its place (outward_placing.cpp) ---
 
-  HXL3_placed place(std::span<const step> group);
-  HXL3_placed place_from_here(std::span<const step> group);
+  HXL3_placed place(std::span<const step> group, bool had_place = false);
+  HXL3_placed place_from_here(std::span<const step> group, bool had_place);
+  bool place_by_clusters(int first, const HXL3_linked_bodies& group);
   bool place_with_earlier(std::span<const step> group, int& last_settled) const;
   const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
@@ -125,6 +127,7 @@ class HXL3_outward_order {
   int pass_ = 0;
   std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_pass_;  // takes what moved before it back
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
+  std::unordered_map<int, std::vector<HXL3_rigid_cluster>> clusters_;  // in a group, by its first step
   std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
   std::size_t ended_ = 0;           // steps without a body
   bool is_known_ = false;

@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <numeric>
 #include <queue>
 #include <utility>
 
 #include "decompose/joined_bodies.h"
+#include "decompose/place_by_clusters.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
@@ -32,25 +34,43 @@ void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
 
 }  // namespace
 
-HXL3_placed HXL3_outward_order::place(std::span<const step> group) {
+HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_place) {
   const std::vector<HXL3_geometry_change> before = places_of(group);
   if (go_along(group, held_by(group.front()))) {
-    if (place_from_here(group) == HXL3_placed::there) return HXL3_placed::there;
+    if (place_from_here(group, had_place) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
   if (group.front().is_loose()) take_along(group);
-  const HXL3_placed found = place_from_here(group);
+  const HXL3_placed found = place_from_here(group, had_place);
   if (found != HXL3_placed::there) move_all_to(group, before);
   return found;
 }
 
-HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group) {
+HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, bool had_place) {
   const step& first = group.front();
   if (group.size() == 1 && !numbers_of(first))
     return HXL3_place_body(*first.body, held_by(first), first.is_loose());
   const HXL3_linked_bodies linked = linked_in(group);
   HXL3_assume_open_sides(linked.constraints);
+  if (had_place && place_by_clusters(number_of(first), linked)) return HXL3_placed::there;
   return HXL3_place_group(linked, linked.size(), first.is_loose()) ? HXL3_placed::there : HXL3_placed::lost;
+}
+
+// Only clusters in which something has changed are placed anew, and the others move as wholes. They are found
+// once a change asks for them.
+bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& group) {
+  if (group.bodies.size() <= HXL3_few || !group.numbers.empty()) return false;
+  const auto [clusters, are_new] = clusters_.try_emplace(first);
+  if (are_new) {
+    HXL3_model_part part{{}, group.constraints};
+    for (HXL3_g_node* body : group.bodies)
+      HXL3_for_each_in_body(*body, [&part](HXL3_g_node& node) { part.nodes.push_back(&node); });
+    const HXL3_joined_bodies model(part);
+    std::vector<int> numbers(model.bodies.size());
+    std::iota(numbers.begin(), numbers.end(), 0);
+    clusters->second = HXL3_find_rigid_clusters(model, numbers, size_);
+  }
+  return HXL3_place_by_clusters(group, clusters->second);
 }
 
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
@@ -324,7 +344,7 @@ class HXL3_outward_order::follower {
       return nullptr;
     }
     begin_with(group);
-    if (order_.place(group) != HXL3_placed::there &&
+    if (order_.place(group, !are_all_waiting_) != HXL3_placed::there &&
         !(are_all_waiting_ && order_.place_with_earlier(group, last_settled_)))
       return &group.front();
     look_beyond(group);

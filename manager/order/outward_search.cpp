@@ -3,6 +3,7 @@
 
 #include "decompose/joined_bodies.h"
 #include "decompose/place_by_clusters.h"
+#include "decompose/rigid_clusters.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
@@ -55,13 +56,8 @@ class HXL3_outward_order::search {
     for (const auto& part : HXL3_order_loose_bodies(model_, is_placed_, order_.size_)) {
       const std::size_t before = order_.steps_.size();
       enter(part);
-      auto placed = std::span(order_.steps_).subspan(before);
-      if (has_great_group(part) && !order_.place_many_at_once(placed)) {
-        take_back(before);
-        place_by_clusters(part);
-        enter(part);
-        placed = std::span(order_.steps_).subspan(before);
-      }
+      const auto placed = std::span(order_.steps_).subspan(before);
+      if (has_great_group(part) && !order_.place_many_at_once(placed)) place_by_clusters(placed);
       if (!order_.place_loose(placed)) {
         take_back(before);
         continue;
@@ -75,11 +71,12 @@ class HXL3_outward_order::search {
     return std::ranges::any_of(part,
                                [](const HXL3_loose_group& each) { return each.bodies.size() > HXL3_few; });
   }
-  void place_by_clusters(const std::vector<HXL3_loose_group>& part) const {
-    std::vector<int> bodies;
-    for (const HXL3_loose_group& each : part)
-      bodies.insert(bodies.end(), each.bodies.begin(), each.bodies.end());
-    HXL3_place_by_clusters(model_, bodies, is_placed_, order_.size_);
+  void place_by_clusters(std::span<const step> part) const {
+    const HXL3_linked_bodies linked = order_.linked_in(part);
+    if (linked.hold()) return;
+    std::vector<int> numbers;
+    for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
+    HXL3_place_by_clusters(linked, HXL3_find_rigid_clusters(model_, numbers, order_.size_));
   }
 
   bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }

@@ -10,6 +10,7 @@
 
 namespace {
 
+using in_memory::dimension;
 using in_memory::geometry;
 
 const vec x{1, 0, 0}, z{0, 0, 1};
@@ -25,13 +26,16 @@ class sheet {
     app.coincident(points_.back(), plane_);
     return static_cast<int>(points_.size()) - 1;
   }
-  void bar(int a, int b) { app.distance(points_[a], points_[b], length(places_[a] - places_[b])); }
+  dimension* bar(int a, int b) {
+    return app.distance(points_[a], points_[b], length(places_[a] - places_[b]));
+  }
   // A row of triangles from one point to another.
-  void strip(int from, int to, int count) {
+  // Answers its first bar.
+  dimension* strip(int from, int to, int count) {
     const vec start = places_[from], step = (1.0 / count) * (places_[to] - start);
     const vec aside = 0.4 * unit(cross(z, step));
     int low = from, high = point(start + 0.5 * step + aside);
-    bar(low, high);
+    dimension* const first = bar(low, high);
     for (int i = 1; i <= count; ++i) {
       const int next = i == count ? to : point(start + double(i) * step);
       bar(next, low), bar(next, high);
@@ -40,6 +44,7 @@ class sheet {
       bar(above, high), bar(above, next);
       low = next, high = above;
     }
+    return first;
   }
 
   application app;
@@ -60,6 +65,32 @@ TEST(rigid_clusters, far_off_three_strips_find_together_as_three_bars_do) {
   for (int i = 0; i < 3; ++i) drawn.strip(corners[i], corners[(i + 1) % 3], count);
   drawn.app.evaluate();
   EXPECT_TRUE(drawn.app.satisfied());
+}
+
+TEST(rigid_clusters, they_follow_while_their_bars_change_come_and_go) {
+  constexpr int count = 20;
+  sheet drawn(0.02);
+  const std::array corners{drawn.point({}), drawn.point(0.5 * count * x),
+                           drawn.point({0.25 * count, 0.4 * count, 0})};
+  std::array<dimension*, 3> bars;
+  for (int i = 0; i < 3; ++i) bars[i] = drawn.strip(corners[i], corners[(i + 1) % 3], count);
+  drawn.app.evaluate();
+  for (dimension* bar : bars) {
+    const auto follows = [&](double value) {
+      bar->value = value;
+      drawn.app.evaluate();
+      return drawn.app.satisfied();
+    };
+    const double before = bar->value;
+    EXPECT_TRUE(follows(1.05 * before));
+    geometry *const a = bar->first.on, *const b = bar->second.on;
+    drawn.app.erase(bar);
+    drawn.app.evaluate();
+    bar = drawn.app.distance(a, b, 0.97 * before);
+    drawn.app.evaluate();
+    EXPECT_TRUE(drawn.app.satisfied());
+    EXPECT_TRUE(follows(before));
+  }
 }
 
 }  // namespace
