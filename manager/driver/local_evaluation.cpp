@@ -136,12 +136,13 @@ std::optional<HXL3_tied_numbers> HXL3_local_evaluation::tell_numbers_anew(HXL3_c
 // As if what contradicts itself weren't asked for; but that goes along, and tells where it ends.
 std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_changes& changes, bool is_new_graph,
                                                                bool keeps_order) {
-  contradictions_.take_out();
   std::optional<HXL3_linked_bodies> moved;
-  if (!system_.chirality.has_chosen()) {
-    system_.chirality.mirror_places.clear();
-    moved = system_.way_back.go(changes);
-  }
+  const bool may_go_back = !system_.chirality.has_chosen();
+  if (may_go_back) system_.chirality.mirror_places.clear();
+  // Best to where what contradicted itself held as well.
+  if (may_go_back && !contradictions_.is_empty()) moved = system_.way_back.go(changes);
+  contradictions_.take_out();
+  if (may_go_back && !moved) moved = system_.way_back.go(changes);
   if (!moved && keeps_order) moved = is_new_graph ? place_open(changes) : place_in_order(changes);
   if (moved)
     for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);

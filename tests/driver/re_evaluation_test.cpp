@@ -294,6 +294,30 @@ TEST(re_evaluation, leads_back_all_that_has_gone_for_changed_values) {
   }
 }
 
+// The two rods are stretched on the way, then can't meet. Back there, the point is on its own side again.
+TEST(re_evaluation, leads_back_what_has_contradicted_itself_on_the_way) {
+  application app;
+  auto* const joint = app.point({7, 5, 0});
+  const vec start = joint->at;
+  app.coincident(joint, app.fixed(app.plane({}, {0, 0, 1})));
+  const auto rod = [&](const vec& from) {
+    return app.distance(joint, app.fixed(app.point(from)), length(start - from));
+  };
+  dimension *const left = rod({}), *const right = rod({10, 0, 0});
+  app.evaluate();
+  const double before[] = {left->value, right->value};
+  const auto change = [&app](dimension* to, double value) {
+    to->value = value;
+    app.re_evaluate();
+    return app.satisfied();
+  };
+  EXPECT_TRUE(change(right, 8));
+  EXPECT_TRUE(change(left, 2));
+  EXPECT_FALSE(change(right, before[1]));
+  EXPECT_TRUE(change(left, before[0]));
+  EXPECT_LT(length(joint->at - start), 1e-9);
+}
+
 // The application may move a lamp through the ceiling, or the ceiling with its lamp.
 // Also where the equations leave open what the sizes are, and where another one has changed meanwhile.
 TEST(re_evaluation, leads_back_what_has_gone_for_changed_equations) {
