@@ -176,7 +176,10 @@ void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies
   put_on_each_other(blocks, found);
 }
 
-HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+namespace {
+
+// By each constraint, and then by what is held.
+std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked) {
   joining nodes(linked.nodes);
   std::vector<std::vector<int>> joined;
   for (HXL3_v_node* v : linked.constraints) {
@@ -186,6 +189,13 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
       if (const int number = nodes.number_of(node)) here.push_back(number);
   }
   add_held(joined, linked.nodes);
+  return joined;
+}
+
+}  // namespace
+
+HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+  const std::vector<std::vector<int>> joined = find_joined(linked);
   const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
   for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
@@ -201,4 +211,18 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
     return found;
   }
   return linked;
+}
+
+std::vector<HXL3_linked_nodes> HXL3_find_pieces_around(HXL3_v_node& one, const HXL3_linked_nodes& ring) {
+  const auto at = static_cast<int>(std::ranges::find(ring.constraints, &one) - ring.constraints.begin());
+  std::vector<HXL3_linked_nodes> pieces;
+  for (const std::vector<int>& each :
+       HXL3_find_body_pieces(find_joined(ring), static_cast<int>(ring.nodes.size()) + 1, at)) {
+    std::vector<HXL3_v_node*> own{&one};
+    for (const int i : each)
+      if (i != at && i < std::ssize(ring.constraints)) own.push_back(ring.constraints[i]);
+    if (own.size() < ring.constraints.size()) pieces.push_back(ring.with_only(std::move(own)));
+  }
+  pieces.push_back(ring);
+  return pieces;
 }

@@ -294,7 +294,25 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   return some;
 }
 
+// Where all others hold. They may still have another place with it.
+constraints find_holding_off(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) {
+  for (const HXL3_linked_nodes& piece : HXL3_find_pieces_around(unmet, ring))
+    if (constraints few = HXL3_mobility(piece, piece.reach()).find_holding_off(); !few.empty()) return few;
+  return {};
+}
+
 }  // namespace
+
+bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
+  const HXL3_trial only_a_look(linked.with_numbers());
+  const constraints missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
+  if (missed.size() != 1) return false;
+  HXL3_linked_nodes others = linked;
+  std::erase(others.constraints, missed.front());
+  if (!HXL3_go_where_all_hold(others)) return false;
+  const constraints few = find_holding_off(*missed.front(), linked);
+  return !few.empty() && few.size() <= HXL3_most_examined && !find_place(few, linked, HXL3_look::first);
+}
 
 constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many) {
   const HXL3_linked_bodies all = linked.with_numbers();
@@ -307,6 +325,7 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   const HXL3_kept_state start(all);
   constraints few = find_shortest_ring(unmet, ring);
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
+  if (few.empty()) few = find_holding_off(unmet, ring);
   if (few.empty()) few = HXL3_mobility(ring, ring.reach()).find_contradicting();
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;

@@ -24,3 +24,6 @@ std::vector<HXL3_v_node*> HXL3_find_open_ring(HXL3_v_node& last, const HXL3_link
 // have gone there. For one of many it would take too long to look for places further off in a large ring.
 std::vector<HXL3_v_node*> HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
                                                bool is_one_of_many);
+// Whether one constraint is all that doesn't hold near by, and contradicts a few others: then it is in vain
+// to search for a place of all.
+bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked);

@@ -205,15 +205,23 @@ std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
     stay_here();
     return {};
   }
-  if (end == HXL3_iteration_end::stuck) {
-    std::vector<HXL3_asked_equation> asked;
-    for (const HXL3_equation_system::equation& each : system_.equations())
-      asked.push_back({&each, stated_.original(each.row->constraint())});
-    const std::unordered_set<const HXL3_v_node*> pulling = HXL3_find_unmeetable(asked, system_);
-    std::ranges::copy_if(constraints_, std::back_inserter(found),
-                         [&pulling](HXL3_v_node* v) { return pulling.contains(v); });
-  }
+  if (end == HXL3_iteration_end::stuck) found = find_askers(HXL3_find_unmeetable);
   go_back();
+  return found;
+}
+
+std::vector<HXL3_v_node*> HXL3_mobility::find_holding_off() {
+  return is_defined_ ? find_askers(HXL3_find_holding_off) : std::vector<HXL3_v_node*>();
+}
+
+std::vector<HXL3_v_node*> HXL3_mobility::find_askers(auto find) const {
+  std::vector<HXL3_asked_equation> asked;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    asked.push_back({&each, stated_.original(each.row->constraint())});
+  const std::unordered_set<const HXL3_v_node*> askers = find(asked, system_);
+  std::vector<HXL3_v_node*> found;
+  std::ranges::copy_if(constraints_, std::back_inserter(found),
+                       [&askers](HXL3_v_node* v) { return askers.contains(v); });
   return found;
 }
 

@@ -35,6 +35,9 @@ class HXL3_mobility {
   // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
   // holding there. If nothing pulls any more, all has gone to where it holds.
   std::vector<HXL3_v_node*> find_contradicting();
+  // Where one doesn't hold, and all others do: with it, those that hold its ends to each other. None where
+  // they leave it room.
+  std::vector<HXL3_v_node*> find_holding_off();
   void go_where_balanced();                        // whether they hold there or not
   std::vector<HXL3_v_node*> go_where_most_hold();  // near by. Answers the others
 
@@ -76,6 +79,7 @@ class HXL3_mobility {
   std::vector<way> find_ways(const HXL3_body& body);
   HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
   bool read_equations();
+  std::vector<HXL3_v_node*> find_askers(auto find) const;
   void keep_what_is_free(columns& pull);
   struct item {
     HXL3_basic_g_node* node;

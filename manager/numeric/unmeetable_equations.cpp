@@ -190,3 +190,9 @@ askers HXL3_find_unmeetable(const equations& all, const HXL3_equation_system& sy
   }
   return found;
 }
+
+askers HXL3_find_holding_off(const equations& all, const HXL3_equation_system& system) {
+  if (all.empty()) return {};
+  const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
+  return find_first(put_nearest_first(all, system), system, clear, system.size());
+}

@@ -15,3 +15,7 @@ struct HXL3_asked_equation {
 // can't be met either, but could without any one of them. They lie around the one that is furthest from it.
 std::unordered_set<const HXL3_v_node*> HXL3_find_unmeetable(const std::vector<HXL3_asked_equation>& equations,
                                                             const HXL3_equation_system& system);
+// Where only one asker isn't met: those who hold it off, so that no small step brings it closer. None where
+// one does.
+std::unordered_set<const HXL3_v_node*> HXL3_find_holding_off(
+    const std::vector<HXL3_asked_equation>& equations, const HXL3_equation_system& system);

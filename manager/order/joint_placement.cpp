@@ -6,7 +6,9 @@
 #include "decompose/linked_blocks.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
+#include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
+#include "judge/impossible_few.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
@@ -28,6 +30,9 @@ void place_failed(const HXL3_linked_nodes& nodes, way_to_place place) {
   const HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
+  if (place == HXL3_place_one_by_one && linked.bodies.size() > HXL3_few && HXL3_was_most_drawn_off(linked) &&
+      HXL3_is_one_held_off(nodes))
+    return;
   if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
 }

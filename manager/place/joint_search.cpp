@@ -82,11 +82,14 @@ bool do_most_fit(const HXL3_linked_bodies& linked) {
   const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
   return 2 * holding >= std::ssize(linked.constraints);
 }
+}  // namespace
 
-bool was_most_drawn_off(const HXL3_linked_bodies& linked) {
+bool HXL3_was_most_drawn_off(const HXL3_linked_bodies& linked) {
   constexpr std::size_t few = 3;
   return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) && !do_most_fit(linked);
 }
+
+namespace {
 
 class joint_search {
  public:
@@ -97,7 +100,7 @@ class joint_search {
         size_(linked.size()),
         reach_(where == from::here ? std::max(size_, linked.longest_asked()) : size_),
         is_from_here_(where == from::here),
-        is_far_(where == from::start && was_most_drawn_off(linked)),
+        is_far_(where == from::start && HXL3_was_most_drawn_off(linked)),
         may_turn_over_(may_turn_over),
         descents_(descents),
         places_(linked) {

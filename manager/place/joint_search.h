@@ -19,6 +19,7 @@ void HXL3_share_movement(const HXL3_linked_bodies& linked);
 // From where most was drawn off, all together seldom find a place: one after the other goes to where most of
 // its constraints hold to those before it. They stay there, also when some don't hold. Then it is false.
 bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked);
+bool HXL3_was_most_drawn_off(const HXL3_linked_bodies& linked);
 
 // Only from where they are; or with the first other starts, which seldom miss a place; that there is none
 // takes many more.
