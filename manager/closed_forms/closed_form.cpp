@@ -30,7 +30,7 @@ std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const
   if (body.as_set_g_node()) {
     const auto comes_beside = [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); };
     if (std::ranges::any_of(constraints, comes_beside)) return {};
-  } else if (body.geometry->n_parameters() > 0 || !take_radius(body)) {
+  } else if (!take_radius(body)) {
     return {};
   } else if (!may_be_loose && HXL3_may_have_any_radius(body)) {
     return HXL3_place_and_grow(body, constraints);
@@ -65,7 +65,7 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
     return g.has_direction() && !(length(g.direction()) > 0.5);  // or it is no number
   };
   if (d.variable_link || d.dimension_data()->surface_orientation() || has_lost_direction(g1) ||
-      has_lost_direction(g2))
+      has_lost_direction(g2) || g1.n_parameters() > 0 || g2.n_parameters() > 0)
     return true;
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:

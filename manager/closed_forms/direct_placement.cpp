@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "closed_forms/closed_form.h"
+#include "closed_forms/followed_place.h"
 #include "closed_forms/meeting.h"
 #include "closed_forms/short_steps.h"
 #include "closed_forms/single_point.h"
@@ -43,7 +44,7 @@ class direct_placement {
       return d->g_node_1()->type == kind::circle && d->g_node_2()->type == kind::circle;
     };
     for (const bool is_last : {false, true})
-      for (const HXL3_d_node* d : constraints)
+      for (HXL3_d_node* d : constraints)
         if (joins_circles(d) == is_last && !read(*d)) return false;
     told_turns_ = turns_.turns().size(), told_leans_ = turns_.leans().size();
     return true;
@@ -57,6 +58,8 @@ class direct_placement {
       places_[i].rim_growth = (grown.rim - places_[i].rim) / by;
     }
   }
+
+  bool has_places_to_follow() const { return !followed_.empty(); }
 
   // None when it takes the equations to tell.
   std::optional<HXL3_placed> place(bool may_be_loose) {
@@ -115,15 +118,17 @@ class direct_placement {
 
   // From where it is to a place near by, by nothing but what is asked.
   std::optional<HXL3_placed> step_there(bool may_grow) {
-    if (!set_ && !may_grow && !body_.geometry->has_direction()) return {};  // shifts have been tried
-    const std::optional<HXL3_placed> found = HXL3_step_there(
-        body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_), may_grow);
+    if (!set_ && !may_grow && followed_.empty() && !body_.geometry->has_direction())
+      return {};  // shifts have been tried
+    const std::optional<HXL3_placed> found =
+        HXL3_step_there(body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_),
+                        followed_, may_grow);
     if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
     return found;
   }
 
  private:
-  bool read(const HXL3_d_node& d) {
+  bool read(HXL3_d_node& d) {
     if (d.joins_evaluated_axes()) return false;
     if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
@@ -212,11 +217,11 @@ class direct_placement {
     return length(way) > HXL3_close_by * missing;
   }
 
-  bool read_place(const HXL3_d_node& d, const ends& both) {
+  bool read_place(HXL3_d_node& d, const ends& both) {
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
-      return read_rim(d, both);  // else anywhere on a curve or surface
+      return read_rim(d, both) || follow(d);
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
@@ -245,6 +250,12 @@ class direct_placement {
     return true;
   }
 
+  bool follow(HXL3_d_node& d) {
+    if (!HXL3_followed_place::can_follow(d)) return false;
+    followed_.push_back(&d);
+    return true;
+  }
+
   // What meets the rim of a circle does so in its plane, or is a plane.
   bool read_rim(const HXL3_d_node& d, const ends& both) {
     const bool is_moving = both.moving.solving_kind() == kind::circle;
@@ -259,11 +270,12 @@ class direct_placement {
     double distance = circle.radius();
     switch (other.solving_kind()) {
       case kind::plane: {
+        if (!is_tangent) return false;
         const HXL3_g_node& plane = *(is_moving == both.is_second ? d.g_node_1() : d.g_node_2());
         meets({kind::plane, other.direction(), {}}, !is_moving, 0.0);
         places_.back().leaning = circle.direction();
         places_.back().rim = -circle.radius() * d.side_ahead_of(plane);
-        return is_tangent;
+        return true;
       }
       case kind::line:
         if (!is_tangent) return false;
@@ -372,6 +384,7 @@ class direct_placement {
   std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
   HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
+  std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
 };
 
 }  // namespace
@@ -380,6 +393,7 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
                                                bool may_be_loose) {
   direct_placement direct(body, constraints.size());
   if (!direct.read(constraints)) return {};
+  if (direct.has_places_to_follow()) return may_be_loose ? std::nullopt : direct.step_there(false);
   const std::optional<HXL3_placed> found = direct.place(may_be_loose);
   return found || may_be_loose ? found : direct.step_there(false);
 }
@@ -392,7 +406,7 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   g.move_radius_to(before + by);
   const bool is_larger_known = is_known && larger.read(constraints);
   g.move_radius_to(before);
-  if (!is_larger_known) return {};
+  if (!is_larger_known || direct.has_places_to_follow()) return {};
   direct.compare(larger, by);
   return direct.step_there(true);
 }

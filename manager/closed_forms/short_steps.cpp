@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
+#include <limits>
 
+#include "closed_forms/followed_place.h"
 #include "nodes/g_node.h"
 #include "numeric/approach.h"
 #include "values/offset_surface.h"
@@ -19,7 +22,8 @@ using step = std::array<double, 7>;
 class short_steps {
  public:
   short_steps(HXL3_g_node& body, std::span<const HXL3_meeting> places, std::span<const HXL3_turn> turns,
-              std::span<const HXL3_told_turns::lean> leans, bool may_grow)
+              std::span<const HXL3_told_turns::lean> leans, std::span<HXL3_d_node* const> followed,
+              bool may_grow)
       : body_(body),
         places_(places),
         turns_(turns),
@@ -29,6 +33,10 @@ class short_steps {
     double longest = 0.0;
     for (const HXL3_meeting& each : places)
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
+    for (HXL3_d_node* d : followed) {
+      HXL3_followed_place& each = followed_.emplace_back(*d, body_);
+      if (each.go_on(motion_, 1.0)) longest = std::max(longest, length(each.place() - middle_));
+    }
     size_ = HXL3_is_lever({longest, 0.0, 0.0}) ? longest : HXL3_current_globals().model_size;
   }
 
@@ -53,6 +61,7 @@ class short_steps {
       if (radius <= HXL3_linear_resolution()) return {};
       body_.geometry->move_radius_to(radius);
     }
+    for (const HXL3_followed_place& each : followed_) each.keep();
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
     return HXL3_placed::there;
@@ -111,9 +120,15 @@ class short_steps {
     ask(apart.distance - distance, side * apart.away, other, -each.growth);
   }
 
-  void ask_for_all() {
+  // False where one doesn't say anything.
+  bool ask_for_all() {
     square_ = {}, pull_ = {}, error_ = 0.0;
     for (const HXL3_meeting& each : places_) ask_for(each);
+    for (HXL3_followed_place& each : followed_) {
+      if (!each.go_on(motion_, size_)) return false;
+      for (const HXL3_followed_place::equation& told : each.equations())
+        add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_);
+    }
     for (const HXL3_turn& each : turns_) {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       HXL3_dir_3d e1, e2;
@@ -126,29 +141,31 @@ class short_steps {
       ask_to_turn(scale * (dot(now, each.along) - each.reach), now, scale * each.along);
     }
     if (!body_.as_set_g_node()) hold_along_itself();
+    return true;
   }
 
   // A single geometry looks the same however it turns about its direction, and lines and planes wherever they
-  // slide along themselves. A ball needn't turn at all.
+  // slide along themselves. A ball needn't turn at all, and curves and surfaces turn like a set.
   void hold_along_itself() {
+    const HXL3_geometry& g = *body_.geometry;
     HXL3_dir_3d own, e1, e2;
-    if (has_direction()) own = own_direction();
+    if (g.has_direction()) own = own_direction();
     complete_frame(own, e1, e2);
-    add(0.0, {}, own);
-    if (!has_direction())
+    const int turns = g.n_dof() - g.n_position_dof();
+    if (turns < 3) add(0.0, {}, own);
+    if (turns == 0)
       for (const HXL3_dir_3d& across : {e1, e2}) add(0.0, {}, across);
-    else if (body_.geometry->is_plane())
+    if (g.is_plane())
       for (const HXL3_dir_3d& along : {e1, e2}) add(0.0, along, {});
-    else if (body_.geometry->n_position_dof() < 3)
+    else if (g.n_position_dof() < 3)
       add(0.0, own, {});
   }
-  bool has_direction() const { return body_.geometry->has_direction(); }
   HXL3_dir_3d own_direction() const { return motion_.apply_to_direction(body_.geometry->direction()); }
 
   // By Cholesky's method; answers its length.
   double find_step() {
-    ask_for_all();
     is_held_ = true;
+    if (!ask_for_all()) return std::numeric_limits<double>::infinity();
     step_ = pull_;
     for (std::size_t i = 0; i < columns_; ++i) {
       const double whole = square_[i][i];
@@ -157,7 +174,7 @@ class short_steps {
         for (std::size_t j = 0; j < k; ++j) left -= square_[i][j] * square_[k][j];
         if (k < i) left /= square_[k][k];
       }
-      is_held_ &= square_[i][i] > HXL3_hardly_any * whole;
+      is_held_ &= square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
       if (!is_held_) return 0.0;
       square_[i][i] = std::sqrt(square_[i][i]);
       for (std::size_t j = 0; j < i; ++j) step_[i] -= square_[i][j] * step_[j];
@@ -196,6 +213,7 @@ class short_steps {
   const std::span<const HXL3_meeting> places_;
   const std::span<const HXL3_turn> turns_;
   const std::span<const HXL3_told_turns::lean> leans_;
+  std::deque<HXL3_followed_place> followed_;
   const std::size_t columns_;
   double size_;
   HXL3_vec_3d middle_;
@@ -211,6 +229,7 @@ class short_steps {
 
 std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
                                            std::span<const HXL3_turn> turns,
-                                           std::span<const HXL3_told_turns::lean> leans, bool may_grow) {
-  return short_steps(body, places, turns, leans, may_grow).place();
+                                           std::span<const HXL3_told_turns::lean> leans,
+                                           std::span<HXL3_d_node* const> followed, bool may_grow) {
+  return short_steps(body, places, turns, leans, followed, may_grow).place();
 }

@@ -42,16 +42,18 @@ class drawing : public application {
     return made;
   }
 
-  // Where it is, by something known that it touches, lies on or leans against.
-  void hold(geometry* held) {
+  // Where it is, by something known that it touches, lies on or leans against; half of that may be bent.
+  void hold(geometry* held, bool by_bent) {
     const bool is_point = held->type == HXL3_POINT, is_plane = held->type == HXL3_PLANE;
     const vec outward = is_point || held->type == HXL3_SPHERE ? direction()
                         : is_plane                            ? held->along
                                                               : beside(held->along);
     vec at = held->at + held->radius * outward;
-    if (held->type == HXL3_CIRCLE) return hold_circle(held, at, outward);
+    if (held->type == HXL3_CIRCLE)
+      return by_bent && below(2) ? hold_by_bent(held, at, outward) : hold_circle(held, at, outward);
     if (is_plane) at = at + 4 * beside(outward);
     if (held->type == HXL3_LINE || held->type == HXL3_CYLINDER) at = at + number(-4, 4) * held->along;
+    if (by_bent && below(2)) return hold_by_bent(held, at, outward);
     const double size = number(0.5, 3);
     const auto touches = [&](geometry* known) {
       is_point ? coincident(held, fixed(known)) : tangent(held, fixed(known));
@@ -73,6 +75,30 @@ class drawing : public application {
   void lean(geometry* held) {
     const vec against = direction();
     angle(held, fixed(line(place(), against)), std::acos(dot(against, held->along)));
+  }
+  // It bulges towards the place, and touches there what has that normal.
+  void hold_by_bent(geometry* held, const vec& at, const vec& outward) {
+    const vec along = held->type == HXL3_CIRCLE ? cross(held->along, outward)
+                      : held->type == HXL3_LINE ? held->along
+                                                : beside(outward);
+    const vec third = cross(outward, along);
+    const double bend = number(0.02, 0.2), other_bend = number(0.02, 0.2);
+    const in_memory::curve_function run = [=](double t) -> in_memory::curve_point {
+      return {at + t * along + bend * t * t * outward, along + 2 * bend * t * outward, 2 * bend * outward};
+    };
+    const in_memory::surface_function bulge = [=](double u, double v) -> in_memory::surface_point {
+      return {at + u * along + v * third + (bend * u * u + other_bend * v * v) * outward,
+              along + 2 * bend * u * outward,
+              third + 2 * other_bend * v * outward,
+              2 * bend * outward,
+              {},
+              2 * other_bend * outward};
+    };
+    const int shape = below(3);
+    geometry* known = fixed(shape == 0   ? curve(run, {-4, 5})
+                            : shape == 1 ? sweep(run, third, {-4, 5})
+                                         : surface(bulge, {-4, 5}, {-4, 5}));
+    held->type == HXL3_POINT ? coincident(held, known) : tangent(held, known);
   }
   void hold_circle(geometry* held, const vec& at, const vec& outward) {
     switch (below(4)) {
@@ -103,27 +129,32 @@ bool finds_back(drawing& model, HXL3_g_node& body) {
   return HXL3_place_in_closed_form(body, alone.constraints, false) == HXL3_placed::there;
 }
 
-TEST(held_bodies, hardly_ever_need_equations) {
-  constexpr int enough = 300;
-  for (const HXL3_g_type kind : kinds) {
-    SCOPED_TRACE(HXL3_name_of(kind));
-    const bool is_set = kind == HXL3_SET;
-    int held = 0, found = 0;
-    for (unsigned seed = 0; held < enough; ++seed) {
-      drawing model(seed);
-      geometry* body = is_set ? model.set({}) : model.add(kind);
-      for (int i = 0; i < 6; ++i) {
-        geometry* feature = is_set ? model.add(kinds[model.below(6)]) : body;
-        if (is_set) model.move_to_set(feature, body);
-        model.hold(feature);
-      }
-      model.evaluate();
-      if (!model.satisfied() || model.status(body) != HXL3_G_WELL_DEFINED) continue;
-      ++held;
-      found += finds_back(model, *model.node(body));
+void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough) {
+  SCOPED_TRACE(HXL3_name_of(kind));
+  const bool is_set = kind == HXL3_SET;
+  int held = 0, found = 0;
+  for (unsigned seed = 0; held < enough; ++seed) {
+    drawing model(seed);
+    geometry* body = is_set ? model.set({}) : model.add(kind);
+    for (int i = 0; i < 6; ++i) {
+      geometry* feature = is_set ? model.add(kinds[model.below(6)]) : body;
+      if (is_set) model.move_to_set(feature, body);
+      model.hold(feature, by_bent);
     }
-    EXPECT_GT(found, 0.9 * enough);
+    model.evaluate();
+    if (!model.satisfied() || model.status(body) != HXL3_G_WELL_DEFINED) continue;
+    ++held;
+    found += finds_back(model, *model.node(body));
   }
+  EXPECT_GT(found, (by_bent ? 0.7 : 0.9) * enough);
+}
+
+TEST(held_bodies, hardly_ever_need_equations) {
+  for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, false, 300);
+}
+
+TEST(held_bodies, seldom_need_equations_on_curves_and_surfaces) {
+  for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20);
 }
 
 }  // namespace

@@ -1,0 +1,219 @@
+#include "closed_forms/followed_place.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "foundation/thresholds.h"
+#include "model/dimension_help_points.h"
+#include "nodes/dimensions/d_node.h"
+#include "values/curve_tangent.h"
+
+using kind = HXL3_g_node_type;
+
+namespace {
+
+bool is_to_centre(const HXL3_d_node& d, const HXL3_geometry& end) {
+  return d.dimension_data()->help_status(end) == HXL3_DIM_TO_CENTRE;
+}
+
+bool is_gap(const HXL3_d_node& d) {
+  return HXL3_ends_where_nearest(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+}
+
+bool is_curve(const HXL3_g_node* end) {
+  return end->type == kind::line || end->type == kind::circle || end->type == kind::parametric_curve ||
+         end->type == kind::spline_curve;
+}
+
+}  // namespace
+
+bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
+  const HXL3_dimension_data* const data = d.dimension_data();
+  if (!data || d.variable_link) return false;
+  if (is_gap(d)) return true;
+  const HXL3_g_node *end1 = d.g_node_1(), *end2 = d.g_node_2();
+  const auto is_given = [data](const HXL3_g_node* end) { return data->help_point_fixed_for(*end->geometry); };
+  if (data->keeps_places || data->has_parameter_nodes || is_given(end1) || is_given(end2)) return false;
+  double asked = 0.0;
+  if (d.is_dimension(HXL3_TANGENT))
+    return is_curve(end1) && is_curve(end2) && d.required_value(asked, true) && asked == 0.0;
+  const bool has_point = end1->type == kind::point || end2->type == kind::point;
+  return d.is_dimension(HXL3_COINCIDENT) && has_point && end1->n_parameters() + end2->n_parameters() > 0;
+}
+
+HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body)
+    : dimension_(d), moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  HXL3_dimension_data& data = *d.dimension_data();
+  if (!is_gap(d)) {
+    HXL3_initialise_help_points(data, g1, g2);
+    ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
+    return;
+  }
+  const HXL3_geometry& moving = moving_ == 0 ? g1 : g2;
+  radius_ = is_to_centre(d, moving) ? 0.0 : moving.radius_or_none();
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(d, g1)),
+                    value2 = HXL3_new_geo_3d(g2, is_to_centre(d, g2));
+  if (data.contact) {
+    gap_.emplace(value1, value2, *data.contact);
+    return;
+  }
+  d.stated_value(asked_);
+  asked_ = std::abs(asked_);
+  const HXL3_nearest_places nearest =
+      HXL3_find_nearest_places(value1, value2, HXL3_sides_asked_by(data, g1, g2));
+  for (const int side : {1, -1}) {  // a normal may lead away from the other one
+    gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
+    const std::optional<HXL3_nearest_places> there = gap_->places();
+    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) break;
+  }
+}
+
+bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double size) {
+  if (gap_) return follow_gap(motion);
+  if (!state(motion, size)) return false;
+  const std::array<double, 2> steps = take_out_parameters();
+  const double* next = steps.data();
+  for (end& each : *ends_)
+    for (int i = 0; i < each.count; ++i) {
+      auto& [value, range] = each.parameters[i];
+      value += *next++;
+      if (range) value = HXL3_clamp_or_wrap_parameter(*range, value);
+    }
+  if (!state(motion, size)) return false;
+  take_out_parameters();
+  return true;
+}
+
+bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion) {
+  gap_->move(moving_, motion, radius_);
+  const std::optional<HXL3_nearest_places> now = gap_->places();
+  if (!now || !std::isfinite(now->apart)) return false;
+  const double side = asked_ > 0.0 ? gap_->contact().sides[0] : 1.0;
+  place_ = moving_ == 0 ? now->first : now->second;
+  equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  count_ = 1;
+  return true;
+}
+
+// --- Places that shall meet ---
+
+struct HXL3_followed_place::located {
+  HXL3_vec_3d point;
+  std::array<HXL3_vec_3d, 2> by_parameter{};
+  HXL3_dir_3d tangent{};
+  HXL3_vec_3d tangent_change{};
+};
+
+HXL3_followed_place::end HXL3_followed_place::read_end(const HXL3_d_node& d, const HXL3_g_node& node) {
+  const HXL3_geometry& g = *node.geometry;
+  end read{&g, HXL3_new_geo_3d(g)};
+  auto& [first, second] = read.parameters;
+  if (node.type == kind::point) return read;
+  read.count = g.is_surface() ? 2 : 1;
+  const HXL3_vec_3d other = d.other_end(&node)->geometry->position();
+  if (node.type == kind::line) {
+    first.value = dot(d.help_point_position(*d.other_end(&node)) - g.position(), g.direction());
+  } else if (g.n_parameters() == 2) {
+    first.range.emplace(), second.range.emplace();
+    g.parametric_surface_limits(*first.range, *second.range);
+    d.dimension_data()->help_uv_parameters_for(g, first.value, second.value);
+  } else {
+    first.value = d.end_parameter(node);
+    if (node.type != kind::circle) first.range = g.parameter_limits();
+    if (g.is_surface()) second.value = dot(other - g.evaluate(first.value).point, g.direction());
+  }
+  return read;
+}
+
+HXL3_followed_place::located HXL3_followed_place::locate(const end& at) {
+  const HXL3_geometry& g = *at.geometry;
+  const double first = at.parameters[0].value, second = at.parameters[1].value;
+  if (at.count == 0) return {g.position()};
+  if (g.solving_kind() == kind::line)
+    return {g.position() + first * g.direction(), {g.direction()}, g.direction()};
+  if (g.n_parameters() == 2) {
+    const HXL3_surface_evaluation there = g.evaluate_surface(first, second);
+    return {there.point, {there.u, there.v}};
+  }
+  const HXL3_curve_tangent there = evaluate_tangent(at.value, first);
+  if (at.count == 2) return {there.point + second * g.direction(), {there.first, g.direction()}};
+  return {there.point, {there.first}, there.tangent, there.tangent_change};
+}
+
+// Three for the way between them, and two for tangents that shall be parallel.
+bool HXL3_followed_place::state(const HXL3_transform_3d& motion, double size) {
+  std::array<located, 2> at{locate((*ends_)[0]), locate((*ends_)[1])};
+  located &own = at[moving_], &known = at[1 - moving_];
+  own.point = motion.apply_to_point(own.point);
+  for (HXL3_vec_3d* each : {&own.by_parameter[0], &own.by_parameter[1], &own.tangent_change})
+    *each = motion.rotation * *each;
+  place_ = own.point;
+  count_ = 0;
+  const int first_own = moving_ == 0 ? 0 : (*ends_)[0].count,
+            first_known = moving_ == 0 ? (*ends_)[0].count : 0;
+  const HXL3_vec_3d between = own.point - known.point;
+  for (const HXL3_dir_3d& axis : {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}) {
+    equation& each = equations_[count_++] = {dot(between, axis), axis};
+    for (int i = 0; i < (*ends_)[moving_].count; ++i)
+      each.by_parameter[first_own + i] = dot(own.by_parameter[i], axis);
+    for (int i = 0; i < (*ends_)[1 - moving_].count; ++i)
+      each.by_parameter[first_known + i] = -dot(known.by_parameter[i], axis);
+  }
+  if (dimension_.is_dimension(HXL3_TANGENT)) {
+    const HXL3_dir_3d tangent = motion.apply_to_direction(own.tangent);
+    HXL3_dir_3d e1, e2;
+    complete_frame(known.tangent, e1, e2);
+    for (const HXL3_dir_3d& across : {e1, e2}) {
+      equation& each =
+          equations_[count_++] = {size * dot(tangent, across), {}, size * cross(tangent, across)};
+      each.by_parameter[first_own] = size * dot(own.tangent_change, across);
+      each.by_parameter[first_known] =
+          -size * dot(known.tangent, tangent) * dot(known.tangent_change, across);
+    }
+  }
+  return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.off); });
+}
+
+// What they make up for isn't asked of the body. Answers by which steps they do.
+std::array<double, 2> HXL3_followed_place::take_out_parameters() {
+  std::array<double, 2> steps{}, lean{}, whole{};
+  for (const equation& each : equations())
+    for (const int i : {0, 1}) whole[i] += each.by_parameter[i] * each.by_parameter[i];
+  for (const int i : {0, 1}) {
+    equation sum;
+    double squares = 0.0;
+    for (const equation& each : equations()) {
+      const double by = each.by_parameter[i];
+      squares += by * by;
+      sum.off += by * each.off, sum.way += by * each.way, sum.turn += by * each.turn;
+      sum.by_parameter[1] += by * each.by_parameter[1];
+    }
+    if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both run along each other
+    steps[i] = -sum.off / squares;
+    lean[i] = sum.by_parameter[1] / squares;
+    for (std::size_t k = 0; k < count_; ++k) {
+      equation& each = equations_[k];
+      const double by = each.by_parameter[i] / squares;
+      each.off -= by * sum.off, each.way -= by * sum.way, each.turn -= by * sum.turn;
+      if (i == 0) each.by_parameter[1] -= by * sum.by_parameter[1];
+    }
+  }
+  steps[0] -= lean[0] * steps[1];
+  return steps;
+}
+
+void HXL3_followed_place::keep() const {
+  if (!ends_) return;
+  for (const end& each : *ends_) {
+    const HXL3_geometry& g = *each.geometry;
+    if (g.n_parameters() == 0) continue;
+    HXL3_help_point there(g);
+    if (g.n_parameters() == 2)
+      there.set_uv(each.parameters[0].value, each.parameters[1].value);
+    else
+      there.set_parameter(each.parameters[0].value);
+    if (g.solving_kind() == kind::sweep_surface) there.set_point(place_);
+    dimension_.dimension_data()->set_help_parameters_for(g, there);
+  }
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+
+#include "values/contact_search.h"
+#include "values/evaluation.h"
+
+class HXL3_d_node;
+class HXL3_g_node;
+
+// Where a body meets a curve or surface, or has one that meets something known. There its tangent line or
+// plane stands in for it. Wherever the body goes, that place is found anew next to the last one.
+class HXL3_followed_place {
+ public:
+  static bool can_follow(const HXL3_d_node& d);
+
+  HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body);
+
+  // So much is off. Moving the place of the body along `way` adds to that, and so does a turn about `turn`.
+  struct equation {
+    double off = 0.0;
+    HXL3_vec_3d way{}, turn{};
+    std::array<double, 2> by_parameter{};
+  };
+  // When the body has made this motion. Directions count as lengths on an arm of that size. False when there
+  // is no such place any more.
+  bool go_on(const HXL3_transform_3d& motion, double size);
+  std::span<const equation> equations() const { return {equations_.data(), count_}; }
+  const HXL3_vec_3d& place() const { return place_; }
+  void keep() const;  // as where the dimension ends
+
+ private:
+  // Of an end that is solved for.
+  struct parameter {
+    double value = 0.0;
+    std::optional<HXL3_parameter_range> range = {};  // else it slides freely
+  };
+  struct end {
+    const HXL3_geometry* geometry;
+    HXL3_geo_3d value;
+    int count = 0;  // of its parameters
+    std::array<parameter, 2> parameters = {};
+  };
+  struct located;
+
+  static end read_end(const HXL3_d_node& d, const HXL3_g_node& node);
+  static located locate(const end& at);
+  bool follow_gap(const HXL3_transform_3d& motion);
+  bool state(const HXL3_transform_3d& motion, double size);
+  std::array<double, 2> take_out_parameters();
+
+  HXL3_d_node& dimension_;
+  const int moving_;  // the end, 0 or 1
+  double asked_ = 0.0, radius_ = 0.0;
+  std::optional<HXL3_moving_contact> gap_;  // else the two shall meet:
+  std::optional<std::array<end, 2>> ends_;
+  HXL3_vec_3d place_;
+  std::array<equation, 5> equations_;
+  std::size_t count_ = 0;
+};
