@@ -374,8 +374,9 @@ class joint_search {
     has_come_straight_ = is_found && is_start;
     return is_found;
   }
-  // What holds by a hair only comes close in short steps.
-  bool is_nearly_there() const { return std::sqrt(misfit_) < HXL3_hardly_any * size_; }
+  // What holds by a hair only comes close in short steps. Where a valley folds back, what is missing grows as
+  // the square of the way aside.
+  bool is_nearly_there() const { return std::sqrt(misfit_) < HXL3_noticeable * HXL3_noticeable * size_; }
   // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of
   // the start, the way down mostly passes that.
   bool descend_from_aside() {

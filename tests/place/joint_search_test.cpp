@@ -482,7 +482,7 @@ TEST(joint_search, needs_no_more_of_the_stack_for_a_long_chain) {
 // Each at three distances from earlier ones, and drawn off by 3 % of the model. On the way back a valley may
 // fold, where all hold but for a hair.
 TEST(joint_search, finds_where_a_hundred_points_were_measured) {
-  for (const unsigned seed : {55, 62, 97}) {
+  for (const unsigned seed : {55, 62, 97, 120}) {
     std::mt19937 random(seed);
     const auto number = [&] { return -5 + 10 * (static_cast<double>(random()) / 4294967296.0); };
     const auto place = [&] {
