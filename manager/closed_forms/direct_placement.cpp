@@ -67,13 +67,16 @@ class direct_placement {
     turn_by_places();
     if (!turns_.is_complete()) {
       if (!may_be_loose) HXL3_tell_leans(places_, !set_, turns_);
+      const HXL3_rotation before = turns_.rotation();
       turns_.follow_leans(may_be_loose);
+      if (may_be_loose && turns_.lead_far_from(before)) return {};
     }
     if (!may_be_loose && turns_about_known()) return HXL3_placed::loose;
     const HXL3_rotation turn = turns_.rotation();
     if ((!may_be_loose && !turns_.is_complete()) || !turns_.are_met_by(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
-    const HXL3_vec_3d middle = places_.empty() ? body_.centroid() : places_.front().from;
+    // What may slide on is turned about its own middle, which moves it least.
+    const HXL3_vec_3d middle = may_be_loose || places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
     std::pmr::vector<HXL3_meeting> places(places_, &memory_);
     for (HXL3_meeting& each : places) {

@@ -1,6 +1,7 @@
 #include "closed_forms/told_turns.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 
 #include "foundation/thresholds.h"
@@ -53,6 +54,20 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool 
   const HXL3_dir_3d now = of.meant.value_or(HXL3_rotate_direction(rotation(), of.from));
   if (may_be_loose && told.size() == 1) return HXL3_nearest_leaning_direction(told.front(), now);
   return HXL3_find_leaning_direction(told, now);
+}
+
+// They are followed one by one. What the first has turned to may leave the next one only a long way.
+bool HXL3_told_turns::lead_far_from(const HXL3_rotation& turn) const {
+  double missing = 0.0;
+  for (const lean& each : leans_) {
+    const HXL3_dir_3d now = HXL3_rotate_direction(turn, each.from);
+    const double size = length(each.along);
+    const auto angle = [size](double reach) { return std::acos(std::clamp(reach / size, -1.0, 1.0)); };
+    missing = std::max(missing, each.meant ? std::acos(std::clamp(dot(now, *each.meant), -1.0, 1.0))
+                                           : std::abs(angle(dot(now, each.along)) - angle(each.reach)));
+  }
+  const HXL3_axis_angle way = HXL3_rotation_axis_angle(rotation() * HXL3_rotation_inverse(turn));
+  return std::atan2(way.sine, way.cosine) > HXL3_close_by * missing + HXL3_angular_resolution();
 }
 
 // The first turn is made in any case.

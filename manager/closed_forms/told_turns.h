@@ -37,6 +37,7 @@ class HXL3_told_turns {
   bool is_complete() const;  // no turn is left that would change anything
   HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }
   bool are_met_by(const HXL3_rotation& turn) const;
+  bool lead_far_from(const HXL3_rotation& turn) const;  // where little is missing for the leans
 
  private:
   std::optional<HXL3_dir_3d> find_direction(const lean& of, bool may_be_loose) const;

@@ -238,6 +238,33 @@ TEST(direct_placement, moves_what_is_loose_as_little_as_it_can) {
   }
 }
 
+// A beam has to lie level, and a face that leans against it as much against a wall. If the beam were laid
+// level first, the face could only get there by a long turn about it.
+TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
+  application app;
+  const double lean = 1.608;
+  const vec along = unit(0.013 * x + y - 0.0375 * z), side = unit(cross(along, z));
+  auto *face = app.plane({}, std::cos(lean) * along + std::sin(lean) * side), *beam = app.line({}, along);
+  app.set({app.point(5 * x), face, beam});
+  const vec drawn = face->along;
+  app.angle(app.fixed(app.plane({}, y)), face, lean);
+  app.perpendicular(app.fixed(app.line(z, z)), beam);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(face->along - drawn), 0.1);
+}
+
+TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
+  application app;
+  auto *axle = app.line({}, {0, std::sin(0.1), std::cos(0.1)}), *heel = app.point({}),
+       *tip = app.point(20 * y);
+  app.set({axle, heel, tip});
+  app.coincident(axle, app.fixed(app.line({}, z)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(heel->at.z * tip->at.z, -0.1) << "it turns about its middle: one end rises, and the other sinks";
+}
+
 // Both ask for a place on a long ellipse.
 TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
   application app;
