@@ -12,6 +12,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/gap_row.h"
+#include "preproc/repeated.h"
 
 namespace {
 
@@ -113,7 +114,16 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
     for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) leave_out(body->tag);
     if (const HXL3_g_node* axis = d->angle_axis()) leave_out(axis->tag);
   }
+  leave_out_repeated(edges);
   return edges;
+}
+
+void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
+  std::vector<HXL3_v_node*> constraints;
+  constraints.reserve(edges.size());
+  for (const edge& each : edges) constraints.push_back(each.constraint);
+  if (const auto repeated = HXL3_find_repeated(constraints); !repeated.empty())
+    std::erase_if(edges, [&repeated](const edge& each) { return repeated.contains(each.constraint); });
 }
 
 // Which of the bodies at a symmetry are known, or the same, makes no difference then.

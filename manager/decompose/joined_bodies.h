@@ -16,7 +16,8 @@ struct HXL3_model_part {
 };
 
 // The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left
-// out: contacts that may lie at several places, and what numbers drive that aren't told yet.
+// out: contacts that may lie at several places, and what numbers drive that aren't told yet. What a
+// constraint says again joins nobody.
 class HXL3_joined_bodies {
  public:
   static constexpr int none = -1;
@@ -53,6 +54,7 @@ class HXL3_joined_bodies {
   int enter(HXL3_g_node* body);
   void enter_node(HXL3_basic_g_node& node);
   std::vector<edge> find_edges(auto&& constraints);
+  static void leave_out_repeated(std::vector<edge>& edges);
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 

@@ -13,6 +13,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/implied_motions.h"
+#include "preproc/repeated.h"
 
 namespace {
 
@@ -154,6 +155,8 @@ class verdicts {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
     if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
+    if (const auto repeated = HXL3_find_repeated(linked.constraints); !repeated.empty())
+      std::erase_if(linked.constraints, [&repeated](HXL3_v_node* v) { return repeated.contains(v); });
     // What is found must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
