@@ -12,6 +12,12 @@
 
 namespace {
 
+// Whose radius a body takes over, because both are one circle, cylinder or ball.
+const HXL3_geometry* same_round(const HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  const auto same = std::ranges::find_if(constraints, &HXL3_d_node::implies_equal_radii);
+  return same == constraints.end() ? nullptr : (*same)->other_end(&body)->geometry.get();
+}
+
 // What is round and shall have some radius has it from now on. False where that can't be.
 bool take_radius(HXL3_g_node& body) {
   bool is_as_large = true;
@@ -32,8 +38,11 @@ std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const
     if (std::ranges::any_of(constraints, comes_beside)) return {};
   } else if (!take_radius(body)) {
     return {};
-  } else if (!may_be_loose && HXL3_may_have_any_radius(body)) {
-    return HXL3_place_and_grow(body, constraints);
+  } else if (HXL3_may_have_any_radius(body)) {
+    if (const HXL3_geometry* same = same_round(body, constraints))
+      body.geometry->move_radius_to(same->radius());
+    else if (!may_be_loose)
+      return HXL3_place_and_grow(body, constraints);
   }
   return HXL3_place_directly(body, constraints, may_be_loose);
 }

@@ -221,6 +221,7 @@ class direct_placement {
   }
 
   bool read_place(HXL3_d_node& d, const ends& both) {
+    if (d.implies_equal_radii()) return read_same_round(both);
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
@@ -257,6 +258,16 @@ class direct_placement {
     if (!HXL3_followed_place::can_follow(d)) return false;
     followed_.push_back(&d);
     return true;
+  }
+
+  // Circles and balls that are one share their centre, all others an axis.
+  bool read_same_round(const ends& both) {
+    const bool turns = breadth(both.moving) > breadth(both.known);
+    const HXL3_geometry& wider = turns ? both.moving : both.known;
+    const kind on = breadth(wider) == 2 ? kind::line : kind::point;
+    places_.push_back(
+        {{on, wider.direction(), {}}, turns, 0.0, both.moving.position(), both.known.position()});
+    return HXL3_equal_lengths(both.moving.radius(), both.known.radius());
   }
 
   // What meets the rim of a circle does so in its plane, or is a plane.

@@ -307,4 +307,19 @@ TEST(direct_placement, leaves_a_bead_on_its_wire) {
   EXPECT_LT(length(bead->at - vec{1, 1, 0}), 1e-6);
 }
 
+// Circles on one axis that touch are one.
+TEST(direct_placement, gives_a_circle_the_size_of_another_that_it_touches_all_round) {
+  application app;
+  geometry *first = app.circle({-3, -3, -3}, unit({5, 8, 1}), 2.8), *second = app.circle({0, -3, 1}, z, 1.5),
+           *third = app.circle({1, 1, 2}, z, 1.9);
+  app.tangent(first, second);
+  app.concentric(first, second);
+  app.concentric(first, third);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(first->at - vec{-3, -3, -3}), 1e-9);
+  EXPECT_LT(length(second->at - first->at), 1e-6);
+  EXPECT_NEAR(second->radius, 2.8, 1e-6);
+}
+
 }  // namespace
