@@ -25,7 +25,9 @@ bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.ha
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
   std::array<HXL3_g_node*, 3> ends{};
   d.g_nodes(3, ends.data(), nullptr);
-  if (d.are_ends_exchanged) std::swap(ends[0], ends[1]);  // which was picked first doesn't matter
+  // Which was picked first doesn't matter. The older body comes first, in all that joins the two.
+  const auto age = [](HXL3_g_node* end) { return end->set_or_self()->number; };
+  if (ends[0] && ends[1] && age(ends[1]) < age(ends[0])) std::swap(ends[0], ends[1]);
   return ends;
 }
 
