@@ -318,7 +318,6 @@ TEST(re_evaluation, leads_back_what_has_contradicted_itself_on_the_way) {
   EXPECT_LT(length(joint->at - start), 1e-9);
 }
 
-// The application may move a lamp through the ceiling, or the ceiling with its lamp.
 // Also where the equations leave open what the sizes are, and where another one has changed meanwhile.
 TEST(re_evaluation, leads_back_what_has_gone_for_changed_equations) {
   for (bool are_told : {false, true}) {
@@ -360,6 +359,7 @@ TEST(re_evaluation, leads_back_what_has_gone_for_changed_equations) {
   }
 }
 
+// The application may move a lamp through the ceiling, or the ceiling with its lamp.
 TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
   for (const bool is_lamp_moved : {true, false}) {
     application app;
