@@ -211,8 +211,10 @@ void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
   start.put_back();
   slide_home(trail_.way(), false);
   go_to_hand();
-  const bool is_as_near = is_enough_ && !has_contradiction_ && left_ <= left + HXL3_linear_resolution();
-  if (is_as_near && !trail_.is_far_from_last(moving_, size_)) return;
+  // What merely stands on has gained nothing by it.
+  const double most_left = is_in_reach ? left + HXL3_linear_resolution() : left - HXL3_linear_resolution();
+  const bool is_better = is_enough_ && !has_contradiction_ && left_ <= most_left;
+  if (is_better && !trail_.is_far_from_last(moving_, size_)) return;
   reached.put_back();
   left_ = left;
   is_enough_ = true;

@@ -144,11 +144,11 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
 }
 
 // All can hang on the dragged geometry in many ways, and each step could take them to another one. So they
-// slide on to the one that is nearest to where they were when the drag began: wherever the hand has been,
-// they are back when it is.
+// slide on to the one that is nearest to where they were when the drag began, as soon as the hand comes
+// closer to there: wherever it has been, they are back when it is.
 void HXL3_drag_data::settle() {
-  constexpr double quickly = 2.0;  // so many times as fast as the hand
-  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || trail_.way() == 0.0 || !can_settle_) return;
+  constexpr double quickly = 4.0;  // so many times as fast as the hand
+  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand()) || !can_settle_) return;
   slide_home(quickly * trail_.way(), true);
   trail_.close(hand(), moving_, variables_);
 }

@@ -62,6 +62,10 @@ void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving, numbers 
   HXL3_follow_shapes(moving.constraints);
 }
 
+bool HXL3_drag_trail::leads_home(const hand& now) const {
+  return apart(places_.front().at, now) < apart(places_.front().at, places_.back().at);
+}
+
 double HXL3_drag_trail::longest_way(double size) const { return way_ + std::sqrt(size * way_); }
 
 void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& moving, numbers tied) {

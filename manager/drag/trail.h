@@ -26,7 +26,8 @@ class HXL3_drag_trail {
   // Where the hand is back at the beginning, so are all that are that close.
   void close(const hand& now, const HXL3_linked_bodies& moving, numbers tied) const;
 
-  double way() const { return way_; }  // that it has gone by that
+  double way() const { return way_; }      // that it has gone by that
+  bool leads_home(const hand& now) const;  // by that, closer to where the drag began
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
   // farther jumps.
   double longest_way(double size) const;

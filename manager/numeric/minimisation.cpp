@@ -313,23 +313,16 @@ class close_approach {
   // What the equations leave open goes straight to where the distances are in balance, and the rest returns
   // to where the equations hold.
   HXL3_slide slide(double longest_way) {
-    constexpr int most = 6;
-    constexpr double slightly = 1e-2;  // of what is left
     HXL3_group_places start;
     system_.save(start);
     columns pull(step_.size()), free(pull);
-    double left = HXL3_distance_left(system_), way = 0.0;
-    for (int i = 0; i < most && way < longest_way && std::isfinite(left); ++i) {
-      find_free_step(pull, free);
-      const double own_way = length(free);
-      if (i == 0 && own_way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
-      add_scaled(step_, std::min(1.0, (longest_way - way) / own_way), free);
-      system_.shorten_to_limit(step_);
-      system_.take_step(step_.data());
-      way += own_way;
-      left = HXL3_distance_left(system_);
-      if (length(step_) <= std::max(slightly * left, 1e-2 * HXL3_linear_resolution())) break;
-    }
+    const double left = HXL3_distance_left(system_);
+    find_free_step(pull, free);
+    const double way = length(free);
+    if (way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
+    add_scaled(step_, std::min(1.0, longest_way / way), free);
+    system_.shorten_to_limit(step_);
+    system_.take_step(step_.data());
     if (converge(false)) return HXL3_slide::closer;
     system_.restore(start);
     return HXL3_slide::astray;

@@ -24,8 +24,8 @@ bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& nor
 void HXL3_minimise(HXL3_equation_system& system,
                    double longest_step = std::numeric_limits<double>::infinity(),
                    std::span<const char> kept = {});
-// Takes a system some way to there, in a few steps of Newton's method. Where it is blocked or goes astray,
-// nothing has moved.
+// Takes a system some way to there, in one step, and back to where its equations hold. Where it is blocked or
+// goes astray, nothing has moved.
 enum class HXL3_slide { closer, blocked, astray };
 HXL3_slide HXL3_slide_closer(HXL3_equation_system& system, HXL3_normal_equations& normal, double longest_way);
 // How strongly the equations hold each column against the pull of these distances.
