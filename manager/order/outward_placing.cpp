@@ -343,12 +343,24 @@ class HXL3_outward_order::follower {
       if (order_.go_along(group, order_.held_by(group.front()))) look_beyond(group);
       return nullptr;
     }
+    if (const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
+        !are_all_waiting_ && holds_others(group, ring)) {
+      begin_with(ring);
+      if (!order_.place_many_at_once(ring)) return &group.front();
+      look_beyond(ring);
+      return nullptr;
+    }
     begin_with(group);
     if (order_.place(group, !are_all_waiting_) != HXL3_placed::there &&
         !(are_all_waiting_ && order_.place_with_earlier(group, last_settled_)))
       return &group.front();
     look_beyond(group);
     return nullptr;
+  }
+
+  // Of hundreds that hold each other, a few were placed first. These have to give way as well.
+  static bool holds_others(std::span<const step> group, std::span<const step> ring) {
+    return group.size() > HXL3_many && group.size() < ring.size() && ring.size() <= group.size() + HXL3_few;
   }
 
   void begin_with(std::span<const step> group) {
