@@ -886,4 +886,19 @@ TEST(re_evaluate, tells_whether_the_order_is_still_that_of_the_last_evaluation) 
   }
 }
 
+// A ball on a floor touched another one, which is then pulled away farther than the first one reaches.
+TEST(evaluation_after_a_move, tells_all_that_contradict_each_other) {
+  application app;
+  geometry* pulled = app.fixed(app.sphere({0, 0, 1}, 1));
+  geometry* ball = app.sphere({0.5, 1.8, 1}, 1);
+  const std::vector<dimension*> asked{app.radius(ball, 1),
+                                      app.distance(ball, app.fixed(app.plane({0, 10, 0}, y)), 8.2),
+                                      app.tangent(ball, pulled)};
+  app.tangent(ball, app.fixed(app.plane({}, z)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  app.move_and_evaluate(pulled, motion::translation({0, -0.5, 0}));
+  for (dimension* each : asked) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
+}
+
 }  // namespace
