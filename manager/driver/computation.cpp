@@ -21,11 +21,10 @@ void HXL3_evaluation::hand_out() {
   output_results();
 }
 
-void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, const HXL3_known_nodes& comes_first,
-                                     bool one_by_one) {
+void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   follow_shapes();
-  HXL3_place_failed_together(node_lists_, do_stand, comes_first, one_by_one);
+  HXL3_place_failed_together(node_lists_, do_stand, one_by_one);
 }
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {

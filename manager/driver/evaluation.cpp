@@ -187,23 +187,6 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   contradictions_.put_back(node_lists_);  // those known before are judged as well
 }
 
-namespace {
-
-std::vector<HXL3_g_node*> first_of_each_group(const HXL3_node_lists& lists, HXL3_g_node_span listed) {
-  std::vector<HXL3_g_node*> first;
-  if (listed.empty()) return first;
-  for (const HXL3_linked_nodes& group : HXL3_find_linked_nodes(lists))
-    for (HXL3_g_node* each : listed)
-      if (HXL3_g_node* body = each ? HXL3_free_body_of(*each) : nullptr;
-          std::ranges::find(group.nodes, body) != group.nodes.end()) {
-        first.push_back(body);
-        break;
-      }
-  return first;
-}
-
-}  // namespace
-
 // Outwards as far as that leads, and the others all at once, or else where they were found before.
 void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
   reset();
@@ -214,11 +197,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
   if (!goes_outwards(listed) || !outward_order_.place(node_lists_)) {
-    const std::vector<HXL3_g_node*> first = first_of_each_group(node_lists_, listed);
-    const auto comes_first = [&first](HXL3_basic_g_node& node) {
-      return std::ranges::find(first, &node) != first.end();
-    };
-    place_together(stands, comes_first, !reached);
+    place_together(stands, !reached);
     if (reached && contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
     find_order_from_here(listed);
   }

@@ -54,8 +54,7 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- All at once (computation.cpp) ---
 
   void start_together();
-  void place_together(const HXL3_known_nodes& do_stand = {}, const HXL3_known_nodes& comes_first = {},
-                      bool one_by_one = true);
+  void place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true);
   void hand_out();
   std::vector<HXL3_g_node*> free_bodies() const;
   HXL3_linked_bodies all_free() const;  // with what the application asks of them

@@ -40,14 +40,13 @@ void place_failed(const HXL3_linked_nodes& nodes, way_to_place place) {
 }  // namespace
 
 void HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
-                                const HXL3_known_nodes& comes_first, bool one_by_one) {
+                                bool one_by_one) {
   for (const way_to_place place : {place_all_at_once, HXL3_place_one_by_one}) {
     if (place == HXL3_place_one_by_one && !one_by_one) break;
     for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand)) place_failed(each, place);
     if (!do_stand) continue;
-    for (const HXL3_known_nodes& stays : {comes_first, HXL3_known_nodes()})
-      for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, stays))
-        if (std::ranges::any_of(each.nodes, [&](HXL3_basic_g_node* node) { return do_stand(*node); }))
-          place_failed(each, place);
+    for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists))
+      if (std::ranges::any_of(each.nodes, [&](HXL3_basic_g_node* node) { return do_stand(*node); }))
+        place_failed(each, place);
   }
 }

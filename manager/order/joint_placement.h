@@ -5,8 +5,7 @@
 // Nodes that are placed one after the other can't foresee what those after them need: a linkage may have been
 // turned to where its last bar doesn't reach. So bodies that hang together, and have a constraint that
 // doesn't hold, are placed all at once from where they started. When that fails as well, they stay as they
-// are. What stands already only moves where the others find no place beside it, and who comes
-// first of these stays even then, if that is enough. Where most was drawn far off,
+// are. What stands already only moves where the others find no place beside it. Where most was drawn far off,
 // they may also go one by one, to where as many constraints as possible hold.
 void HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
-                                const HXL3_known_nodes& comes_first, bool one_by_one);
+                                bool one_by_one);
