@@ -24,7 +24,11 @@ class verdicts {
 
   void run() {
     HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
-      if (!v.between_known && !v.is_internal()) judge(v);
+      if (v.is_internal()) return;
+      if (v.between_known)
+        v.update_internal_status();  // the application may want to know more or less of it by now
+      else
+        judge(v);
     });
     define_all();
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {

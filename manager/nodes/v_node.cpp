@@ -67,13 +67,13 @@ void HXL3_v_node::update_internal_status() {
 
   HXL3_d_node_status found = HXL3_D_UNKNOWN;
   if (is_known) found = common_rigid_set() ? HXL3_D_BETWEEN_SET_MEMBERS : HXL3_D_BETWEEN_FIXED;
-  has_changed |= reported.current == HXL3_D_BETWEEN_SET_MEMBERS && found == HXL3_D_BETWEEN_FIXED;
-  has_changed |= reported.current == HXL3_D_BETWEEN_FIXED && found == HXL3_D_BETWEEN_SET_MEMBERS;
+  found = HXL3_as_asked(found);
+  has_changed |= is_known && found != reported.current;
   if (!has_changed) return;
 
   HXL3_current_graph().answers_about_dimensions.forget(*this);  // between known geometry it isn't asked
   reported.save_as_previous();
-  reported.current = HXL3_as_asked(found);
+  reported.current = found;
   report_status(HXL3_UNDO_TO_PREVIOUS);
   reported.accept();
 }

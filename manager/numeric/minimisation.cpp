@@ -307,7 +307,7 @@ class held_descent {
 class close_approach {
  public:
   close_approach(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept)
-      : system_(system), normal_(normal), kept_(kept), step_(system.column_count()) {}
+      : system_(system), normal_(normal), kept_(kept), step_(system.column_count()), rest_(step_) {}
 
   bool meet() { return converge(true); }
   // What the equations leave open goes straight to where the distances are in balance, and the rest returns
@@ -371,7 +371,18 @@ class close_approach {
     std::ranges::copy(kept_, normal_.held().begin());
     do normal_.solve(damping, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
+    take_out_rounding(are_distances_asked ? system_.all_equations() : system_.equations(), damping);
     system_.shorten_to_limit(step_);
+  }
+  // Held by so little, what the equations leave open would go astray by it.
+  void take_out_rounding(std::span<const HXL3_equation_system::equation> equations, double damping) {
+    for (int k = 0; k < 2; ++k) {
+      for (std::size_t i = 0; i < rest_.size(); ++i) rest_[i] = damping * normal_.weights()[i] * step_[i];
+      for (const HXL3_equation_system::equation& each : equations)
+        each.add_to(rest_, each.residual + each.change_by(step_));
+      normal_.solve_again(rest_, rest_);
+      add_scaled(step_, 1.0, rest_);
+    }
   }
   // Gives all columns the weights by which the distances feel them. The step of the equations is beside.
   void find_free_step(columns& pull, columns& free) {
@@ -415,6 +426,7 @@ class close_approach {
   HXL3_normal_equations& normal_;
   const std::span<const char> kept_;
   columns step_;
+  columns rest_;  // of the pull, and then of the step
 };
 
 }  // namespace

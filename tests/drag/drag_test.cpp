@@ -609,6 +609,18 @@ TEST(drag, takes_several_along_parallel_rays) {
   }
 }
 
+TEST(drag, moves_nothing_along_the_line_of_sight) {
+  application app;
+  const vec at{1, -2, 3}, sight = unit(vec{-1, 3, 4});
+  geometry *point = app.point(at), *line = app.line(at, {2, 1, 0});
+  for (geometry* dragged : {point, line}) {
+    EXPECT_TRUE(app.drag_to_ray(dragged, {4, 1, -2}, sight));
+    const vec moved = dragged->at - at;
+    EXPECT_GT(length(moved), 1);
+    EXPECT_NEAR(dot(moved, sight), 0, 1e-9);
+  }
+}
+
 TEST(drag, turns_a_body_about_an_axis_that_stays) {
   application app;
   geometry *axis = app.line({1, 0, 0}, up), *arm = app.line({3, 0, 0}, {1, 0, 0});

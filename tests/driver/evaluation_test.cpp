@@ -108,6 +108,10 @@ TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   EXPECT_TRUE(app.satisfied(holds));
   EXPECT_FALSE(app.satisfied(fails));
   EXPECT_EQ(corner->n_moves, 0);
+
+  HXL3_set_option(app.system(), HXL3_OP_STATUS_250);
+  app.evaluate();
+  for (auto* between : {holds, fails}) EXPECT_EQ(between->status, HXL3_D_NOT_CHANGED) << "less is asked for";
 }
 
 TEST(evaluation, tells_apart_what_lies_within_a_rigid_set) {
