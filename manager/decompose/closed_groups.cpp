@@ -140,6 +140,9 @@ class group_search {
         if (const int column = each.columns[i], at = member_at[column];
             at != none && kinds[column] == HXL3_column_kind::turn && !each.row->is_angle(each.index))
           levers[at] = std::max(levers[at], std::abs(each.derivatives[i]));
+    // But directions say as much to a large body as to a small one.
+    const double least = HXL3_slight * std::ranges::max(levers);
+    for (double& each : levers) each = std::max(each, least);
     for (int i = 0; i < system.column_count(); ++i)
       units_.push_back(member_at[i] != none && kinds[i] == HXL3_column_kind::turn ? 1.0 / levers[member_at[i]]
                                                                                   : 1.0);

@@ -1,5 +1,7 @@
 // Bodies that hold each other, so that none can be placed before the others.
 
+#include "decompose/closed_groups.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -117,6 +119,38 @@ TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {
   }
 }
 
+// Pins turn a plate upright as much as it turns them, however far apart they are: only its height is open,
+// and both heads lie on it.
+TEST(closed_groups, hold_a_large_plate_on_small_pins) {
+  application app;
+  geometry *base = app.set({}), *plate = app.set({}), *top = app.plane(z, z);
+  app.move_to_set(top, plate);
+  HXL3_model_part part;
+  std::vector<geometry*> bodies{plate};
+  std::vector<dimension*> mates;
+  for (const vec& at : {vec{}, 20 * x}) {
+    geometry *lower = app.line(at, z), *upper = app.line(at, z), *pin = app.line(at, z),
+             *head = app.plane(at + z, z);
+    app.move_to_set(lower, base);
+    app.move_to_set(upper, plate);
+    bodies.push_back(app.set({pin, head}));
+    for (dimension* each :
+         {app.coincident(pin, lower), app.coincident(pin, upper), app.coincident(head, top)})
+      mates.push_back(each);
+  }
+  app.fixed(base);
+  app.evaluate();
+  for (geometry* body : bodies) {
+    part.nodes.push_back(app.node(body));
+    for (geometry* member : body->members) part.nodes.push_back(app.node(member));
+  }
+  for (dimension* mate : mates) part.constraints.push_back(app.node(mate));
+  const auto groups = HXL3_find_closed_groups(HXL3_joined_bodies(part), {0, 1, 2}, {0, 0, 0}, 20);
+  ASSERT_EQ(groups.size(), 2);
+  EXPECT_EQ(groups[0].size(), 1);  // the pin that leaves the height to the others
+  EXPECT_EQ(groups[1].size(), 2);
+}
+
 // Each disc touches the two others, and one of them rests on the floor.
 TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
   application app;
@@ -125,7 +159,7 @@ TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
   const double radii[] = {5, 3, 3.5};
   std::vector<geometry*> discs;
   for (int i = 0; i < 3; ++i) {
-    discs.push_back(app.circle(drawn[i], unit({0.01, 0, 1}), radii[i]));
+    discs.push_back(app.circle(drawn[i], unit(vec{0.01, 0, 1}), radii[i]));
     app.coincident(discs[i], paper);
     app.radius(discs[i], radii[i]);
   }
