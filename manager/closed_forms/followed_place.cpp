@@ -5,6 +5,7 @@
 
 #include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
+#include "model/nearest_ends.h"
 #include "nodes/dimensions/d_node.h"
 #include "values/curve_tangent.h"
 
@@ -13,7 +14,7 @@ using kind = HXL3_g_node_type;
 namespace {
 
 bool is_to_centre(const HXL3_d_node& d, const HXL3_geometry& end) {
-  return d.dimension_data()->help_status(end) == HXL3_DIM_TO_CENTRE;
+  return d.dimension_data()->is_to_centre(end);
 }
 
 bool is_gap(const HXL3_d_node& d) {

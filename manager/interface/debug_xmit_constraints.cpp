@@ -18,7 +18,7 @@ int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& 
   const HXL3_geometry& geometry = *end.geometry;
   const HXL3_dimension_data* data = d.dimension_data();
   if (!data || !data->has_help_point_for(geometry)) return -1;
-  HXL3_help_point place(geometry, data->help_status(geometry) == HXL3_DIM_TO_CENTRE);
+  HXL3_help_point place(geometry, data->is_to_centre(geometry));
   data->copy_help_point_for(geometry, place);
   const int point = begin_record("HELP_POINT_GEOM");
   file_.line("FVEC", data->help_point_position(geometry));

@@ -34,8 +34,7 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
 
 HXL3_half_space HXL3_dimension_data::half_space(const HXL3_geometry& end) const {
   const HXL3_dimension_end* found = end_for(end);
-  if (!found || (end.has_radius() && help_status(end) == HXL3_DIM_TO_CENTRE))
-    return HXL3_HALF_SPACE_NOT_SPECIFIED;
+  if (!found || (end.has_radius() && is_to_centre(end))) return HXL3_HALF_SPACE_NOT_SPECIFIED;
   return found->half_space;
 }
 
@@ -221,8 +220,7 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
   const int side = asked_side(other_end);
   const auto facing = [&](const HXL3_vec_3d& point) {
     const bool is_evaluated = other.n_parameters() > 0;
-    return is_evaluated ? help_point_position(other)
-                        : other.closest_point_to(point, help_status(other) == HXL3_DIM_TO_CENTRE);
+    return is_evaluated ? help_point_position(other) : other.closest_point_to(point, is_to_centre(other));
   };
   if (end.help_point) {
     const HXL3_vec_3d last = end.help_point->position(), there = facing(last);
@@ -232,8 +230,8 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
   }
   const HXL3_vec_3d start = facing(end.geometry->position());
   if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
-  return HXL3_find_nearest_places(HXL3_new_geo_3d(*end.geometry),
-                                  HXL3_new_geo_3d(other, help_status(other) == HXL3_DIM_TO_CENTRE), {0, side})
+  return HXL3_find_nearest_places(HXL3_new_geo_3d(*end.geometry), HXL3_new_geo_3d(other, is_to_centre(other)),
+                                  {0, side})
       .first;
 }
 

@@ -88,6 +88,7 @@ class HXL3_dimension_data {
   // --- Where it ends on a geometry ---
 
   HXL3_help_points help_status(const HXL3_geometry& end) const;
+  bool is_to_centre(const HXL3_geometry& end) const { return help_status(end) == HXL3_DIM_TO_CENTRE; }
   const HXL3_dd_help_point* help_point_for(const HXL3_geometry& end) const;
   HXL3_dd_help_point* help_point_for(const HXL3_geometry& end);
   bool has_help_point_for(const HXL3_geometry& end) const { return help_point_for(end) != nullptr; }

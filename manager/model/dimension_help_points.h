@@ -24,19 +24,6 @@ HXL3_help_need HXL3_help_point_class(HXL3_g_node_type end, std::int32_t dimensio
 bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2);
 
-// Whether a distance to a curve, a surface or the rim of a circle is that of the nearest places. It isn't at
-// a place that the application gives.
-bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                             const HXL3_geometry& g2);
-HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2);
-// Where it is also asked how surfaces face each other: the sides to which it is nearer.
-HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
-                                         const HXL3_geometry& g2);
-// Whether the application gives a place where the distance is stationary, but not the least.
-bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                             const HXL3_geometry& g2);
-
 // How the help points were placed: on the sides that the code tells, on those sides if the dimension is
 // measured the other way round, or on others.
 enum class HXL3_help_placement : std::int32_t { failed, contrary, reversed, agreed };

@@ -103,7 +103,7 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
                                                 const HXL3_geometry& g2) {
   if (!g1.has_radius() && !g2.has_radius()) return {};
   const auto is_to_centre = [&dimension](const HXL3_geometry& g) {
-    return g.n_parameters() > 0 || dimension.help_status(g) == HXL3_DIM_TO_CENTRE;
+    return g.n_parameters() > 0 || dimension.is_to_centre(g);
   };
   const bool centre1 = is_to_centre(g1), centre2 = is_to_centre(g2);
   if (centre1 && centre2) return {};
@@ -167,8 +167,8 @@ class asked_position {
  public:
   asked_position(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2)
       : value_(dimension.value()),
-        radius1_(dimension.help_status(g1) == HXL3_DIM_TO_CENTRE ? 0.0 : g1.radius_or_none()),
-        radius2_(dimension.help_status(g2) == HXL3_DIM_TO_CENTRE ? 0.0 : g2.radius_or_none()),
+        radius1_(dimension.is_to_centre(g1) ? 0.0 : g1.radius_or_none()),
+        radius2_(dimension.is_to_centre(g2) ? 0.0 : g2.radius_or_none()),
         side1_(sign_of(dimension.half_space(g1))),
         side2_(sign_of(dimension.half_space(g2))),
         facing_(sign_of(dimension.surface_orientation())),

@@ -5,6 +5,7 @@
 #include "model/dimension_data.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
+#include "model/nearest_ends.h"
 #include "model/tangency.h"
 #include "values/pla_3d.h"
 

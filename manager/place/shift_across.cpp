@@ -111,7 +111,7 @@ class shifts_across {
     if (d.is_dimension(HXL3_TANGENT)) return g.radius_or_none();
     if (d.is_dimension(HXL3_COINCIDENT) && !g.has_radius()) return 0.0;
     if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value)) return {};
-    const bool is_to_centre = !g.has_radius() || d.dimension_data()->help_status(g) == HXL3_DIM_TO_CENTRE;
+    const bool is_to_centre = !g.has_radius() || d.dimension_data()->is_to_centre(g);
     return is_to_centre ? value : value + g.radius();
   }
   numbers no_shift() const { return numbers(3 * linked_.bodies.size()); }

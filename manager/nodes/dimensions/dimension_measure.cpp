@@ -154,8 +154,8 @@ HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end
                                     const double* expected) {
   const HXL3_dimension_data& record = *d.dimension_data();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  first = HXL3_help_point(g1, record.help_status(g1) == HXL3_DIM_TO_CENTRE);
-  second = HXL3_help_point(g2, record.help_status(g2) == HXL3_DIM_TO_CENTRE);
+  first = HXL3_help_point(g1, record.is_to_centre(g1));
+  second = HXL3_help_point(g2, record.is_to_centre(g2));
   HXL3_update_help_points(record, g1, g2, d.position_code(), first, second, expected);
 }
 

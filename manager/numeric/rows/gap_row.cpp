@@ -5,7 +5,7 @@
 #include <limits>
 #include <span>
 
-#include "model/dimension_help_points.h"
+#include "model/nearest_ends.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/iteration.h"

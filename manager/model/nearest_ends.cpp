@@ -1,0 +1,157 @@
+#include "model/nearest_ends.h"
+
+#include <limits>
+
+#include "foundation/thresholds.h"
+#include "foundation/tolerance.h"
+#include "model/dimension_data.h"
+#include "model/geometry.h"
+
+using kind = HXL3_g_node_type;
+
+namespace {
+
+// Whether the way doesn't lead along the geometry at the place.
+bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_dir_3d& way) {
+  const auto is_across = [&way](const HXL3_vec_3d& along) {
+    return std::abs(dot(way, along)) <= HXL3_hardly_crossing * length(along);
+  };
+  if (place.has_uv()) {
+    const HXL3_surface_evaluation at = g.evaluate_surface(place.uv().u, place.uv().v);
+    return is_across(at.u) && is_across(at.v);
+  }
+  return is_across(g.evaluate(place.parameter()).first) &&
+         (g.solving_kind() != kind::sweep_surface || is_across(g.direction()));
+}
+
+// A little to either side, within the shape.
+std::array<double, 2> beside(double t, const HXL3_parameter_range& range, const HXL3_vec_3d& along,
+                             double step) {
+  const double by = is_zero(along) ? 0.0 : step / length(along);
+  if (range.periodic) return {t - by, t + by};
+  return {std::max(t - by, range.low), std::min(t + by, range.high)};
+}
+
+// Whether the other one is nearer there than all around, or this is the far side of a closed shape. Elsewhere
+// a distance may be stationary too, as over the middle of a saddle, but nobody means that place.
+bool is_near_or_far_side(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_geo_3d& other,
+                         double apart) {
+  const double step = 0.01 * apart, hardly = 1e-6 * apart;
+  bool is_near_side = true, is_far_side = true;
+  const auto look_at = [&](const HXL3_help_point& next) {
+    const double change = HXL3_find_nearest_places(next.point(), other).apart - apart;
+    is_near_side &= change > -hardly;
+    is_far_side &= change < hardly;
+  };
+  HXL3_help_point next = place;
+  if (!place.has_uv()) {
+    const HXL3_parameter_range range = g.parameter_limits();
+    for (const double t : beside(place.parameter(), range, g.evaluate(place.parameter()).first, step)) {
+      next.set_parameter(t);
+      look_at(next);
+    }
+    return is_near_side || (is_far_side && range.periodic);
+  }
+  const auto [u, v] = place.uv();
+  HXL3_parameter_range range_u, range_v;
+  g.parametric_surface_limits(range_u, range_v);
+  const HXL3_surface_evaluation here = g.evaluate_surface(u, v);
+  const auto [u1, u2] = beside(u, range_u, here.u, step);
+  const auto [v1, v2] = beside(v, range_v, here.v, step);
+  for (const double a : {u1, u, u2})
+    for (const double b : {v1, v, v2}) {
+      next.set_uv(a, b);
+      look_at(next);
+    }
+  return is_near_side || (is_far_side && (range_u.periodic || range_v.periodic));
+}
+
+HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                const HXL3_geometry& g2) {
+  const auto side = [&dimension](const HXL3_geometry& g) {
+    const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
+    return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
+  };
+  return {side(g1), side(g2)};
+}
+
+// What touches is as near from either side, unless all of it lies on one.
+bool touches_on_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  const auto [side1, side2] = HXL3_sides_asked_by(dimension, g1, g2);
+  return (side1 != 0 && g2.solving_kind() != kind::point) || (side2 != 0 && g1.solving_kind() != kind::point);
+}
+
+}  // namespace
+
+bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                             const HXL3_geometry& g2) {
+  if (dimension.type() == HXL3_TANGENT) return dimension.contact.has_value();
+  if (dimension.type() != HXL3_DISTANCE || dimension.keeps_places || dimension.has_parameter_nodes)
+    return false;
+  if (HXL3_is_zero_length(dimension.value()) && !touches_on_side(dimension, g1, g2)) return false;
+  const auto is_searched = [&dimension](const HXL3_geometry& g) {
+    return g.n_parameters() > 0 ||
+           (g.solving_kind() == kind::circle && dimension.help_status(g) == HXL3_DIM_TO_BOUNDARY);
+  };
+  const auto is_free = [&dimension](const HXL3_geometry& g) {
+    const bool is_at_place =
+        g.n_parameters() == 0 && g.has_radius() && dimension.help_status(g) == HXL3_DIM_TO_HELP_POINT;
+    return !dimension.help_point_fixed_for(g) && !is_at_place;
+  };
+  return (is_searched(g1) || is_searched(g2)) && is_free(g1) && is_free(g2);
+}
+
+HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                     const HXL3_geometry& g2) {
+  if (dimension.surface_orientation()) return dimension.sides_to_face;
+  return half_spaces_of(dimension, g1, g2);
+}
+
+HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
+                                         const HXL3_geometry& g2) {
+  const HXL3_asked_sides asked = half_spaces_of(distance, g1, g2);
+  const bool is_bent = g1.n_parameters() > 0 || g2.n_parameters() > 0;
+  const HXL3_surface_orientation facing = distance.surface_orientation();
+  if (!facing || !is_bent || !g1.is_surface() || !g2.is_surface()) return asked;
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, distance.is_to_centre(g1)),
+                    value2 = HXL3_new_geo_3d(g2, distance.is_to_centre(g2));
+  HXL3_asked_sides best = asked;
+  double least = std::numeric_limits<double>::infinity();
+  for (const int side : {1, -1}) {
+    const HXL3_asked_sides sides{side, facing == HXL3_SURFACE_ORIENTATION_ALIGN ? -side : side};
+    if (asked[0] == -sides[0] || asked[1] == -sides[1]) continue;
+    const double value = std::abs(distance.value()),
+                 missing = std::abs(value - HXL3_moving_pair(value1, value2, sides).places_for(value).apart);
+    if (!(missing < least)) continue;
+    least = missing;
+    best = sides;
+  }
+  return best;
+}
+
+bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                             const HXL3_geometry& g2) {
+  if (dimension.type() != HXL3_DISTANCE) return false;
+  const bool is_given1 = dimension.is_place_given(g1) && g1.n_parameters() > 0,
+             is_given2 = dimension.is_place_given(g2) && g2.n_parameters() > 0;
+  if (!is_given1 && !is_given2) return false;
+  const HXL3_geometry &given = is_given1 ? g1 : g2, &other = is_given1 ? g2 : g1;
+  const bool to_centre = dimension.is_to_centre(other);
+  HXL3_help_point place(given), there(other, to_centre);
+  dimension.copy_help_point_for(given, place);
+  if (is_given1 && is_given2) {
+    dimension.copy_help_point_for(other, there);
+  } else {
+    HXL3_help_point same_place = place;
+    HXL3_find_nearest_places(place.point(), HXL3_new_geo_3d(other, to_centre)).place(same_place, there);
+  }
+  const HXL3_vec_3d way = there.point() - place.point();
+  if (is_zero(way) || !leads_away(given, place, unit(way)) ||
+      (is_given1 && is_given2 && !leads_away(other, there, unit(way))))
+    return false;
+  const double least = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, dimension.is_to_centre(g1)),
+                                                HXL3_new_geo_3d(g2, dimension.is_to_centre(g2)))
+                           .apart;
+  return !HXL3_is_zero_length(least) && least < length(way) - 1e-6 * length(way) &&
+         is_near_or_far_side(given, place, HXL3_new_geo_3d(other, to_centre), length(way));
+}
