@@ -70,6 +70,7 @@ class HXL3_drag_data {
   virtual bool may_slide_at_hand(const HXL3_g_node& body) const = 0;
   virtual void hold_at_hand(HXL3_equation_system& system) const = 0;
   virtual HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const = 0;  // where it is taken hold of, now
+  virtual HXL3_vec_3d seen_from_hand(const HXL3_vec_3d& way) const { return way; }  // by the user
   bool is_dragged(const HXL3_g_node& body) const;
   virtual bool stays(const HXL3_g_node&) const { return false; }  // though it hangs on what is dragged
 
@@ -90,6 +91,7 @@ class HXL3_drag_data {
   bool try_pull(const pulls& add_pulls);
   void go_close_by(HXL3_equation_system& system);
   bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
+  bool can_be_followed(HXL3_equation_system& system) const;
   bool strains_others(HXL3_equation_system& system) const;
   std::vector<char> kept_columns(HXL3_equation_system& system, bool may_turn) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;

@@ -73,6 +73,11 @@ HXL3_vec_3d HXL3_drag_ray_data::place_at_hand(const HXL3_g_node& body) const {
   return place_now(std::ranges::find_if(dragged_, is_its) - dragged_.begin());
 }
 
+// Not along the view.
+HXL3_vec_3d HXL3_drag_ray_data::seen_from_hand(const HXL3_vec_3d& way) const {
+  return way - dot(way, ray.direction) * ray.direction;
+}
+
 bool HXL3_drag_ray_data::has_arrived() const {
   for (std::size_t i = 0; i < dragged_.size(); ++i) {
     const HXL3_geometry& geometry = *dragged_[i]->geometry;

@@ -25,6 +25,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
   bool may_slide_at_hand(const HXL3_g_node& body) const override;
   void hold_at_hand(HXL3_equation_system& system) const override;
   HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const override;
+  HXL3_vec_3d seen_from_hand(const HXL3_vec_3d& way) const override;
   HXL3_ray_3d ray_of(std::size_t i) const;
   HXL3_vec_3d place_now(std::size_t i) const;
 

@@ -5,6 +5,7 @@
 
 #include "drag/drag_data.h"
 #include "foundation/thresholds.h"
+#include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
@@ -21,6 +22,8 @@
 #include "values/ray_3d.h"
 
 namespace {
+
+constexpr double quickly = 4.0;  // so many times as fast as the hand
 
 // The variables drive the statements of their constraints, too, as long as it lives.
 class driven_statements {
@@ -147,10 +150,17 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
 // slide on to the one that is nearest to where they were when the drag began, as soon as the hand comes
 // closer to there: wherever it has been, they are back when it is.
 void HXL3_drag_data::settle() {
-  constexpr double quickly = 4.0;  // so many times as fast as the hand
-  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand()) || !can_settle_) return;
-  slide_home(quickly * trail_.way(), true);
-  trail_.close(hand(), moving_, variables_);
+  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand())) return;
+  if (can_settle_) slide_home(quickly * trail_.way(), true);
+  if (!trail_.closes(hand(), left_, moving_)) return;
+  HXL3_linked_bodies all = moving_;
+  all.numbers = variables_;
+  const HXL3_kept_places here(all);
+  const double left = trail_.close(moving_, variables_);
+  if (all.hold())  // also what has changed since
+    left_ = left;
+  else
+    here.put_back();
 }
 
 std::array<HXL3_vec_3d, 2> HXL3_drag_data::arrows_of(HXL3_g_node& body) const {
@@ -305,7 +315,8 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !strains_others(system);
   if (is_enough_) {
-    HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept);
+    HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept,
+                  [&] { return can_be_followed(system); });
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);
@@ -316,6 +327,16 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
     system.restore(start);
     if (!HXL3_meet(system, normal) && !HXL3_meet_in_parts(system, normal)) system.restore(nearest);
   }
+}
+
+// Where the nearest place ceases to be one, such as the side of a circle that a hand leaves through the
+// middle, the next one may be far off. So they go on to there step by step, for all to see.
+bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
+  return std::ranges::all_of(dragged_bodies_, [&](HXL3_g_node* body) {
+    const HXL3_vec_3d place = place_at_hand(*body);
+    const HXL3_vec_3d way = system.entry(*body).body.move_point(place) - place;
+    return length(seen_from_hand(way)) <= quickly * trail_.way();
+  });
 }
 
 // Whether the pull of the hand goes through what moves to what stands still.

@@ -77,11 +77,16 @@ void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& m
   thin_out();
 }
 
-void HXL3_drag_trail::close(const hand& now, const HXL3_linked_bodies& moving, numbers tied) const {
+bool HXL3_drag_trail::closes(const hand& now, double left, const HXL3_linked_bodies& moving) const {
   const place& first = places_.front();
-  if (HXL3_is_zero_length(apart(first.at, now)) && first.changes.size() == moving.bodies.size() &&
-      first.greatest_way(moving) <= way_)
-    first.put_back(moving, tied);
+  if (!HXL3_is_zero_length(apart(first.at, now)) || first.changes.size() != moving.bodies.size())
+    return false;
+  return left > first.left + HXL3_linear_resolution() || first.greatest_way(moving) <= way_;
+}
+
+double HXL3_drag_trail::close(const HXL3_linked_bodies& moving, numbers tied) const {
+  places_.front().put_back(moving, tied);
+  return places_.front().left;
 }
 
 bool HXL3_drag_trail::has_stood() const {

@@ -23,8 +23,10 @@ class HXL3_drag_trail {
   // one from which they had jumped.
   void go_on(const hand& now, const HXL3_linked_bodies& moving, numbers tied, double size);
 
-  // Where the hand is back at the beginning, so are all that are that close.
-  void close(const hand& now, const HXL3_linked_bodies& moving, numbers tied) const;
+  // Whether the hand is back at the beginning, and all that are close to where they were then, or have lost
+  // it on the way.
+  bool closes(const hand& now, double left, const HXL3_linked_bodies& moving) const;
+  double close(const HXL3_linked_bodies& moving, numbers tied) const;  // answers how far it leaves them
 
   double way() const { return way_; }      // that it has gone by that
   bool leads_home(const hand& now) const;  // by that, closer to where the drag began

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <span>
 #include <utility>
@@ -56,7 +57,7 @@ class held_descent {
         step_(pull_),
         gone_(pull_) {}
 
-  void run(double longest_step) {
+  void run(double longest_step, const std::function<bool()>& goes_on) {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return;
     stay_here();
@@ -65,7 +66,7 @@ class held_descent {
     longest_step_ = longest_step;
     radius_ = std::min(distance_, longest_step_);
     for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
-      if (!advance()) break;
+      if (!advance() || (goes_on && !goes_on())) break;
     if ((at_start - distance_) * (at_start + distance_) <= 2.0 * hardly_more_than_rounding())
       system_.restore(start);  // what turns freely would do so for nothing
   }
@@ -461,6 +462,7 @@ double HXL3_distance_left(HXL3_equation_system& system) {
 
 std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept) {
-  if (!system.minimised().empty()) held_descent(system, kept).run(longest_step);
+void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept,
+                   const std::function<bool()>& goes_on) {
+  if (!system.minimised().empty()) held_descent(system, kept).run(longest_step, goes_on);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <limits>
 #include <span>
 #include <vector>
@@ -20,10 +21,10 @@ bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& nor
 
 // Makes the distances that a system minimises as small as its equations allow, sliding on from where it is;
 // some columns may be kept. There the equations must hold, and they do so again in the end. A long step could
-// pass over to another valley.
+// pass over to another valley. It ends where that is, or as soon as it mustn't go on.
 void HXL3_minimise(HXL3_equation_system& system,
                    double longest_step = std::numeric_limits<double>::infinity(),
-                   std::span<const char> kept = {});
+                   std::span<const char> kept = {}, const std::function<bool()>& goes_on = {});
 // Takes a system some way to there, in one step, and back to where its equations hold. Where it is blocked or
 // goes astray, nothing has moved.
 enum class HXL3_slide { closer, blocked, astray };

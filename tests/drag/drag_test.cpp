@@ -847,6 +847,50 @@ TEST(drag, closes_a_circle_with_all_where_they_were) {
   }
 }
 
+// On its far side the nearest place is another one. The crank goes there for all to see, and is there soon.
+TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
+  for (const double beside : {0.1, 1e-3})
+    for (const bool is_by_ray : {false, true}) {
+      application app;
+      geometry* pin = app.point({2, 0, 0});
+      app.coincident(pin, app.fixed(app.plane({}, up)));
+      bar(app, app.fixed(app.point({0, 0, 0})), pin);
+      vec last = pin->at;
+      for (int i = 1; i <= 40; ++i) {
+        const vec hand{2 - 0.1 * i, beside, 0};
+        if (is_by_ray)
+          app.drag_to_ray(pin, hand, up);
+        else
+          app.drag({pin}, motion::translation(hand - vec{2, 0, 0}));
+        expect_near(pin->at, last, 0.5);
+        last = pin->at;
+      }
+      expect_near(pin->at, 2 * unit(vec{-2, beside, 0}), 1e-4);
+    }
+}
+
+// Out of its reach, the rocker has gone to where it can't follow the hand back.
+TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
+  for (const bool does_length_change : {false, true}) {
+    application app;
+    const vec places[] = {{2, 2, 0}, {5, 2, 0}};
+    geometry *crank = app.point(places[0]), *rocker = app.point(places[1]),
+             *sheet = app.fixed(app.plane({}, up));
+    for (geometry* joint : {crank, rocker}) app.coincident(joint, sheet);
+    in_memory::dimension* const reach = app.distance(app.fixed(app.point({0, 0, 0})), crank, std::sqrt(8.0));
+    bar(app, app.fixed(app.point({4, 0, 0})), bar(app, crank, rocker));
+    for (int i = 0; i <= 60; ++i) {
+      const double angle = 2 * std::numbers::pi * i / 60;
+      if (i == 40 && does_length_change) reach->value += 0.01;
+      app.drag({rocker}, motion::translation({3 * std::cos(angle) - 3, 3 * std::sin(angle), 0}));
+      EXPECT_TRUE(app.satisfied());
+    }
+    if (does_length_change) continue;
+    expect_near(crank->at, places[0]);
+    expect_near(rocker->at, places[1]);
+  }
+}
+
 // A piston is pulled out until its crank and rod are stretched, and pushed back. The crank could go on to the
 // other side.
 TEST(drag, brings_a_crank_back_from_its_dead_centre) {
