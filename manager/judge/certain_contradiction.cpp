@@ -38,7 +38,12 @@ struct way {
   bool is_straight = false;  // on that body none is shorter
 
   // Twice how many are asked. A radius mostly counts for two.
-  int cost() const { return by ? 2 + int{by->radii[0] != nullptr} + int{by->radii[1] != nullptr} : 0; }
+  int cost() const {
+    if (!by) return 0;
+    const auto follows = std::ranges::count_if(by->follows_from, [](const auto* d) { return d != nullptr; });
+    return 2 * std::max(1, static_cast<int>(follows)) + int{by->radii[0] != nullptr} +
+           int{by->radii[1] != nullptr};
+  }
 };
 
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
@@ -213,6 +218,11 @@ constexpr proof proofs[] = {do_turns_fit, do_lines_fit, do_gaps_fit, do_corners_
 
 // What hangs on a single body can follow it. So what contradicts itself lies in one ring.
 std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
+  if (ties.size() < 2) return {};
+  const auto joins_same = [&ties](const tie& each) {
+    return each.end_on(ties.front().ends[0].on) && each.end_on(ties.front().ends[1].on);
+  };
+  if (std::ranges::all_of(ties, joins_same)) return {ties};
   std::vector<std::vector<int>> joined;
   int last = 0;
   for (const tie& each : ties) {
@@ -241,23 +251,81 @@ const proof* find_against(std::vector<tie> ties, std::span<const proof> by = pro
   if (ties.size() < 2 || std::ranges::all_of(ties, &tie::holds)) return nullptr;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
-  if (!shared.find(ties)) return by.data();
+  const bool do_only_gaps_count = by.size() == 1 && by.front() == do_gaps_fit;
+  if (!do_only_gaps_count && !shared.find(ties)) return by.data();
   const auto found = std::ranges::find_if_not(by, [&](proof each) { return each(ties, shared); });
   return found == by.end() ? nullptr : &*found;
 }
 
 std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   std::vector<HXL3_v_node*> asked;
-  for (const tie& each : ties)
-    for (HXL3_v_node* v : std::initializer_list<HXL3_v_node*>{each.by, each.radii[0], each.radii[1]})
-      if (v && std::ranges::find(asked, v) == asked.end()) asked.push_back(v);
+  const auto add = [&asked](HXL3_v_node* v) {
+    if (v && std::ranges::find(asked, v) == asked.end()) asked.push_back(v);
+  };
+  for (const tie& each : ties) {
+    add(each.by);
+    std::ranges::for_each(each.radii, add);
+    std::ranges::for_each(each.follows_from, add);
+  }
   return asked;
 }
 
-std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring) {
+// The shortest way round from one end of a tie to the other by faces and axes that lie parallel to each other.
+std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const std::vector<tie>& ring) {
+  struct step {
+    int on;
+    HXL3_dir_3d along;
+    std::size_t before;
+    const tie* by;
+  };
+  std::vector<step> steps{{open.ends[0].on, along, 0, nullptr}};
+  for (std::size_t i = 0; i < steps.size(); ++i)
+    for (const tie& each : ring) {
+      const tie::end* const here = each.end_on(steps[i].on);
+      if (!here || each.by == open.by || each.angle != 0.0 || (open.gap && !each.gap) ||
+          !HXL3_lie_parallel(here->along, steps[i].along))
+        continue;
+      const tie::end& next = each.other_than(*here);
+      if (std::ranges::find(steps, next.on, &step::on) != steps.end()) continue;
+      steps.push_back({next.on, next.along, i, &each});
+      if (next.on != open.ends[1].on) continue;
+      std::vector<tie> around;
+      for (std::size_t past = steps.size() - 1; past > 0; past = steps[past].before)
+        around.push_back(*steps[past].by);
+      around.push_back(open);
+      return around;
+    }
+  return {};
+}
+
+// Where a single one doesn't hold, mostly one way round already tells it: by faces that look the same way as an
+// end of it, or across an axis. Without any of these nothing closes the ring, so they are as few as possible.
+std::vector<HXL3_v_node*> find_single_round(std::vector<tie> ring) {
+  const auto open = std::ranges::find_if_not(ring, &tie::holds);
+  const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
+  if (open == ring.end() || open->has(shape::point) || std::any_of(open + 1, ring.end(), is_other)) return {};
+  const tie::end& from = open->ends[0];
+  const auto may_tell = from.is == shape::plane ? HXL3_lie_parallel : HXL3_lie_square;
+  for (const tie& each : ring) {
+    const tie::end* const here = each.end_on(from.on);
+    if (!here || each.by == open->by || each.angle != 0.0 || !may_tell(here->along, from.along)) continue;
+    const std::vector<tie> around = find_way_round(*open, here->along, ring);
+    if (!around.empty() && find_against(around, std::span(proofs).first(2))) return find_asked(around);
+    if (from.is == shape::plane) break;
+  }
+  return {};
+}
+
+// The same by lengths, and it leads on by what follows from others. Fewer of these may do, but where a length
+// between points is too long for them.
+std::vector<HXL3_v_node*> find_shorter_round(std::vector<tie> ring) {
+  HXL3_add_joined(ring);
   std::vector<tie> around;
   for (const way& each : find_gaps_that_differ(ring))
     if (each.by) around.push_back(*each.by);
+  const auto follows = [](const tie& each) { return !each.by; };
+  const bool may_fewer_do = !around.empty() && (follows(around.front()) || !around.front().is_all(shape::point));
+  if (may_fewer_do && std::ranges::any_of(around, follows)) return {};
   return find_asked(around);
 }
 
@@ -270,11 +338,11 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
+    if (std::ranges::all_of(ring, &tie::holds)) continue;
+    for (const auto find_round : {find_single_round, find_shorter_round})
+      if (std::vector<HXL3_v_node*> few = find_round(ring); !few.empty()) return few;
     const proof* const first = find_against(ring);
     if (!first) continue;
-    const bool may_lengths_tell = std::find(first, std::end(proofs), do_gaps_fit) != std::end(proofs);
-    if (may_lengths_tell)
-      if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring); !fewest.empty()) return fewest;
     HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
       return find_against(some, {first, 1});
     });

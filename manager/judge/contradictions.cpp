@@ -106,12 +106,18 @@ bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
     if (const HXL3_d_node* d = v->as_d_node(); d && d->implies_parallel()) left -= 2;
   if (left < 0) return true;
   HXL3_shared_directions shared;
-  for (const HXL3_certain_tie& each : HXL3_find_certain_ties(contradicting.with_numbers())) {
-    if (!each.angle) continue;
-    if (shared.number_of(each.ends[0]) == shared.number_of(each.ends[1])) return true;
+  std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(contradicting.with_numbers());
+  std::erase_if(ties, [](const HXL3_certain_tie& each) { return !each.angle; });
+  std::ranges::stable_partition(ties, [](const HXL3_certain_tie& each) { return each.angle == 0.0; });
+  return std::ranges::any_of(ties, [&shared](const HXL3_certain_tie& each) {
+    const std::size_t first = shared.number_of(each.ends[0]), second = shared.number_of(each.ends[1]);
+    const auto is_second_there = [&shared, second](const HXL3_shared_direction::place& there) {
+      return shared.all()[second].on(there.body) != nullptr;
+    };
+    const bool is_told = std::ranges::any_of(shared.all()[first].places(), is_second_there);
     shared.find({each});
-  }
-  return false;
+    return is_told;
+  });
 }
 
 bool is_about_points(HXL3_v_node* v) {
@@ -261,8 +267,34 @@ void HXL3_contradictions::begin_look() {
   for (contradiction& each : found_) each.is_from_this_look = false;
 }
 
+namespace {
+
+// All that joins the same bodies as this one.
+HXL3_linked_nodes find_beside(HXL3_d_node& one) {
+  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
+  std::vector<HXL3_v_node*> found;
+  HXL3_for_each_in_body(*joined.front(), [&](const HXL3_g_node& own) {
+    HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
+      if (!d.between_known && HXL3_free_bodies_at(d) == joined) found.push_back(&d);
+    });
+  });
+  return with_nodes(std::move(found));
+}
+
+}  // namespace
+
 void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
   begin_look();
+  for (HXL3_d_node* mate : mates) {
+    HXL3_linked_nodes beside = find_beside(*mate);
+    put_in_order(beside);
+    leave_out_known(beside);
+    take_up_all(beside, [&] {
+      return is_out(*mate) ? std::vector<HXL3_v_node*>()
+                           : HXL3_find_certain_contradiction(beside.with_numbers());
+    });
+  }
+  if (std::ranges::all_of(mates, [this](HXL3_d_node* mate) { return is_out(*mate); })) return;
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {

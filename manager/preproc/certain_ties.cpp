@@ -253,7 +253,9 @@ std::optional<tie> join(const tie& first, const tie& second, int at_first, int a
   const tie::end &one = first.ends[1 - at_first], &other = second.ends[1 - at_second];
   const std::optional<double> apart = HXL3_way_between(first.ends[at_first], second.ends[at_second]);
   if (!apart || one.is != other.is || one.on == other.on) return {};
-  return tie{{one, other}, first.angle, apart, 0.0, nullptr, first.holds && second.holds};
+  tie joined{{one, other}, first.angle, apart, 0.0, nullptr, first.holds && second.holds};
+  joined.follows_from = {first.by, second.by};
+  return joined;
 }
 
 // Where an axis goes through a face that it is square to, there is a point: a hinge is held there.
@@ -271,7 +273,9 @@ std::optional<tie> find_hinge(const tie& axes, const tie& faces) {
   const std::optional<tie::end> first = meet(axes.ends[0], *face),
                                 second = meet(axes.ends[1], faces.other_than(*face));
   if (!first || !second) return {};
-  return tie{{*first, *second}, {}, *faces.gap, 0.0, nullptr, axes.holds && faces.holds};
+  tie hinge{{*first, *second}, {}, *faces.gap, 0.0, nullptr, axes.holds && faces.holds};
+  hinge.follows_from = {axes.by, faces.by};
+  return hinge;
 }
 
 bool are_square(const tie& faces, const tie& others) {
@@ -283,6 +287,7 @@ bool are_square(const tie& faces, const tie& others) {
 tie find_corner(const std::vector<tie>& faces) {
   tie found{{}, {}, 0.0};
   found.holds = std::ranges::all_of(faces, &tie::holds);
+  std::ranges::transform(faces, found.follows_from.begin(), &tie::by);
   for (const int i : {0, 1}) found.ends[i] = {faces.front().ends[i].on, shape::point, {}, {}};
   for (const tie& each : faces) {
     for (tie::end& corner : found.ends) {

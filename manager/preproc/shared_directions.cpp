@@ -87,9 +87,8 @@ bool HXL3_shared_directions::find_across() {
 // Two are at the same angle on each body, and there is only one that is square to both.
 bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
   const HXL3_shared_direction &first = all_[i], &second = all_[k];  // until more is shared
-  HXL3_shared_direction across;
   std::optional<double> angle;
-  int on = 0;
+  std::vector<int> bodies;
   for (const auto& [body, along] : first.places()) {
     const HXL3_dir_3d* other = second.on(body);
     if (!other) continue;
@@ -97,13 +96,19 @@ bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
     if (std::abs(here - angle.value_or(here)) > hardly) return false;
     if (here < HXL3_slight) return true;
     angle = here;
-    on = body;
-    across.add(body, unit(cross(along, *other)));
+    bodies.push_back(body);
   }
   if (!angle) return true;
-  const HXL3_dir_3d here = *across.on(on);
+  std::vector<const HXL3_shared_direction*> known;
   for (const HXL3_shared_direction& each : all_)
-    if (are_square(each, first) && are_square(each, second) && !across.add(each)) return false;
-  return std::ranges::all_of(across.places(),
-                             [&](const auto& each) { return share(on, here, each.body, each.along); });
+    if (are_square(each, first) && are_square(each, second)) known.push_back(&each);
+  const auto is_on = [&known](int body) { return known.front()->on(body) != nullptr; };
+  if (known.size() == 1 && std::ranges::all_of(bodies, is_on)) return true;
+  HXL3_shared_direction across;
+  for (const int body : bodies) across.add(body, unit(cross(*first.on(body), *second.on(body))));
+  const HXL3_dir_3d here = *across.on(bodies.back());
+  if (!std::ranges::all_of(known, [&across](const auto* each) { return across.add(*each); })) return false;
+  return std::ranges::all_of(across.places(), [&](const auto& each) {
+    return share(bodies.back(), here, each.body, each.along);
+  });
 }
