@@ -270,7 +270,8 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   return asked;
 }
 
-// The shortest way round from one end of a tie to the other by faces and axes that lie parallel to each other.
+// The shortest way round from one end of a tie to the other by faces and axes that lie parallel to each
+// other.
 std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const std::vector<tie>& ring) {
   struct step {
     int on;
@@ -298,9 +299,10 @@ std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const
   return {};
 }
 
-// Where a single one doesn't hold, mostly one way round already tells it: by faces that look the same way as an
-// end of it, or across an axis. Without any of these nothing closes the ring, so they are as few as possible.
-std::vector<HXL3_v_node*> find_single_round(std::vector<tie> ring) {
+// Where a single one doesn't hold, mostly one way round already tells it: by faces that look the same way as
+// an end of it, or across an axis. Without any of these nothing closes the ring, so they are as few as
+// possible.
+std::vector<HXL3_v_node*> find_single_round(const std::vector<tie>& ring) {
   const auto open = std::ranges::find_if_not(ring, &tie::holds);
   const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
   if (open == ring.end() || open->has(shape::point) || std::any_of(open + 1, ring.end(), is_other)) return {};
@@ -318,13 +320,14 @@ std::vector<HXL3_v_node*> find_single_round(std::vector<tie> ring) {
 
 // The same by lengths, and it leads on by what follows from others. Fewer of these may do, but where a length
 // between points is too long for them.
-std::vector<HXL3_v_node*> find_shorter_round(std::vector<tie> ring) {
-  HXL3_add_joined(ring);
-  std::vector<tie> around;
-  for (const way& each : find_gaps_that_differ(ring))
+std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring) {
+  std::vector<tie> all = ring, around;
+  HXL3_add_joined(all);
+  for (const way& each : find_gaps_that_differ(all))
     if (each.by) around.push_back(*each.by);
   const auto follows = [](const tie& each) { return !each.by; };
-  const bool may_fewer_do = !around.empty() && (follows(around.front()) || !around.front().is_all(shape::point));
+  const bool may_fewer_do =
+      !around.empty() && (follows(around.front()) || !around.front().is_all(shape::point));
   if (may_fewer_do && std::ranges::any_of(around, follows)) return {};
   return find_asked(around);
 }

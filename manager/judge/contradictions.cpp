@@ -269,7 +269,7 @@ void HXL3_contradictions::begin_look() {
 
 namespace {
 
-// All that joins the same bodies as this one.
+// All that joins the same bodies as this one: mostly that tells what is wrong.
 HXL3_linked_nodes find_beside(HXL3_d_node& one) {
   const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
   std::vector<HXL3_v_node*> found;
@@ -290,8 +290,11 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
     put_in_order(beside);
     leave_out_known(beside);
     take_up_all(beside, [&] {
-      return is_out(*mate) ? std::vector<HXL3_v_node*>()
-                           : HXL3_find_certain_contradiction(beside.with_numbers());
+      std::vector<HXL3_v_node*> few;
+      if (!is_out(*mate)) few = HXL3_find_certain_contradiction(beside.with_numbers());
+      const bool have_groups =
+          std::ranges::any_of(few, [](HXL3_v_node* v) { return group_of(*v) != nullptr; });
+      return have_groups ? std::vector<HXL3_v_node*>() : few;  // others of these may be anywhere
     });
   }
   if (std::ranges::all_of(mates, [this](HXL3_d_node* mate) { return is_out(*mate); })) return;

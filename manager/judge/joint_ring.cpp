@@ -143,7 +143,7 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
   if (closes_from_here(true)) return true;
   joints_.swap(slides);
   if (closes_from_here(true)) return true;
-  const int starts = how_far == look::near_by ? beside : on_other_sides;
+  const int starts = how_far == look::near_by ? plain : on_other_sides;
   constexpr double a_little = 0.1, half_a_turn = 3.0;
   for (int start = 1; start < starts; ++start) {
     start_by_chance(held_by, start < beside ? a_little : half_a_turn, start >= plain);

@@ -40,7 +40,7 @@ struct HXL3_certain_tie {
   std::optional<double> most = {};  // where only that is known of the gap
   HXL3_r_node* radii[2] = {};       // that are asked of its ends, and by which it goes
   HXL3_ranges left = {};            // of the gap along one direction, where that is known along the others
-  std::array<HXL3_d_node*, 3> follows_from = {};
+  std::array<HXL3_d_node*, 3> follows_from = {};  // where nobody asks for it
 
   bool has(shape asked) const { return ends[0].is == asked || ends[1].is == asked; }
   bool is_all(shape asked) const { return ends[0].is == asked && ends[1].is == asked; }

@@ -108,7 +108,6 @@ bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
   for (const int body : bodies) across.add(body, unit(cross(*first.on(body), *second.on(body))));
   const HXL3_dir_3d here = *across.on(bodies.back());
   if (!std::ranges::all_of(known, [&across](const auto* each) { return across.add(*each); })) return false;
-  return std::ranges::all_of(across.places(), [&](const auto& each) {
-    return share(bodies.back(), here, each.body, each.along);
-  });
+  return std::ranges::all_of(
+      across.places(), [&](const auto& each) { return share(bodies.back(), here, each.body, each.along); });
 }

@@ -166,6 +166,60 @@ TEST(contradictions, are_left_to_few_wherever_a_part_was_drawn) {
   }
 }
 
+struct box {
+  box(application& app, const vec& middle, const vec& half) : corner(app.point(middle + half)) {
+    auto* body = app.set({corner});
+    const vec ways[] = {{half.x, 0, 0}, {0, half.y, 0}, {0, 0, half.z}};
+    for (int i = 0; i < 3; ++i) {
+      app.move_to_set(axes[i] = app.line(middle, ways[i]), body);
+      app.move_to_set(before[i] = app.plane(middle + ways[i], ways[i]), body);
+      app.move_to_set(behind[i] = app.plane(middle - ways[i], -1 * ways[i]), body);
+    }
+  }
+  application::geometry *corner, *axes[3], *before[3], *behind[3];
+};
+
+// Boxes on each other, and the last mate can't hold. Only some of the mates are made.
+struct robot {
+  enum class wrong { height, reach };
+  robot(wrong what, unsigned made) {
+    const box base(app, {0, 0, 3}, {2, 3, 2}), arm(app, {4, 0, 3}, {2, 3, 3}),
+        hand(app, {4, 0, 7}, {1, 2, 1}), tool(app, {4, 3, 7}, {1, 1, 3});
+    app.fixed(base.corner->set);
+    auto mate = [&, next = 0](auto make) mutable { mates.push_back(made >> next++ & 1 ? make() : nullptr); };
+    mate([&] { return app.coincident(base.before[0], arm.behind[0]); });
+    mate([&] { return app.coincident(base.axes[0], arm.axes[0]); });
+    mate([&] { return app.coincident(arm.before[2], hand.behind[2]); });
+    mate([&] { return app.coincident(arm.axes[2], hand.axes[2]); });
+    mate([&] { return app.coincident(hand.before[1], tool.behind[1]); });
+    mate([&] { return app.coincident(hand.axes[1], tool.axes[1]); });
+    app.evaluate();
+    if (what == wrong::height) mate([&] { return app.distance(base.behind[2], tool.before[2], 10.5); });
+    if (what == wrong::reach) mate([&] { return app.distance(base.corner, hand.corner, 50); });
+    app.evaluate();
+  }
+  unsigned named() {
+    unsigned found = 0;
+    for (std::size_t i = 0; i < mates.size(); ++i)
+      if (mates[i] && app.status(mates[i]) != HXL3_D_SOLVED) found |= 1u << i;
+    return found;
+  }
+  application app;
+  std::vector<application::dimension*> mates;
+};
+
+TEST(contradictions, name_what_has_no_place_together_and_nothing_else) {
+  for (const robot::wrong what : {robot::wrong::height, robot::wrong::reach}) {
+    const unsigned named = robot(what, ~0u).named();
+    EXPECT_EQ(robot(what, named).named(), named) << named;
+    for (unsigned one = 1; one <= named; one <<= 1) {
+      if (named & one) {
+        EXPECT_EQ(robot(what, named & ~one).named(), 0u) << named << " without " << one;
+      }
+    }
+  }
+}
+
 // Nothing can be done about the equation, but the wrong value is told all the same.
 TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
   application app;
