@@ -37,6 +37,7 @@ class HXL3_outward_order::search {
   }
 
   // Each by itself, as soon as those before it hold it, and else two that they almost hold, as in a triangle.
+  // Where few are left that hang together, they may hold each other.
   void place_held() {
     std::size_t next = 0;
     do {
@@ -49,6 +50,7 @@ class HXL3_outward_order::search {
         if (found == HXL3_placed::loose) almost_held_.push_back(number);
       }
     } while (place_pair());
+    place_few_together();
   }
 
   void place_loose() {
@@ -139,6 +141,31 @@ class HXL3_outward_order::search {
       }
     }
     return false;
+  }
+
+  // Then nobody has to ask in which order they come, nor whether they can still move.
+  void place_few_together() {
+    std::vector<char> is_seen = is_placed_;
+    for (int first = 0; first < model_.count(); ++first) {
+      if (std::exchange(is_seen[first], true)) continue;
+      std::vector<int> group{first};
+      for (std::size_t next = 0; next < group.size(); ++next)
+        for (const joint& each : model_.joints_of(group[next]))
+          for (const int other : {each.other, each.third})
+            if (other != none && !std::exchange(is_seen[other], true)) group.push_back(other);
+      if (group.size() > 1 && group.size() <= HXL3_few && may_hold_each_other(group)) place(group);
+    }
+  }
+  bool may_hold_each_other(const std::vector<int>& group) const {
+    int missing = 0;
+    for (const int body : group) {
+      if (model_.is_left_out(body)) return false;
+      missing += missing_[body];
+      for (const joint& each : model_.joints_of(body))
+        if (!is_known(each) && body > std::max(each.other, each.third))
+          missing -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
+    }
+    return missing <= 0;
   }
 
   void enter(const std::vector<HXL3_loose_group>& part) {
