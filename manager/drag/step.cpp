@@ -309,6 +309,7 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
 // grow where that leads to the hand. Where it strains those that stand still so far, these have to join in
 // before.
 void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr int most_steps = 30;  // at once: they go on with the hand
   HXL3_group_places start, nearest;
   system.save(start);
   const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
@@ -316,7 +317,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   is_enough_ = can_all_move || !strains_others(system);
   if (is_enough_) {
     HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept,
-                  [&] { return can_be_followed(system); });
+                  [&, steps = 0]() mutable { return ++steps < most_steps && can_be_followed(system); });
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);

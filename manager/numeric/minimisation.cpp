@@ -99,13 +99,15 @@ class held_descent {
 
   // False when nothing is left to gain.
   bool advance() {
-    constexpr std::size_t enough_to_slip = 30;
+    // What lies in a row, such as a stretched chain of thousands, would take as many as it has links: for
+    // hardly anything.
+    constexpr std::size_t most_parts = 30;
     constexpr double worth_a_step = 1e-3;  // of the distance
     constexpr int most_idle = 8;           // what has slipped off a summit gains more by then
-    double expected = propose(pull_, {HXL3_only_rounding * distance_,
-                                      HXL3_only_rounding * distance_ * distance_, 2 * step_.size()});
+    double expected = propose(
+        pull_, {HXL3_only_rounding * distance_, HXL3_only_rounding * distance_ * distance_, most_parts});
     if (length(step_) < rough_ && expected <= hardly_more_than_rounding())  // a summit is in balance too
-      expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, enough_to_slip});
+      expected = propose(any_slight_pull(), {1e-3 * slight_pull_, 0.0, most_parts});
     const double way = length(step_);
     if (way < tiny_) return false;
     const double before = distance_;
