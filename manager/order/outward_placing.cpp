@@ -20,12 +20,16 @@
 #include "place/open_sides.h"
 #include "place/place_group.h"
 #include "place/shift_across.h"
+#include "values/turn_and_shift.h"
 
 // How what stands in the order finds its place, at first and after a change.
 
 namespace {
 
 constexpr std::size_t most_unmet = 3;  // that are corrected where they are
+constexpr std::uint32_t centred = HXL3_kind_bit(HXL3_g_node_type::point) |
+                                  HXL3_kind_bit(HXL3_g_node_type::circle) |
+                                  HXL3_kind_bit(HXL3_g_node_type::sphere);
 
 void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
   body.geometry->set_change(place);
@@ -40,7 +44,7 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_plac
     if (place_from_here(group, had_place) == HXL3_placed::there) return HXL3_placed::there;
     move_all_to(group, before);
   }
-  if (group.front().is_loose()) take_along(group);
+  if (group.front().is_loose() || had_place) take_along(group);
   const HXL3_placed found = place_from_here(group, had_place);
   if (found != HXL3_placed::there) move_all_to(group, before);
   return found;
@@ -135,29 +139,42 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
   }
 }
 
-// Those that hold it may all have gone the same long way, such as the end of a strip that turns a little.
+// Those that hold it may all have gone the same long way, such as the end of a girder whose first bar grows.
 // From where it was drawn, it would be led to the other side of them.
 void HXL3_outward_order::take_along(std::span<const step> group) const {
-  constexpr double far = 0.5;    // of how far they are apart
+  constexpr double far = 0.1;    // of how far they are apart
   constexpr double alike = 0.3;  // of the way
+  const bool is_loose = group.front().is_loose();
   const auto is_own = [&](const HXL3_g_node* body) {
     const int at = body ? step_of(*body) : none;
     return at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
   };
-  HXL3_vec_3d way;
-  int count = 0;
+  struct held_place {
+    HXL3_vec_3d before, now;
+  };
+  std::vector<held_place> places;
   for (const HXL3_d_node* d : held_by(group.front())) {
     HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
     if (!is_own(HXL3_free_body_of(*end))) std::swap(end, other);
     const HXL3_g_node* by = HXL3_free_body_of(*other);
     if (!by || is_own(by)) continue;
+    if (!is_loose && !by->has_type(centred)) return;
     const HXL3_vec_3d now = other->geometry->position();
-    const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now), gone = now - before;
-    if (length(gone) <= far * length(end->geometry->position() - before)) return;
-    if (count++ == 0) way = gone;
-    if (length(gone - way) > alike * length(way)) return;
+    const HXL3_vec_3d before = last_motion_of(*by).inverse().apply_to_point(now);
+    if (distance(now, before) <= far * distance(end->geometry->position(), before)) return;
+    places.push_back({before, now});
   }
-  if (count > 1) carry(group, HXL3_transform_3d::translation_by(way));
+  if (places.size() < 2) return;
+  const held_place& first = places.front();
+  const HXL3_vec_3d way = first.now - first.before;
+  std::vector<HXL3_turn> turns;
+  for (const held_place& each : std::span(places).subspan(1)) {
+    const HXL3_vec_3d from = each.before - first.before, to = each.now - first.now;
+    if (is_loose && length(to - from) > alike * length(way)) return;
+    if (!is_loose && !is_zero(from) && !is_zero(to)) turns.push_back({unit(from), unit(to)});
+  }
+  const HXL3_rotation turn = HXL3_find_rotation(turns);
+  carry(group, {turn, first.now - turn * first.before});
 }
 
 // What is almost as it should be changes in a few places only.
@@ -401,9 +418,6 @@ namespace {
 // One of two that are tied now lies in quite another direction from the other.
 bool has_passed_others(const HXL3_linked_bodies& moved) {
   constexpr double far_round = 0.87;  // cosine
-  constexpr std::uint32_t centred = HXL3_kind_bit(HXL3_g_node_type::point) |
-                                    HXL3_kind_bit(HXL3_g_node_type::circle) |
-                                    HXL3_kind_bit(HXL3_g_node_type::sphere);
   const auto place_before = [](HXL3_g_node& end) {
     const HXL3_g_node* body = HXL3_free_body_of(end);
     const HXL3_transform_3d* const within = HXL3_motion_within_set(end);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "application/application.h"
@@ -237,7 +238,41 @@ TEST(mated_part, comes_with_its_rail) {
   EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
 }
 
-// A slider that is led aside by a turning bar, and may go on along its rail.
+// Each joint hangs on the two or three before it. All go where the first bar leads them, and none folds over,
+// which would fit as well.
+TEST(changed_value, leaves_a_long_girder_unfolded) {
+  for (const std::size_t held_by : {2, 3}) {
+    application app;
+    geometry* sheet = app.fixed(app.plane({}, z));
+    std::vector<geometry*> joints;
+    dimension* first_bar = nullptr;
+    for (std::size_t i = 0; i < 400; ++i) {
+      const double round = 2.0 * std::numbers::pi / double(held_by) * double(i);
+      const vec at{std::cos(round), 0.5 * double(i), held_by == 2 ? 0.0 : std::sin(round)};
+      geometry* joint = app.point(at);
+      if (i < held_by) app.fixed(joint);
+      if (i >= held_by && held_by == 2) app.coincident(joint, sheet);
+      for (std::size_t k = held_by; k > 0 && i >= held_by; --k) {
+        dimension* bar = app.distance(joint, joints[i - k], length(at - joints[i - k]->at));
+        if (!first_bar) first_bar = bar;
+      }
+      joints.push_back(joint);
+    }
+    const auto bend_at = [&](std::size_t i) {
+      const vec a = joints[i + 1]->at - joints[i]->at, b = joints[i + 2]->at - joints[i]->at;
+      return dot(cross(a, b), held_by == 2 ? z : joints[i + 3]->at - joints[i]->at);
+    };
+    app.evaluate();
+    const vec end = joints.back()->at;
+    const double even = bend_at(390), odd = bend_at(391);
+    first_bar->value *= 1.1;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_GT(length(joints.back()->at - end), 5);
+    for (std::size_t i = 10; i < 396; ++i) EXPECT_NEAR(bend_at(i), i % 2 ? odd : even, 1e-6) << i;
+  }
+}
+
 TEST(changed_value, leads_back_to_where_all_came_from) {
   application app;
   const part bar(app, {}), block(app, {40, 3, 0});
