@@ -147,7 +147,7 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
   constexpr double a_little = 0.1, half_a_turn = 3.0;
   for (int start = 1; start < starts; ++start) {
     start_by_chance(held_by, start < beside ? a_little : half_a_turn, start >= plain);
-    if (closes_from_here(false)) return true;
+    if (closes_from_here(false, start >= beside && how_far == look::near_by)) return true;
   }
   return false;
 }
@@ -176,7 +176,7 @@ HXL3_transform_3d HXL3_joint_ring::way_of_last() const {
 }
 
 // By damped steps of Newton's method (Levenberg 1944). True also where it can't tell.
-bool HXL3_joint_ring::closes_from_here(bool is_as_drawn) {
+bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
   constexpr int most_in_vain = 8;
   constexpr double least_gain = 0.05, first_damping = 1e-3, by = 8.0;
   const HXL3_trial only_a_look(alone_);
@@ -185,7 +185,7 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn) {
   if (!is_as_drawn) {
     body.geometry->apply_current(first);
     HXL3_let_members_follow(alone_.bodies);
-    only_a_look.before.sides.update();
+    if (!keeps_sides) only_a_look.before.sides.update();
   }
   HXL3_equation_system system(size_);
   system.add_mover(body, HXL3_g_node_type::set);

@@ -34,7 +34,7 @@ class HXL3_joint_ring {
 
   void start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                        bool on_other_sides);
-  bool closes_from_here(bool is_as_drawn);
+  bool closes_from_here(bool is_as_drawn, bool keeps_sides = false);
   void read_slopes(HXL3_equation_system& system);
   void take_step(const column& errors, double damping);
   HXL3_transform_3d way_of_last() const;
