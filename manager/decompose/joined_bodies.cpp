@@ -12,7 +12,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/gap_row.h"
-#include "preproc/repeated.h"
+#include "preproc/implied.h"
 
 namespace {
 
@@ -154,4 +154,23 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
     enter(each.second, each.first, each.third);
     enter(each.third, each.first, each.second);
   }
+}
+
+void HXL3_joined_bodies::leave_out_implied(const std::unordered_set<const HXL3_v_node*>& constraints) {
+  std::size_t kept = 0;
+  for (int body = 0, next = 0; body < count(); ++body) {
+    const int first = std::exchange(next, starts_[body + 1]);
+    starts_[body] = static_cast<int>(kept);
+    for (int i = first; i < next; ++i)
+      if (constraints.contains(joints_[i].constraint))
+        implied_.push_back(joints_[i].constraint);
+      else
+        joints_[kept++] = joints_[i];
+  }
+  starts_[count()] = static_cast<int>(kept);
+  joints_.resize(kept);
+}
+
+bool HXL3_joined_bodies::do_implied_hold() const {
+  return std::ranges::all_of(implied_, &HXL3_d_node::is_met_as_given);
 }

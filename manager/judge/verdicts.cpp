@@ -12,8 +12,8 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/implied.h"
 #include "preproc/implied_motions.h"
-#include "preproc/repeated.h"
 
 namespace {
 

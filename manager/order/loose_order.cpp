@@ -14,13 +14,14 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
+#include "preproc/implied.h"
 #include "preproc/joint.h"
 
 namespace {
 
 class loose_order {
  public:
-  loose_order(const HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
+  loose_order(HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
       : model_(model),
         is_placed_(is_placed),
         size_(size),
@@ -96,24 +97,49 @@ class loose_order {
       if (!is_gone_[i] && rings_[i] == rings_[ring.front()] && can_follow(i))
         ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
     };
-    for (const int i : ring) consider(i);
-    while (!ready.empty()) {
-      const int i = std::get<4>(ready.top());
-      round = std::get<2>(ready.top()) - 1;
-      ready.pop();
-      if (std::exchange(is_gone_[i], true)) continue;
-      order.push_back({{i}, true});
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        for (const int other : {each.other, each.third})
-          if (other != none) consider(other);
-    }
-    std::vector<int> rest;
-    for (const int i : ring)
-      if (!std::exchange(is_gone_[i], true)) rest.push_back(i);
+    std::vector<int> rest = ring;
+    do {
+      for (const int i : rest) consider(i);
+      while (!ready.empty()) {
+        const int i = std::get<4>(ready.top());
+        round = std::get<2>(ready.top()) - 1;
+        ready.pop();
+        if (std::exchange(is_gone_[i], true)) continue;
+        order.push_back({{i}, true});
+        for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+          for (const int other : {each.other, each.third})
+            if (other != none) consider(other);
+      }
+      std::erase_if(rest, [this](int i) { return is_gone_[i]; });
+    } while (leave_out_implied(rest));
+    for (const int i : rest) is_gone_[i] = true;
     if (rest.empty()) return;
     for (std::vector<int>& each :
          HXL3_find_closed_groups(model_, rest, is_placed_, size_) | std::views::reverse)
       order.push_back({std::move(each)});
+  }
+
+  // Some may hold each other only by what says nothing new. False when there is nothing of the kind.
+  bool leave_out_implied(const std::vector<int>& ring) {
+    if (ring.size() < 2) return false;
+    HXL3_linked_bodies linked;
+    HXL3_g_node* top = nullptr;  // on which it hangs, where that has no place yet
+    for (const int i : ring) {
+      linked.bodies.push_back(model_.bodies[i]);
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i)) {
+        const bool has_place = each.other == none || is_placed_[each.other];
+        if (each.third != none || (!has_place && is_gone_[each.other])) continue;
+        if (!has_place && rings_[each.other] != rings_[i]) top = model_.bodies[each.other];
+        if (has_place || rings_[each.other] != rings_[i] || each.other < i)
+          linked.constraints.push_back(each.constraint);
+      }
+    }
+    if (top) linked.bodies.push_back(top);
+    const HXL3_implied implied = HXL3_find_implied(linked);
+    if (implied.empty()) return false;
+    model_.leave_out_implied(implied);
+    for (const int i : ring) bonds_[i] = {};
+    return true;
   }
 
   // From inside to outside. They hang on what has its place, or else on who stands.
@@ -272,7 +298,7 @@ class loose_order {
     return HXL3_single_body(g, constraints, size_).freedoms_taken();
   }
 
-  const HXL3_joined_bodies& model_;
+  HXL3_joined_bodies& model_;
   const std::vector<char>& is_placed_;
   const double size_;
   std::vector<char> is_gone_;
@@ -285,7 +311,7 @@ class loose_order {
 
 }  // namespace
 
-std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_joined_bodies& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size) {
   std::vector<std::vector<HXL3_loose_group>> parts;

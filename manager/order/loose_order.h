@@ -14,12 +14,13 @@
 // is left in the end holds each other in closed groups.
 //
 // Answers the parts of the model that hang together by bodies without a place, the groups of each in the
-// order of placing: mostly of one body. A part in which something was left out isn't among them.
+// order of placing: mostly of one body. A part in which something was left out isn't among them. Where bodies
+// hold each other, what says nothing new is left out of the model.
 struct HXL3_loose_group {
   std::vector<int> bodies;
   bool follows = false;  // those before it, wherever they go
   int ring = 0;
 };
-std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(const HXL3_joined_bodies& model,
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_joined_bodies& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size);

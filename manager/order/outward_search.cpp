@@ -81,7 +81,9 @@ class HXL3_outward_order::search {
     HXL3_place_by_clusters(linked, HXL3_find_rigid_clusters(model_, numbers, order_.size_));
   }
 
-  bool is_complete() const { return order_.steps_.size() - first_step_ == model_.bodies.size(); }
+  bool is_complete() const {
+    return order_.steps_.size() - first_step_ == model_.bodies.size() && model_.do_implied_hold();
+  }
 
  private:
   static constexpr int none = HXL3_joined_bodies::none;

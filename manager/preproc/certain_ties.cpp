@@ -322,13 +322,34 @@ double HXL3_drawn_way(const HXL3_d_node& d) {
   return dot(g1.direction(), g2.direction()) > 0.0 ? 1.0 : -1.0;
 }
 
+namespace {
+
+// What holds within a coarse resolution may be too far off to tell more from it.
+bool is_exact() {
+  constexpr double coarse = 2e-8;
+  return HXL3_angular_resolution() <= coarse;
+}
+
+}  // namespace
+
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
-  constexpr double coarse = 2e-8;  // what holds within it may be too far off to tell more from it
-  if (HXL3_angular_resolution() > coarse) return {};
   std::vector<HXL3_certain_tie> ties;
+  if (!is_exact()) return ties;
   tie_reader reader(linked, may_turn_over);
   for (HXL3_d_node* d : linked.constraints) reader.read(*d, ties);
   return ties;
+}
+
+void HXL3_for_each_certain_tie(const HXL3_linked_bodies& linked,
+                               const std::function<void(const HXL3_certain_tie&)>& step) {
+  if (!is_exact()) return;
+  tie_reader reader(linked, false);
+  std::vector<HXL3_certain_tie> ties;
+  for (HXL3_d_node* d : linked.constraints) {
+    ties.clear();
+    reader.read(*d, ties);
+    std::ranges::for_each(ties, step);
+  }
 }
 
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {

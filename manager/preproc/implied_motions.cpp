@@ -14,6 +14,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/common_motion.h"
+#include "preproc/implied.h"
 #include "preproc/joint.h"
 #include "preproc/moving_points.h"
 #include "preproc/same_bodies.h"
@@ -39,13 +40,30 @@ class implied_motions {
     }
     number_bodies();
     size_ = linked_.size();
-    for (const HXL3_body_ring& ring : HXL3_find_body_rings(joined_, static_cast<int>(ways_.size())))
-      move(ring);
+    for (const HXL3_body_ring& ring : find_rings()) move(ring);
     for_each_geometry([this](HXL3_g_node& g, int body) { compare(g, ways_[body]); });
     return std::move(found_);
   }
 
  private:
+  // What says nothing new closes none.
+  std::vector<HXL3_body_ring> find_rings() {
+    const int count = static_cast<int>(ways_.size());
+    std::vector<HXL3_body_ring> rings = HXL3_find_body_rings(joined_, count);
+    HXL3_linked_bodies closed;
+    for (const HXL3_body_ring& ring : rings)
+      if (ring.bodies.size() > 1)
+        for (const int i : ring.constraints)
+          closed.constraints.push_back(linked_.constraints[i]->as_d_node());
+    if (closed.constraints.empty()) return rings;
+    for (HXL3_basic_g_node* node : linked_.nodes) closed.bodies.push_back(node->as_any_g_node());
+    const HXL3_implied implied = HXL3_find_implied(closed);
+    if (implied.empty()) return rings;
+    for (std::size_t i = 0; i < joined_.size(); ++i)
+      if (implied.contains(linked_.constraints[i])) joined_[i].clear();
+    return HXL3_find_body_rings(joined_, count);
+  }
+
   static bool is_rigid(HXL3_basic_g_node* node) {
     HXL3_g_node* g = node->as_any_g_node();
     return g && !node->as_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);

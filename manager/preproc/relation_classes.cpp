@@ -1,0 +1,104 @@
+#include "preproc/relation_classes.h"
+
+#include "foundation/thresholds.h"
+
+namespace {
+
+using shape = HXL3_certain_tie::shape;
+
+}  // namespace
+
+int HXL3_relation_classes::find_member(relation of, const HXL3_certain_tie::end& as) {
+  const bool is_anywhere = of == relation::parallel || of == relation::height;
+  const double far = is_anywhere ? 0.0 : length(of == relation::line ? cross(as.at, as.along) : as.at);
+  const double rounding = HXL3_hardly_any * (1.0 + far);
+  std::multimap<double, int>& known = on_bodies_[{of, as.on}];
+  for (auto i = known.lower_bound(far - rounding); i != known.end() && i->first <= far + rounding; ++i) {
+    const HXL3_certain_tie::end& other = members_[i->second].as;
+    if (is_anywhere ? HXL3_lie_parallel(other.along, as.along) : HXL3_lie_together(other, as))
+      return i->second;
+  }
+  const int number = static_cast<int>(members_.size());
+  members_.push_back({as, number, {number}});
+  known.emplace(far, number);
+  return number;
+}
+
+HXL3_relation_classes::relation HXL3_relation_classes::relation_of(const HXL3_certain_tie::end& place,
+                                                                   bool is_place) {
+  if (!is_place) return relation::parallel;
+  return place.is == shape::plane  ? relation::height
+         : place.is == shape::line ? relation::line
+                                   : relation::point;
+}
+
+HXL3_relation_classes::pair HXL3_relation_classes::read(const HXL3_common_place& place) {
+  const auto& [here, there, is_place] = place;
+  const relation of = relation_of(here, is_place);
+  pair found{find_member(of, here), find_member(of, there), {}};
+  if (of == relation::point) return found;
+  const HXL3_dir_3d &first = members_[found.first].as.along, &second = members_[found.second].as.along;
+  found.between.way = dot(first, here.along) * dot(second, there.along) < 0.0 ? -1.0 : 1.0;
+  if (of == relation::height)
+    found.between.offset = dot(here.at, first) - found.between.way * dot(there.at, second);
+  return found;
+}
+
+std::pair<int, HXL3_relation_classes::view> HXL3_relation_classes::find_class(int of) {
+  view seen;
+  while (members_[of].leads_to != of) {
+    member& here = members_[of];
+    const member& next = members_[here.leads_to];
+    here.seen = {next.seen.way * here.seen.way, next.seen.way * here.seen.offset + next.seen.offset};
+    here.leads_to = next.leads_to;
+    seen = {here.seen.way * seen.way, here.seen.way * seen.offset + here.seen.offset};
+    of = here.leads_to;
+  }
+  return {of, seen};
+}
+
+void HXL3_relation_classes::add(const HXL3_common_place& known) {
+  if (known.is_place && known.here.is != shape::point) add({known.here, known.there, false});
+  const auto [first, second, between] = read(known);
+  const auto [of_first, first_seen] = find_class(first);
+  const auto [of_second, second_seen] = find_class(second);
+  if (of_first == of_second) return;
+  std::vector<int>& all = members_[of_first].all;
+  all.insert(all.end(), members_[of_second].all.begin(), members_[of_second].all.end());
+  // Where the first is, by way of the second.
+  const double way = first_seen.way * between.way * second_seen.way;
+  members_[of_second].leads_to = of_first;
+  members_[of_second].seen = {way,
+                              first_seen.way * between.offset + first_seen.offset - way * second_seen.offset};
+}
+
+bool HXL3_relation_classes::tell(const HXL3_common_place& asked) {
+  const auto [first, second, between] = read(asked);
+  const auto [of_first, first_seen] = find_class(first);
+  const auto [of_second, second_seen] = find_class(second);
+  return of_first == of_second && first_seen.way * between.way == second_seen.way &&
+         HXL3_is_zero_length(first_seen.way * between.offset + first_seen.offset - second_seen.offset);
+}
+
+std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3_certain_tie::end& of,
+                                                                      bool is_place) {
+  constexpr std::size_t most = 4;
+  const relation asked = relation_of(of, is_place);
+  const int own = find_member(asked, of);
+  const auto [of_own, own_seen] = find_class(own);
+  std::vector<HXL3_certain_tie::end> images{of};
+  if (members_[of_own].all.size() > most) return images;
+  const double way = of.is == shape::point ? 1.0 : dot(members_[own].as.along, of.along) < 0.0 ? -1.0 : 1.0;
+  for (const int each : members_[of_own].all) {
+    if (each == own) continue;
+    HXL3_certain_tie::end image = members_[each].as;
+    const view seen = find_class(each).second;
+    if (asked == relation::height) {
+      const double at = own_seen.way * dot(of.at, members_[own].as.along) + own_seen.offset;
+      image.at = seen.way * (at - seen.offset) * image.along;
+    }
+    if (of.is != shape::point) image.along = oriented(way * own_seen.way * seen.way < 0.0, image.along);
+    images.push_back(image);
+  }
+  return images;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "preproc/common_places.h"
+
+// Which directions are parallel, which lines and points lie together, and how far parallel planes are apart,
+// however many bodies lie between them.
+class HXL3_relation_classes {
+ public:
+  void add(const HXL3_common_place& known);
+  bool tell(const HXL3_common_place& asked);
+  // Where it is on all bodies that have it, itself included. Only itself where many have.
+  std::vector<HXL3_certain_tie::end> find_images(const HXL3_certain_tie::end& of, bool is_place);
+
+ private:
+  enum class relation { parallel, height, line, point };
+  // Along a direction, x of one member is where way * x + offset of its class is.
+  struct view {
+    double way = 1.0, offset = 0.0;
+  };
+  struct member {
+    HXL3_certain_tie::end as;
+    int leads_to;          // or itself, which stands for the class
+    std::vector<int> all;  // of its class, where it does
+    view seen = {};
+  };
+  struct pair {
+    int first, second;
+    view between;  // where the second is, as the first sees it
+  };
+
+  static relation relation_of(const HXL3_certain_tie::end& place, bool is_place);
+  int find_member(relation of, const HXL3_certain_tie::end& as);
+  pair read(const HXL3_common_place& place);
+  std::pair<int, view> find_class(int of);
+
+  std::vector<member> members_;
+  std::map<std::pair<relation, int>, std::multimap<double, int>> on_bodies_;  // by how far out they are
+};
