@@ -16,6 +16,10 @@ namespace {
 constexpr int max_steps = 200;
 constexpr int few_columns = 100;
 constexpr double least_damping = 1e-13, most_damping = 1e-3;
+// Along a row of thousands some ways are hardly felt, and any damping but that of rounding holds them back.
+constexpr double least_in_large = 1e-15;
+// In resolutions: what a large system leaves isn't worth another factorisation.
+constexpr double small_error = 0.5;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
 constexpr double nearly_straight = 0.01;  // what such a step leaves of the squares
 // What a step has to leave less of to be followed by another: once all holds, only rounding may be left.
@@ -45,16 +49,18 @@ class descent {
         least_gain_(how.least_gain),
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
         step_(system.column_count()),
-        is_large_(system.column_count() > few_columns) {}
+        is_large_(system.column_count() > few_columns),
+        least_damping_(is_large_ ? least_in_large : least_damping),
+        most_error_(std::max(HXL3_rounding_error(), is_large_ ? small_error : 0.0)) {}
 
   // From where the system is. False when the equations aren't defined there.
   bool run() {
     if (!system_.evaluate()) return false;
     half_square_ = half_square();
     const double size = system_.size();
-    damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping, most_damping);
+    damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping_, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > HXL3_rounding_error(); ++i)
+    for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > most_error_; ++i)
       if ((i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) ||
           !advance())
         break;
@@ -85,7 +91,7 @@ class descent {
       if (after < before) {
         last_damping_ = damping_;
         half_square_ = half_square();
-        damping_ = std::max(least_damping, damping_ * half_square_ / before);
+        damping_ = std::max(least_damping_, damping_ * half_square_ / before);
         if (is_large_ && half_square_ < nearly_straight * before) go_on();
         return half_square_ < (is_there() ? clearly : slightly) * before;
       }
@@ -169,6 +175,7 @@ class descent {
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_equation_system::evaluated_places before_step_, after_step_;
   const bool is_large_;  // so that each factorisation takes longer than some evaluations
+  const double least_damping_, most_error_;
   bool does_matrix_lead_on_ = true;
   double half_square_ = 0.0;
   double damping_ = 0.0, last_damping_ = 0.0;  // that led on

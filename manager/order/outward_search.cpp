@@ -68,10 +68,15 @@ class HXL3_outward_order::search {
     }
   }
 
-  // What holds each other in it may be rigid in parts.
+  // Much of it holds each other, and may be rigid in parts. Around a small core, the others find their places
+  // one by one; but what is left to hold within the resolution adds up from step to step, and in a row of
+  // thousands one of them fits nowhere in the end.
   static bool has_great_group(const std::vector<HXL3_loose_group>& part) {
-    return std::ranges::any_of(part,
-                               [](const HXL3_loose_group& each) { return each.bodies.size() > HXL3_few; });
+    constexpr std::size_t most_in_a_row = 5000, least_share = 10;  // a tenth
+    return std::ranges::any_of(part, [&part](const HXL3_loose_group& each) {
+      return each.bodies.size() > HXL3_few &&
+             (least_share * each.bodies.size() > part.size() || part.size() > most_in_a_row);
+    });
   }
   void place_by_clusters(std::span<const step> part) const {
     const HXL3_linked_bodies linked = order_.linked_in(part);
