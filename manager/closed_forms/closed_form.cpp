@@ -23,7 +23,8 @@ bool take_radius(HXL3_g_node& body) {
   bool is_as_large = true;
   for (const HXL3_hr_node& entry : body.radius_entries) {
     const HXL3_r_node& asked = entry.r_node;
-    if (!asked.variable_link && !asked.is_set_aside()) body.geometry->move_radius_to(asked.required_value());
+    if (body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
+      body.geometry->move_radius_to(asked.required_value());
     is_as_large &= asked.is_met();
   }
   return is_as_large;

@@ -78,6 +78,11 @@ class direct_placement {
     // What may slide on is turned about its own middle, which moves it least.
     const HXL3_vec_3d middle = may_be_loose || places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
+    if (!followed_.empty()) {
+      const std::optional<HXL3_placed> found = HXL3_shift_there(body_, motion, places_, followed_);
+      if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
+      return found;
+    }
     std::pmr::vector<HXL3_meeting> places(places_, &memory_);
     for (HXL3_meeting& each : places) {
       HXL3_held_place& place = each.place;
@@ -222,6 +227,7 @@ class direct_placement {
 
   bool read_place(HXL3_d_node& d, const ends& both) {
     if (d.implies_equal_radii()) return read_same_round(both);
+    if (d.is_radius_coincidence() && d.is_circle_on_plane_or_sphere()) return read_section(both);
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
@@ -268,6 +274,18 @@ class direct_placement {
     places_.push_back(
         {{on, wider.direction(), {}}, turns, 0.0, both.moving.position(), both.known.position()});
     return HXL3_equal_lengths(both.moving.radius(), both.known.radius());
+  }
+
+  // Of a ball: its axis leads through the centre.
+  bool read_section(const ends& both) {
+    const bool turns = both.moving.solving_kind() == kind::circle;
+    const HXL3_geometry &circle = turns ? both.moving : both.known, &ball = turns ? both.known : both.moving;
+    const double squares = ball.radius() * ball.radius() - circle.radius() * circle.radius();
+    if (squares < 0.0) return false;
+    const HXL3_vec_3d &from = both.moving.position(), &to = both.known.position();
+    places_.push_back({{kind::line, circle.direction(), {}}, turns, 0.0, from, to});
+    places_.push_back({{kind::point, {}, {}}, false, std::sqrt(squares), from, to});
+    return true;
   }
 
   // What meets the rim of a circle does so in its plane, or is a plane.
@@ -407,7 +425,7 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
                                                bool may_be_loose) {
   direct_placement direct(body, constraints.size());
   if (!direct.read(constraints)) return {};
-  if (direct.has_places_to_follow()) return may_be_loose ? std::nullopt : direct.step_there(false);
+  if (direct.has_places_to_follow() && !may_be_loose) return direct.step_there(false);
   const std::optional<HXL3_placed> found = direct.place(may_be_loose);
   return found || may_be_loose ? found : direct.step_there(false);
 }
@@ -420,7 +438,7 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   g.move_radius_to(before + by);
   const bool is_larger_known = is_known && larger.read(constraints);
   g.move_radius_to(before);
-  if (!is_larger_known || direct.has_places_to_follow()) return {};
+  if (!is_larger_known) return {};
   direct.compare(larger, by);
   return direct.step_there(true);
 }

@@ -17,6 +17,10 @@ bool is_to_centre(const HXL3_d_node& d, const HXL3_geometry& end) {
   return d.dimension_data()->is_to_centre(end);
 }
 
+double radius_of(const HXL3_d_node& d, const HXL3_geometry& end) {
+  return is_to_centre(d, end) ? 0.0 : end.radius_or_none();
+}
+
 bool is_gap(const HXL3_d_node& d) {
   return HXL3_ends_where_nearest(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
@@ -43,7 +47,9 @@ bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
 }
 
 HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body)
-    : dimension_(d), moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0) {
+    : dimension_(d),
+      moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0),
+      radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();
   if (!is_gap(d)) {
@@ -51,8 +57,6 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
     ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
     return;
   }
-  const HXL3_geometry& moving = moving_ == 0 ? g1 : g2;
-  radius_ = is_to_centre(d, moving) ? 0.0 : moving.radius_or_none();
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(d, g1)),
                     value2 = HXL3_new_geo_3d(g2, is_to_centre(d, g2));
   if (data.contact) {
@@ -70,31 +74,42 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
   }
 }
 
-bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double size) {
-  if (gap_) return follow_gap(motion);
-  if (!state(motion, size)) return false;
-  const std::array<double, 2> steps = take_out_parameters();
-  const double* next = steps.data();
+bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double growth, double size) {
+  if (gap_) return follow_gap(motion, growth);
+  if (!meet(motion, growth, size)) return false;
+  const std::array<double, 2> steps = take_out_parameters({});
+  std::array<bool, 2> are_at_end{};
+  std::size_t next = 0;
   for (end& each : *ends_)
-    for (int i = 0; i < each.count; ++i) {
+    for (int i = 0; i < each.count; ++i, ++next) {
       auto& [value, range] = each.parameters[i];
-      value += *next++;
-      if (range) value = HXL3_clamp_or_wrap_parameter(*range, value);
+      const double there = value + steps[next];
+      value = range ? HXL3_clamp_or_wrap_parameter(*range, there) : there;
+      are_at_end[next] = range && !range->periodic && value != there;
     }
-  if (!state(motion, size)) return false;
-  take_out_parameters();
+  if (!meet(motion, growth, size)) return false;
+  take_out_parameters(are_at_end);
   return true;
 }
 
-bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion) {
-  gap_->move(moving_, motion, radius_);
+bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion, double growth) {
+  gap_->move(moving_, motion, radius_ > 0.0 ? radius_ + growth : 0.0);
   const std::optional<HXL3_nearest_places> now = gap_->places();
   if (!now || !std::isfinite(now->apart)) return false;
   const double side = asked_ > 0.0 ? gap_->contact().sides[0] : 1.0;
   place_ = moving_ == 0 ? now->first : now->second;
-  equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  if (radius_ > 0.0)
+    gap.growth = dot(gap.way, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
   count_ = 1;
   return true;
+}
+
+HXL3_vec_3d HXL3_followed_place::outward(const HXL3_vec_3d& place) const {
+  const HXL3_geometry& g = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2())->geometry;
+  HXL3_vec_3d spoke = place - g.position();
+  if (g.has_axis()) spoke -= dot(spoke, g.direction()) * g.direction();
+  return unit_or(spoke, {});
 }
 
 // --- Places that shall meet ---
@@ -143,10 +158,16 @@ HXL3_followed_place::located HXL3_followed_place::locate(const end& at) {
 }
 
 // Three for the way between them, and two for tangents that shall be parallel.
-bool HXL3_followed_place::state(const HXL3_transform_3d& motion, double size) {
+bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, double size) {
   std::array<located, 2> at{locate((*ends_)[0]), locate((*ends_)[1])};
   located &own = at[moving_], &known = at[1 - moving_];
-  own.point = motion.apply_to_point(own.point);
+  HXL3_vec_3d spoke;
+  if (radius_ > 0.0) {
+    spoke = outward(own.point);
+    own.point += growth * spoke;
+    own.by_parameter[0] *= 1.0 + growth / radius_;
+  }
+  own.point = motion.apply_to_point(own.point), spoke = motion.rotation * spoke;
   for (HXL3_vec_3d* each : {&own.by_parameter[0], &own.by_parameter[1], &own.tangent_change})
     *each = motion.rotation * *each;
   place_ = own.point;
@@ -155,7 +176,7 @@ bool HXL3_followed_place::state(const HXL3_transform_3d& motion, double size) {
             first_known = moving_ == 0 ? (*ends_)[0].count : 0;
   const HXL3_vec_3d between = own.point - known.point;
   for (const HXL3_dir_3d& axis : {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}) {
-    equation& each = equations_[count_++] = {dot(between, axis), axis};
+    equation& each = equations_[count_++] = {dot(between, axis), axis, {}, dot(spoke, axis)};
     for (int i = 0; i < (*ends_)[moving_].count; ++i)
       each.by_parameter[first_own + i] = dot(own.by_parameter[i], axis);
     for (int i = 0; i < (*ends_)[1 - moving_].count; ++i)
@@ -177,17 +198,19 @@ bool HXL3_followed_place::state(const HXL3_transform_3d& motion, double size) {
 }
 
 // What they make up for isn't asked of the body. Answers by which steps they do.
-std::array<double, 2> HXL3_followed_place::take_out_parameters() {
+std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<bool, 2>& are_held) {
   std::array<double, 2> steps{}, lean{}, whole{};
   for (const equation& each : equations())
     for (const int i : {0, 1}) whole[i] += each.by_parameter[i] * each.by_parameter[i];
   for (const int i : {0, 1}) {
+    if (are_held[i]) continue;
     equation sum;
     double squares = 0.0;
     for (const equation& each : equations()) {
       const double by = each.by_parameter[i];
       squares += by * by;
       sum.off += by * each.off, sum.way += by * each.way, sum.turn += by * each.turn;
+      sum.growth += by * each.growth;
       sum.by_parameter[1] += by * each.by_parameter[1];
     }
     if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both run along each other
@@ -197,6 +220,7 @@ std::array<double, 2> HXL3_followed_place::take_out_parameters() {
       equation& each = equations_[k];
       const double by = each.by_parameter[i] / squares;
       each.off -= by * sum.off, each.way -= by * sum.way, each.turn -= by * sum.turn;
+      each.growth -= by * sum.growth;
       if (i == 0) each.by_parameter[1] -= by * sum.by_parameter[1];
     }
   }
@@ -217,4 +241,18 @@ void HXL3_followed_place::keep() const {
     if (g.solving_kind() == kind::sweep_surface) there.set_point(place_);
     dimension_.dimension_data()->set_help_parameters_for(g, there);
   }
+}
+
+HXL3_followed_place::parameters HXL3_followed_place::save() const {
+  if (gap_) return gap_->contact().at;
+  parameters now{};
+  for (std::size_t i = 0; i < 2; ++i)
+    for (std::size_t k = 0; k < 2; ++k) now[i][k] = (*ends_)[i].parameters[k].value;
+  return now;
+}
+
+void HXL3_followed_place::restore(const parameters& before) {
+  if (gap_) gap_->contact().at = before;
+  for (std::size_t i = 0; ends_ && i < 2; ++i)
+    for (std::size_t k = 0; k < 2; ++k) (*ends_)[i].parameters[k].value = before[i][k];
 }

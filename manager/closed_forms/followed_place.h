@@ -18,18 +18,24 @@ class HXL3_followed_place {
 
   HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body);
 
-  // So much is off. Moving the place of the body along `way` adds to that, and so does a turn about `turn`.
+  // So much is off. Moving the place of the body along `way` adds to that, and so does a turn about `turn`,
+  // and a larger radius.
   struct equation {
     double off = 0.0;
     HXL3_vec_3d way{}, turn{};
+    double growth = 0.0;
     std::array<double, 2> by_parameter{};
   };
-  // When the body has made this motion. Directions count as lengths on an arm of that size. False when there
-  // is no such place any more.
-  bool go_on(const HXL3_transform_3d& motion, double size);
+  // When the body has made this motion, and its radius has grown. Directions count as lengths on an arm of
+  // that size. False when there is no such place any more.
+  bool go_on(const HXL3_transform_3d& motion, double growth, double size);
   std::span<const equation> equations() const { return {equations_.data(), count_}; }
   const HXL3_vec_3d& place() const { return place_; }
   void keep() const;  // as where the dimension ends
+
+  using parameters = std::array<std::array<double, 2>, 2>;  // of both ends
+  parameters save() const;
+  void restore(const parameters& before);
 
  private:
   // Of an end that is solved for.
@@ -47,13 +53,16 @@ class HXL3_followed_place {
 
   static end read_end(const HXL3_d_node& d, const HXL3_g_node& node);
   static located locate(const end& at);
-  bool follow_gap(const HXL3_transform_3d& motion);
-  bool state(const HXL3_transform_3d& motion, double size);
-  std::array<double, 2> take_out_parameters();
+  bool follow_gap(const HXL3_transform_3d& motion, double growth);
+  bool meet(const HXL3_transform_3d& motion, double growth, double size);
+  HXL3_vec_3d outward(
+      const HXL3_vec_3d& place) const;  // from its centre or axis; both as they are at the start
+  std::array<double, 2> take_out_parameters(const std::array<bool, 2>& are_held);
 
   HXL3_d_node& dimension_;
   const int moving_;  // the end, 0 or 1
-  double asked_ = 0.0, radius_ = 0.0;
+  double asked_ = 0.0;
+  const double radius_;                     // of the end that moves, where that counts
   std::optional<HXL3_moving_contact> gap_;  // else the two shall meet:
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <deque>
 #include <limits>
+#include <vector>
 
 #include "closed_forms/followed_place.h"
 #include "nodes/g_node.h"
@@ -21,34 +22,30 @@ using step = std::array<double, 7>;
 
 class short_steps {
  public:
+  // So many columns of a step may change.
+  enum class may : std::size_t { shift = 3, turn = 6, grow = 7 };
+
   short_steps(HXL3_g_node& body, std::span<const HXL3_meeting> places, std::span<const HXL3_turn> turns,
               std::span<const HXL3_told_turns::lean> leans, std::span<HXL3_d_node* const> followed,
-              bool may_grow)
+              may freedom)
       : body_(body),
         places_(places),
         turns_(turns),
         leans_(leans),
-        columns_(may_grow ? 7 : 6),
+        columns_(static_cast<std::size_t>(freedom)),
         middle_(body.centroid()) {
     double longest = 0.0;
     for (const HXL3_meeting& each : places)
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
     for (HXL3_d_node* d : followed) {
       HXL3_followed_place& each = followed_.emplace_back(*d, body_);
-      if (each.go_on(motion_, 1.0)) longest = std::max(longest, length(each.place() - middle_));
+      if (each.go_on(motion_, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
     size_ = HXL3_is_lever({longest, 0.0, 0.0}) ? longest : HXL3_current_globals().model_size;
   }
 
   std::optional<HXL3_placed> place() {
-    const auto propose = [this] { return find_step(); };
-    const auto judge = [this](double way, bool is_shorter) {
-      if (!is_held_) return HXL3_approached::blocked;
-      const bool is_there =
-          error_ <= HXL3_linear_resolution() && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
-      return is_there ? HXL3_approached::there : HXL3_approached::not_yet;
-    };
-    switch (HXL3_approach(propose, judge, [this] { return take_step(), true; })) {
+    switch (go_there()) {
       case HXL3_approached::there: break;
       case HXL3_approached::blocked:
         // On the way there, what holds it may seem to say the same.
@@ -61,13 +58,81 @@ class short_steps {
       if (radius <= HXL3_linear_resolution()) return {};
       body_.geometry->move_radius_to(radius);
     }
+    return stay();
+  }
+
+  // Where little is missing, a turn may lead there sooner.
+  std::optional<HXL3_placed> shift(const HXL3_transform_3d& turned) {
+    motion_ = turned;
+    const HXL3_vec_3d start = middle_ = turned.apply_to_point(middle_);
+    find_step();
+    const double longest = HXL3_close_by * error_;
+    if (go_to(0.0) != HXL3_approached::there || length(middle_ - start) > longest) return {};
+    return stay();
+  }
+
+ private:
+  // What is asked for changes from what holds at the start to what shall hold: at once or, where that leads
+  // astray, bit by bit.
+  HXL3_approached go_there() {
+    constexpr double least_part = 0.01;
+    double done = 0.0, part = 1.0;
+    state reached = save();
+    for (;;) {
+      const double next = std::min(1.0, done + part);
+      const HXL3_approached found = go_to(1.0 - next);
+      if (found == HXL3_approached::there) {
+        // Who turns far on such a way may have come to the farther one of two places.
+        const bool has_turned = HXL3_rotation_axis_angle(motion_.rotation).cosine < HXL3_clearly_less;
+        if (next == 1.0) return done > 0.0 && has_turned ? HXL3_approached::astray : found;
+        reached = save();
+        done = next, part *= 2.0;
+      } else {
+        if (found == HXL3_approached::blocked || (part *= 0.25) < least_part) return found;
+        restore(reached);
+      }
+    }
+  }
+
+  // To where that share of what was off at the start is left.
+  HXL3_approached go_to(double share) {
+    constexpr double almost = 1e-2;  // on the way
+    double first = 0.0;
+    share_ = share;
+    const auto judge = [&](double way, bool is_shorter) {
+      if (!is_held_) return HXL3_approached::blocked;
+      if (first == 0.0) first = way;
+      const bool is_met = error_ <= HXL3_linear_resolution();
+      const bool is_there = share > 0.0 ? way <= almost * first
+                                        : is_met && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
+      return is_there ? HXL3_approached::there : HXL3_approached::not_yet;
+    };
+    return HXL3_approach([this] { return find_step(); }, judge, [this] { return take_step(), true; });
+  }
+
+  struct state {
+    HXL3_transform_3d motion;
+    HXL3_vec_3d middle;
+    double growth;
+    std::vector<HXL3_followed_place::parameters> followed;
+  };
+  state save() const {
+    state now{motion_, middle_, growth_, {}};
+    for (const HXL3_followed_place& each : followed_) now.followed.push_back(each.save());
+    return now;
+  }
+  void restore(const state& before) {
+    motion_ = before.motion, middle_ = before.middle, growth_ = before.growth;
+    for (std::size_t i = 0; i < followed_.size(); ++i) followed_[i].restore(before.followed[i]);
+  }
+
+  HXL3_placed stay() {
     for (const HXL3_followed_place& each : followed_) each.keep();
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
     return HXL3_placed::there;
   }
 
- private:
   // Moving the place along `way` adds as much to what is off.
   void ask(double off, const HXL3_vec_3d& way, const HXL3_vec_3d& place, double by_growth = 0.0) {
     add(off, way, cross(place - middle_, way) / size_, by_growth);
@@ -76,6 +141,8 @@ class short_steps {
     add(size_ * off, {}, cross(direction, towards));
   }
   void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn, double by_growth = 0.0) {
+    if (count_ == off_at_start_.size()) off_at_start_.push_back(off);
+    off -= share_ * off_at_start_[count_++];
     const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z, by_growth};
     for (std::size_t i = 0; i < columns_; ++i) {
       pull_[i] -= off * slope[i];
@@ -122,12 +189,12 @@ class short_steps {
 
   // False where one doesn't say anything.
   bool ask_for_all() {
-    square_ = {}, pull_ = {}, error_ = 0.0;
+    square_ = {}, pull_ = {}, error_ = 0.0, count_ = 0;
     for (const HXL3_meeting& each : places_) ask_for(each);
     for (HXL3_followed_place& each : followed_) {
-      if (!each.go_on(motion_, size_)) return false;
+      if (!each.go_on(motion_, growth_, size_)) return false;
       for (const HXL3_followed_place::equation& told : each.equations())
-        add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_);
+        add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_, told.growth);
     }
     for (const HXL3_turn& each : turns_) {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
@@ -167,14 +234,16 @@ class short_steps {
     is_held_ = true;
     if (!ask_for_all()) return std::numeric_limits<double>::infinity();
     step_ = pull_;
+    const bool may_be_loose = columns_ == static_cast<std::size_t>(may::shift);
     for (std::size_t i = 0; i < columns_; ++i) {
+      if (may_be_loose) square_[i][i] += HXL3_damping;
       const double whole = square_[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
         double& left = square_[i][k];
         for (std::size_t j = 0; j < k; ++j) left -= square_[i][j] * square_[k][j];
         if (k < i) left /= square_[k][k];
       }
-      is_held_ &= square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
+      is_held_ &= may_be_loose || square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
       if (!is_held_) return 0.0;
       square_[i][i] = std::sqrt(square_[i][i]);
       for (std::size_t j = 0; j < i; ++j) step_[i] -= square_[i][j] * step_[j];
@@ -198,7 +267,7 @@ class short_steps {
     next.translation += shift;
     middle_ += shift;
     motion_ = next * motion_;
-    if (columns_ == 7) growth_ += step_[6];
+    growth_ += step_[6];
   }
 
   // What it went along itself changes nothing.
@@ -222,6 +291,9 @@ class short_steps {
   std::array<step, 7> square_;  // of all that is asked; its lower half
   step pull_, step_;
   double error_ = 0.0;
+  std::size_t count_ = 0;  // of what is asked
+  std::vector<double> off_at_start_;
+  double share_ = 0.0;  // of that, which may be left
   bool is_held_ = true;
 };
 
@@ -231,5 +303,12 @@ std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HX
                                            std::span<const HXL3_turn> turns,
                                            std::span<const HXL3_told_turns::lean> leans,
                                            std::span<HXL3_d_node* const> followed, bool may_grow) {
-  return short_steps(body, places, turns, leans, followed, may_grow).place();
+  using may = short_steps::may;
+  return short_steps(body, places, turns, leans, followed, may_grow ? may::grow : may::turn).place();
+}
+
+std::optional<HXL3_placed> HXL3_shift_there(HXL3_g_node& body, const HXL3_transform_3d& turned,
+                                            std::span<const HXL3_meeting> places,
+                                            std::span<HXL3_d_node* const> followed) {
+  return short_steps(body, places, {}, {}, followed, short_steps::may::shift).shift(turned);
 }

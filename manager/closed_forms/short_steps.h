@@ -19,3 +19,9 @@ std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HX
                                            std::span<const HXL3_turn> turns,
                                            std::span<const HXL3_told_turns::lean> leans,
                                            std::span<HXL3_d_node* const> followed, bool may_grow);
+
+// The same for what may be loose, once it is turned. It is shifted as little as it can. None where a turn may
+// lead there sooner.
+std::optional<HXL3_placed> HXL3_shift_there(HXL3_g_node& body, const HXL3_transform_3d& turned,
+                                            std::span<const HXL3_meeting> places,
+                                            std::span<HXL3_d_node* const> followed);

@@ -18,6 +18,7 @@ class HXL3_moving_contact {
   // next to the last one.
   std::optional<HXL3_nearest_places> places();
   HXL3_contact& contact() { return contact_; }  // where it was at last
+  const HXL3_contact& contact() const { return contact_; }
 
  private:
   std::array<HXL3_moving_place, 2> places_;

@@ -1,4 +1,4 @@
-// Of random bodies that known geometry holds in one place, hardly any needs an equation system to find it.
+// Of random bodies that known geometry holds, hardly any needs an equation system to find its place.
 
 #include <gtest/gtest.h>
 
@@ -115,38 +115,39 @@ class drawing : public application {
 constexpr HXL3_g_type kinds[] = {HXL3_POINT,    HXL3_LINE,   HXL3_PLANE, HXL3_SPHERE,
                                  HXL3_CYLINDER, HXL3_CIRCLE, HXL3_SET};
 
-// Moves a body off its place a little. Whether it finds back in closed form.
-bool finds_back(drawing& model, HXL3_g_node& body) {
+// Moves a body off its place. Whether it finds back in closed form.
+bool finds_back(drawing& model, HXL3_g_node& body, bool may_be_loose) {
   const vec along = model.direction(), away = model.direction();
-  HXL3_transform_3d off = HXL3_transform_3d::rotation_about(body.centroid(), {along.x, along.y, along.z},
-                                                            0.02, std::sqrt(0.9996));
-  off.translation += 0.1 * HXL3_vec_3d(away.x, away.y, away.z);
+  HXL3_transform_3d off =
+      HXL3_transform_3d::rotation_about(body.centroid(), {along.x, along.y, along.z}, 0.1, std::sqrt(0.99));
+  off.translation += 0.3 * HXL3_vec_3d(away.x, away.y, away.z);
   body.geometry->apply_current(off);
   HXL3_g_node* const moved[] = {&body};
   HXL3_let_members_follow(moved);
   HXL3_linked_bodies alone;
   alone.add_with_constraints(body);
-  return HXL3_place_in_closed_form(body, alone.constraints, false) == HXL3_placed::there;
+  return HXL3_place_in_closed_form(body, alone.constraints, may_be_loose) == HXL3_placed::there;
 }
 
-void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough) {
+void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough, bool is_loose = false) {
   SCOPED_TRACE(HXL3_name_of(kind));
   const bool is_set = kind == HXL3_SET;
+  const HXL3_g_node_status expected = is_loose ? HXL3_G_UNDER_DEFINED : HXL3_G_WELL_DEFINED;
   int held = 0, found = 0;
   for (unsigned seed = 0; held < enough; ++seed) {
     drawing model(seed);
     geometry* body = is_set ? model.set({}) : model.add(kind);
-    for (int i = 0; i < 6; ++i) {
+    for (int i = 0; i < (is_loose ? 1 : 6); ++i) {
       geometry* feature = is_set ? model.add(kinds[model.below(6)]) : body;
       if (is_set) model.move_to_set(feature, body);
       model.hold(feature, by_bent);
     }
     model.evaluate();
-    if (!model.satisfied() || model.status(body) != HXL3_G_WELL_DEFINED) continue;
+    if (!model.satisfied() || model.status(body) != expected) continue;
     ++held;
-    found += finds_back(model, *model.node(body));
+    found += finds_back(model, *model.node(body), is_loose);
   }
-  EXPECT_GT(found, (by_bent ? 0.7 : 0.9) * enough);
+  EXPECT_GT(found, (by_bent ? 0.8 : 0.9) * enough) << found;
 }
 
 TEST(held_bodies, hardly_ever_need_equations) {
@@ -155,6 +156,10 @@ TEST(held_bodies, hardly_ever_need_equations) {
 
 TEST(held_bodies, seldom_need_equations_on_curves_and_surfaces) {
   for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20);
+}
+
+TEST(loose_bodies, seldom_need_equations_on_curves_and_surfaces) {
+  for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20, true);
 }
 
 }  // namespace
