@@ -78,40 +78,73 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-// The nearest place on planes and spheres, however far that is. Two spheres meet in a plane. None where
-// others take part.
+// The nearest place on planes, spheres and cylinders side by side, however far that is. None where others
+// take part.
 std::optional<HXL3_vec_3d> HXL3_single_point::meet() {
   HXL3_shift shift(HXL3_hardly_crossing);
-  const HXL3_offset_surface* ball = nullptr;
+  std::optional<HXL3_dir_3d> axis;  // of the cylinders
   for (const HXL3_offset_surface& each : surfaces_) {
-    const HXL3_vec_3d& centre = each.core.point;
+    const HXL3_dir_3d& direction = each.core.direction;
     if (each.shape == HXL3_offset_surface::form::plane) {
-      shift.go_to({kind::plane, each.core.direction, each.plane().point - at_});
+      shift.go_to({kind::plane, direction, each.plane().point - at_});
     } else if (each.is_line()) {
-      shift.go_to({kind::line, each.core.direction, centre - at_});
+      shift.go_to({kind::line, direction, each.core.point - at_});
     } else if (each.shape == HXL3_offset_surface::form::cylinder) {
-      return {};
-    } else if (!ball) {
-      ball = &each;
-    } else {
-      HXL3_dir_3d between;
-      const double apart = normalise(centre - ball->core.point, between);
-      if (HXL3_is_zero_length(apart)) continue;
-      const double squares = ball->distance * ball->distance - each.distance * each.distance;
-      const HXL3_vec_3d on_plane = ball->core.point + 0.5 * (apart + squares / apart) * between;
-      shift.go_to({kind::plane, between, on_plane - at_});
+      if (axis && !parallel(*axis, direction)) return {};
+      axis = direction;
     }
   }
+  if (!axis) return meet_round(shift, {});
+  const HXL3_vec_3d slide = shift.free_part(*axis);
+  const bool slides = HXL3_is_zero_angle(length(*axis - slide)),
+             is_barred = HXL3_is_zero_angle(length(slide));
+  const auto is_sphere = [](const auto& each) { return each.shape == HXL3_offset_surface::form::sphere; };
+  if (slides ? std::ranges::any_of(surfaces_, is_sphere) : !is_barred) return {};
+  if (slides) shift.go_to({kind::plane, *axis, {}});
+  return meet_round(shift, axis);
+}
+
+// Spheres meet in a plane. Seen along an axis, at a given height, they are circles like cylinders, and so do
+// these.
+std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
+                                                         const std::optional<HXL3_dir_3d>& axis) {
+  const auto across = [&](const HXL3_vec_3d& way) { return axis ? way - dot(way, *axis) * *axis : way; };
+  struct ball {
+    HXL3_vec_3d centre;
+    double squared_radius;
+  };
+  std::optional<ball> first;
+  for (const HXL3_offset_surface& each : surfaces_) {
+    if (each.shape == HXL3_offset_surface::form::plane || each.is_line()) continue;
+    ball next{each.core.point, each.distance * each.distance};
+    if (axis && each.shape == HXL3_offset_surface::form::sphere) {
+      const double height = dot(at_ + shift.way() - next.centre, *axis);
+      next.squared_radius -= height * height;
+      if (next.squared_radius < 0.0) return {};
+    }
+    if (!first) {
+      first = next;
+      continue;
+    }
+    HXL3_dir_3d between;
+    const double apart = normalise(across(next.centre - first->centre), between);
+    if (HXL3_is_zero_length(apart)) continue;
+    const double squares = first->squared_radius - next.squared_radius;
+    const HXL3_vec_3d on_plane = first->centre + 0.5 * (apart + squares / apart) * between;
+    shift.go_to({kind::plane, between, on_plane - at_});
+  }
   const HXL3_vec_3d there = at_ + shift.way();
-  if (!ball) return there;
+  if (!first) return there;
   HXL3_dir_3d along;
-  const HXL3_vec_3d offset = there - ball->core.point, free = shift.free_part(offset), held = offset - free;
+  const HXL3_vec_3d offset = across(there - first->centre), free = shift.free_part(offset);
   if (HXL3_is_zero_length(normalise(free, along))) return there;
-  const HXL3_vec_3d foot = ball->core.point + held;
-  const double depth = ball->distance - length(held);
+  const HXL3_vec_3d foot = there - free;
+  const double radius = std::sqrt(first->squared_radius), held = length(offset - free), depth = radius - held;
   if (std::abs(depth) > HXL3_linear_resolution())
-    return foot + std::sqrt(std::max(depth, 0.0) * (ball->distance + length(held))) * along;
-  surfaces_.push_back(HXL3_offset_surface::from(foot, 0.0));  // they touch, which holds it in one place
+    return foot + std::sqrt(std::max(depth, 0.0) * (radius + held)) * along;
+  // They touch, which holds it in one place.
+  surfaces_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
+                           : HXL3_offset_surface::from(foot, 0.0));
   return foot;
 }
 

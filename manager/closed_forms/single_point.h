@@ -10,6 +10,7 @@
 
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_shift;
 
 // A point that is held by known points, lines and planes alone, as most points are. Its equations are read
 // off these, without an equation system.
@@ -41,6 +42,7 @@ class HXL3_single_point {
   };
   proposal propose_step();
   std::optional<HXL3_vec_3d> meet();
+  std::optional<HXL3_vec_3d> meet_round(HXL3_shift& shift, const std::optional<HXL3_dir_3d>& axis);
   bool add(const HXL3_d_node& d);
   void add_equations_of(const HXL3_offset_surface& held);
 

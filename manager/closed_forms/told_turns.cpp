@@ -56,8 +56,11 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool 
   return HXL3_find_leaning_direction(told, now);
 }
 
-// They are followed one by one. What the first has turned to may leave the next one only a long way.
+// Those of several directions are followed one by one. What the first has turned to may leave the next one
+// only a long way.
 bool HXL3_told_turns::lead_far_from(const HXL3_rotation& turn) const {
+  const auto is_of_first = [this](const lean& each) { return parallel(each.from, leans_.front().from); };
+  if (std::ranges::all_of(leans_, is_of_first)) return false;
   double missing = 0.0;
   for (const lean& each : leans_) {
     const HXL3_dir_3d now = HXL3_rotate_direction(turn, each.from);

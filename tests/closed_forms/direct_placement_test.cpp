@@ -254,6 +254,18 @@ TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
   EXPECT_LT(length(face->along - drawn), 0.1);
 }
 
+// Two angles leave it two directions, one on either side of their axes.
+TEST(direct_placement, turns_a_line_to_the_nearer_of_two_directions) {
+  application app;
+  const vec across = std::cos(2) * z + std::sin(2) * x;
+  geometry* line = app.line({}, unit(x + y + z));
+  app.angle(line, app.fixed(app.line({}, z)), 2);
+  app.angle(line, app.fixed(app.line({}, across)), 2.2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(line->along.y, 0);
+}
+
 TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
   application app;
   auto *axle = app.line({}, {0, std::sin(0.1), std::cos(0.1)}), *heel = app.point({}),
@@ -288,6 +300,17 @@ TEST(direct_placement, takes_a_point_straight_to_its_distance_from_an_axis) {
     EXPECT_TRUE(app.satisfied());
     EXPECT_NEAR(length(point->at - drawn), std::abs(3 - length(cross(drawn, along))), 1e-6) << i;
   }
+}
+
+// As far from two axles it is in two places, one on either side of them.
+TEST(direct_placement, takes_a_point_to_the_place_on_its_side) {
+  application app;
+  geometry* point = app.point({-2, 0.75, 0});
+  app.coincident(point, app.fixed(app.plane({}, z)));
+  app.distance(point, app.fixed(app.line(-4 * x, z)), 2);
+  app.distance(point, app.fixed(app.line(4 * x, z)), std::sqrt(68));
+  app.evaluate();
+  EXPECT_NEAR(length(point->at - vec{-4, 2, 0}), 0, 1e-6);
 }
 
 // A curve has its place where it starts.
