@@ -70,8 +70,8 @@ struct viewpoint {
 class freedom_report {
  public:
   freedom_report(const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
-                 const space& idle)
-      : from_(from), free_(free), lasting_(lasting), idle_(idle) {
+                 double lasting_apart, const space& idle)
+      : from_(from), free_(free), lasting_(lasting), lasting_apart_(lasting_apart), idle_(idle) {
     shifts_ = free.translations().at_right_angles_to(idle.translations());
     turn_count_ = free.freedoms() - idle.freedoms() - shifts_.freedoms();
     if (turn_count_ == 3)
@@ -124,7 +124,8 @@ class freedom_report {
         const HXL3_dir_3d normal = unit(cross(basis[0].shift, basis[1].shift));
         const bool does_last = last(shifts_);
         for (const space& each : lasting_)
-          if (const space line = shifts_.common_with(each, apart); !does_last && line.freedoms() == 1) {
+          if (const space line = shifts_.common_with(each, lasting_apart_);
+              !does_last && line.freedoms() == 1) {
             tell_direction(f.translation_1, unit(line.basis()[0].shift));
             tell_direction(f.translation_2, unit(cross(line.basis()[0].shift, normal)));
             return;
@@ -157,7 +158,7 @@ class freedom_report {
       motion found;
       for (const space* among : {&lasting_[0], &lasting_[1], &free_}) {
         found = among->longest_under(turn_beside);
-        if (length(turn_beside(found)) > apart) break;
+        if (length(turn_beside(found)) > lasting_apart_) break;
       }
       axes_.push_back(found);
       known.push_back({1.0 / length(found.turn) * found.turn, {}});
@@ -205,12 +206,13 @@ class freedom_report {
   // --- What lasts ---
 
   bool lasts(const motion& m) const {
-    return std::ranges::any_of(lasting_, [&m](const space& s) { return s.contains(m, apart); });
+    return std::ranges::any_of(lasting_, [&](const space& s) { return s.contains(m, lasting_apart_); });
   }
   // In the same way.
   bool last(const space& motions) const {
-    return std::ranges::any_of(lasting_, [&motions](const space& s) {
-      return std::ranges::all_of(motions.basis(), [&s](const motion& m) { return s.contains(m, apart); });
+    return std::ranges::any_of(lasting_, [&](const space& s) {
+      return std::ranges::all_of(motions.basis(),
+                                 [&](const motion& m) { return s.contains(m, lasting_apart_); });
     });
   }
 
@@ -240,6 +242,7 @@ class freedom_report {
   const viewpoint from_;
   const space free_;
   const std::array<space, 2> lasting_;  // those that go with the set, and those that stay in space
+  const double lasting_apart_;
   const space idle_;
   space shifts_;
   int turn_count_;
@@ -302,9 +305,10 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
       return motion{m.turn, m.shift + cross(m.turn, way) / from.radius};
     });
   };
-  const auto [now, in_space, in_set] = mobility.motions_of(body);
+  const auto [now, in_space, in_set, lasting_apart] = mobility.motions_of(body);
   const space idle = set->geometry->dof_of_set_is_6() ? space() : from.idle_motions(members);
-  freedom_report(from, seen_from_there(now), {seen_from_there(in_set), seen_from_there(in_space)}, idle)
+  freedom_report(from, seen_from_there(now), {seen_from_there(in_set), seen_from_there(in_space)},
+                 lasting_apart, idle)
       .write(*freedoms);
   return HXL3_DOF_SUCCEED;
 }

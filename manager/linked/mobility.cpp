@@ -567,7 +567,7 @@ void make_independent(std::vector<Way>& ways) {
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   constexpr double longest = 1e-2;  // of the size of everything: that shows a curve
   constexpr double straight = 1e-4, rounding = 1e-7;
-  constexpr int most_mixed = 8;
+  constexpr int most_mixed = 8, most_returns = 3;  // beside what is stretched, all comes back slowly
   const HXL3_body& body = system_.entry(set).body;
   std::vector<way> ways = find_ways(body);
   make_independent(ways);
@@ -582,7 +582,8 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     add_scaled(step, part, there);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    return_to_constraints();
+    for (int i = 0; i < most_returns && !return_to_constraints() && HXL3_greatest_error(system_) > 1.0; ++i) {
+    }
     if (HXL3_greatest_error(system_) <= 1.0) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;
@@ -610,7 +611,10 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     try_way(mixed);
     if (in_space.freedoms() + in_set.freedoms() == before) break;
   }
-  // Where something is stretched, it seems to give way, and then doesn't.
-  const HXL3_motion_space possible(gone, 0.1);
-  return {now, in_space.common_with(possible, 0.1), in_set.common_with(possible, 0.1)};
+  // Where something is stretched, it seems to give way, and then doesn't. What does is only known by how far
+  // it has got.
+  constexpr double roughly = 0.1;
+  const HXL3_motion_space possible(gone, roughly);
+  if (possible.freedoms() >= now.freedoms()) return {now, in_space, in_set};
+  return {now, in_space.common_with(possible, roughly), in_set.common_with(possible, roughly), 1.5 * roughly};
 }

@@ -64,6 +64,7 @@ class HXL3_mobility {
     // where they are, and those that go with the set.
     HXL3_motion_space lasting_in_space;
     HXL3_motion_space lasting_in_set;
+    double apart = 1e-5;  // what differs by more is none of these
   };
   motions motions_of(HXL3_set_g_node& set);
 

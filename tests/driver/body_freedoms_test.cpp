@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <random>
 #include <sstream>
 
@@ -239,6 +240,30 @@ int rank_of(std::vector<twist> rows, std::size_t columns) {
     ++rank;
   }
   return rank;
+}
+
+// A strut leans on a table as far over as its angle lets it: at first sight it can still turn, but it comes
+// back.
+TEST(body_freedoms, last_beside_what_is_stretched_wherever_that_lies) {
+  std::mt19937 random(1);
+  const auto any = [&random] { return std::uniform_real_distribution<double>(-1, 1)(random); };
+  for (int round = 0; round < 100; ++round) {
+    const motion there = motion::translation({100 * any(), 100 * any(), 100 * any()}) *
+                         motion::rotation({}, {any(), any(), any()}, 3 * any());
+    application app;
+    const vec up = there.turn(z);
+    auto *foot = app.plane(there({}), up),
+         *strut = app.line(there({1, 2, 0}), there.turn(unit(vec{1, 0, 1})));
+    auto* body = app.set({app.point(there({3, -1, 2})), foot, strut});
+    app.coincident(foot, app.fixed(app.plane(there({}), up)));
+    app.angle(strut, app.fixed(app.line(there({0, 5, 0}), there.turn(x))), std::numbers::pi / 4);
+    app.evaluate();
+    HXL3_freedoms told;
+    HXL3_underdefined_dof(app.system(), app.node(body), &told);
+    EXPECT_EQ(told.finite_rotations, 0) << round;
+    EXPECT_EQ(told.instantaneous_rotations, 1) << round;
+    EXPECT_EQ(told.finite_translations, 2) << round;
+  }
 }
 
 TEST(body_freedoms, of_a_chain_are_those_of_its_joints_together) {
