@@ -337,6 +337,11 @@ std::vector<HXL3_v_node*> find_unmet(const HXL3_linked_nodes& linked) {
   return unmet;
 }
 
+HXL3_v_node* find_drawn_farthest_off(const std::vector<HXL3_v_node*>& some) {
+  const HXL3_as_drawn view;
+  return *std::ranges::max_element(some, {}, [](HXL3_v_node* v) { return drawn_off(*v); });
+}
+
 // To a place near where they were drawn. Answers those that don't hold there.
 std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, const HXL3_kept_state& drawn) {
   const HXL3_linked_bodies all = linked.with_numbers();
@@ -352,6 +357,12 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
   HXL3_mobility(others, others.reach()).go_where_balanced();
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
+  if (unmet.size() > most_searched) {  // a single wrong length may keep them all from holding
+    HXL3_trial from_start(all);
+    start.put_back();
+    HXL3_v_node* const one = find_drawn_farthest_off(unmet);
+    if (from_start.keep(go_where_others_hold(linked, *one))) return {one};
+  }
   // From where most was drawn off, many get stuck on their way.
   const std::size_t few = std::min(linked.constraints.size() / 10, most_searched);
   if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {

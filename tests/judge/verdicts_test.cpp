@@ -913,6 +913,35 @@ TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
   }
 }
 
+// Two heaps of bars, each rigid, and six bars between them. One more is a little too long.
+TEST(contradiction, between_rigid_heaps_that_are_drawn_roughly_leaves_out_one_bar) {
+  std::mt19937 random(13);
+  const auto up_to = [&random](double most) {
+    return most * (2.0 * static_cast<double>(random()) / 4294967295.0 - 1.0);
+  };
+  const auto any = [&up_to](double most) {
+    const double along = up_to(most), across = up_to(most);
+    return vec{along, across, up_to(most)};
+  };
+  application app;
+  std::vector<vec> places;
+  std::vector<geometry*> joints;
+  std::vector<in_memory::dimension*> asked;
+  const auto add_bar = [&](int a, int b, double times) {
+    asked.push_back(app.distance(joints[a], joints[b], times * length(places[a] - places[b])));
+  };
+  constexpr int heap = 50;
+  for (int i = 0; i < 2 * heap; ++i) {
+    places.push_back(any(3) + (i < heap ? 0 : 12) * x);
+    joints.push_back(app.point(places[i] + any(0.05)));
+    for (int k = 1; k <= std::min(i % heap, 3); ++k) add_bar(i, i - k, 1);
+  }
+  for (int i = 0; i < 6; ++i) add_bar(8 * i, heap + (5 * i + 2) % 6 * 8, 1);
+  add_bar(0, heap, 1.05);
+  app.evaluate();
+  EXPECT_EQ(std::ranges::count_if(asked, [&](auto* each) { return !app.satisfied(each); }), 1);
+}
+
 // If the plate stayed where it was drawn, it would lie on none of its pins.
 TEST(contradiction, of_distances_leaves_a_plate_on_its_pins) {
   for (const bool is_asked_twice : {false, true}) {
