@@ -63,6 +63,8 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
       start.go_on();
     reset();
     HXL3_restore_creation_order(node_lists_);
+    // After a move, or in another mode, others may have been left out.
+    if (system_.mode != HXL3_EVALUATE_STANDARD || system_.was_moved) contradictions_.forget(node_lists_);
     system_.mode = asked;
     place_anew(listed);
   }
@@ -123,12 +125,12 @@ bool is_newly_driven(const HXL3_d_node& d) {
   return !d.between_known && d.reported.is_new() && d.variable_link;
 }
 
-// None where there are too many.
-std::vector<HXL3_d_node*> find_added_mates(const HXL3_node_lists& lists) {
+// As all was drawn. None where there are too many.
+std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists) {
   const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if (HXL3_is_new_mate(d) || is_newly_driven(d)) found.push_back(&d);
+    if ((!d.between_known && !d.is_met_as_given()) || is_newly_driven(d)) found.push_back(&d);
     if (found.size() > HXL3_most_new_mates) return {};
   }
   return found;
@@ -159,12 +161,12 @@ void tell_value(HXL3_d_node& mate) {
 bool HXL3_evaluation::let_newcomers_come() {
   reset();  // what the manager has made for itself ends
   const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
-  std::vector<HXL3_d_node*> mates = find_added_mates(node_lists_);
+  std::vector<HXL3_d_node*> mates = find_unmet(node_lists_);
   const bool do_others_hold = do_others_stand || mates.size() == 1;
   if (mates.empty() || !(do_others_hold || are_two)) return false;
   initialise_graph();
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
-  std::erase_if(mates, &HXL3_d_node::is_met_as_given);
+  std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });
   if (do_others_hold) mates = HXL3_find_new_mates(mates, contradictions_);
   return (do_others_stand || are_two) && HXL3_let_newcomers_come(std::move(mates));
 }

@@ -41,6 +41,8 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.way_back.go_along(*motion);
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
   if (system_.mode != asked || !is_known) return {};
+  // A move may have left what finds its place from here.
+  if (system_.was_moved && contradictions_.count_unmet(node_lists_) > 0) return {};
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 

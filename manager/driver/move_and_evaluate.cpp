@@ -123,7 +123,9 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
       std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);
-  contradictions_.find_more(node_lists_, HXL3_kept_state(all_free()));
+  if (contradictions_.find_more(node_lists_, HXL3_kept_state(all_free())) &&
+      contradictions_.count_unmet(node_lists_) > 0)
+    place_together();
   contradictions_.put_back(node_lists_);  // what is left out is judged as well
   if (!contradictions_.is_empty()) find_reasons();
   judge();

@@ -276,7 +276,7 @@ class newcomers {
 
 }  // namespace
 
-bool HXL3_is_new_mate(HXL3_d_node& d) {
+bool HXL3_is_new_mate(const HXL3_d_node& d) {
   return !d.between_known && d.reported.is_new() && !d.is_met_as_given();
 }
 
@@ -284,13 +284,13 @@ std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> cons
                                               HXL3_contradictions& contradictions) {
   std::vector<HXL3_d_node*> mates;
   std::ranges::copy_if(constraints, std::back_inserter(mates),
-                       [](HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
+                       [](HXL3_d_node* d) { return !d->between_known && !d->is_met_as_given(); });
   if (mates.size() > HXL3_most_new_mates) return {};
   std::vector<HXL3_d_node*> doubtful;
   std::ranges::copy_if(mates, std::back_inserter(doubtful),
                        [](HXL3_d_node* d) { return may_contradict(*d); });
   contradictions.find_certain(doubtful);
-  std::erase_if(mates, &HXL3_d_node::is_set_aside);
+  std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || !HXL3_is_new_mate(*d); });
   return mates;
 }
 

@@ -8,7 +8,7 @@ class HXL3_contradictions;
 class HXL3_d_node;
 
 // It is new, and doesn't hold yet.
-bool HXL3_is_new_mate(HXL3_d_node& d);
+bool HXL3_is_new_mate(const HXL3_d_node& d);
 // Where more are new, the whole model is, and nobody stands yet to whom others could come.
 inline constexpr std::size_t HXL3_most_new_mates = 30;
 

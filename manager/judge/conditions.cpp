@@ -8,8 +8,10 @@
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
+#include "linked/linked_nodes.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
@@ -116,4 +118,30 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
       return {std::numeric_limits<double>::quiet_NaN()};
   }
   return found.all();
+}
+
+std::vector<double> HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints) {
+  std::map<int, HXL3_v_node*> beside;  // by their numbers
+  for (HXL3_basic_g_node* node : HXL3_nodes_at(constraints)) {
+    HXL3_g_node* const body = node->as_any_g_node();
+    if (!body) continue;
+    HXL3_for_each_in_body(*body, [&beside](const HXL3_g_node& g) {
+      HXL3_for_each_d_node_at(g, [&beside](HXL3_d_node& d) {
+        if (!d.is_internal()) beside.emplace(d.number, &d);
+      });
+      for (HXL3_hr_node& entry : g.radius_entries) beside.emplace(entry.r_node.number, &entry.r_node);
+    });
+  }
+  for (const HXL3_v_node* v : constraints) beside.erase(v->number);
+  std::vector<double> found;
+  for (const auto& [number, v] : beside) {
+    double value = 0.0;
+    if (const HXL3_r_node* r = v->as_r_node())
+      value = r->required_value();
+    else if (!v->variable_link)
+      v->as_d_node()->stated_value(value);
+    found.insert(found.end(),
+                 {static_cast<double>(number), value, static_cast<double>(HXL3_nodes_at(*v).size())});
+  }
+  return found;
 }

@@ -8,3 +8,5 @@ class HXL3_v_node;
 // who is fixed, and on which sides they lie. It is the same wherever a body is led. Where it can't be told,
 // it isn't equal to itself.
 std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints);
+// What others ask of the bodies that these join.
+std::vector<double> HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints);

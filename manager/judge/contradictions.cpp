@@ -237,11 +237,12 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
 
 namespace {
 
-// By how far a length was drawn off, in steps of the resolution: what is left of that is chance.
+// By how far a length or a gap was drawn off, in steps of the resolution: what is left of that is chance.
 double drawn_off(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
   double asked = 0.0;
-  if (!d || d->is_purely_angular() || !d->stated_value(asked)) return 0.0;
+  if (!d || d->is_purely_angular()) return 0.0;
+  if (!d->stated_value(asked) && !d->is_coincident_or_concentric()) return 0.0;
   const HXL3_vec_3d from = d->g_node_1()->geometry->position();
   const double drawn = distance(from, d->g_node_2()->geometry->closest_point_to(from));
   return std::round(std::abs(std::abs(asked) - drawn) / HXL3_linear_resolution());
@@ -303,22 +304,30 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {
     put_in_order(linked);
     leave_out_known(linked);
-    for (HXL3_v_node* v : std::vector(linked.constraints))
-      if (contains(mates, v))
-        take_up_all(linked, [&] {
-          std::vector<HXL3_v_node*> few;
-          if (is_out(*v)) return few;
-          const HXL3_linked_nodes ring = HXL3_find_ring_around(*v, linked);
-          few = HXL3_find_certainly_impossible(*v, ring);
-          return few.empty() ? HXL3_find_open_ring(*v, ring) : few;
-        });
+    take_up_certain(linked, {mates.begin(), mates.end()});
   }
 }
 
+bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet) {
+  bool has_found = false;
+  for (HXL3_v_node* v : std::vector(linked.constraints))
+    if (contains(unmet, v))
+      has_found |= take_up_all(linked, [&] {
+        std::vector<HXL3_v_node*> few;
+        if (is_out(*v)) return few;
+        const HXL3_linked_nodes ring = HXL3_find_ring_around(*v, linked);
+        few = HXL3_find_certainly_impossible(*v, ring);
+        return few.empty() ? HXL3_find_open_ring(*v, ring) : few;
+      });
+  return has_found;
+}
+
 bool HXL3_contradictions::take_up_all(HXL3_linked_nodes& linked, auto find_next) {
+  const HXL3_linked_nodes all = linked;
   for (bool has_found = false;; has_found = true) {
     const std::vector<HXL3_v_node*> few = find_next();
     if (few.empty() || !take_up(few, *find_wrong(few), linked)) return has_found;
+    linked = all;  // for another one, some may count again
     leave_out_known(linked);
   }
 }
@@ -395,8 +404,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
     // What is proven mostly keeps others from holding: these are placed without it before any search.
-    if (find_unmet(linked).size() > most_searched &&
-        take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); })) {
+    if (take_up_proven(linked, starts[i])) {
       has_found = true;
       continue;
     }
@@ -429,6 +437,22 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
   return has_found;
 }
 
+// Of a few that didn't hold as drawn it is told as if they were new. Which direction is wrong shows only
+// where most hold.
+bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn) {
+  if (find_unmet(linked).size() > most_searched &&
+      take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); }))
+    return true;
+  const HXL3_trial only_a_look(linked.with_numbers());
+  drawn.put_back();
+  const std::vector<HXL3_v_node*> unmet = find_unmet(linked);
+  const auto is_direction = [](HXL3_v_node* v) {
+    return v->as_d_node() && v->as_d_node()->is_purely_angular();
+  };
+  return unmet.size() <= most_searched && std::ranges::none_of(unmet, is_direction) &&
+         take_up_certain(linked, unmet);
+}
+
 // False when nothing can be done about it.
 bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                                   const HXL3_linked_nodes& linked) {
@@ -442,6 +466,7 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   for (contradiction& each : found_)
     if (contains(each.few, &left_out)) each.leave_out(left_out);
   found_.push_back(std::move(found));
+  put_back(HXL3_current_graph());
   take_out();  // else it still tells how others are to hold: what is concentric can't touch side by side
   return true;
 }
@@ -477,26 +502,47 @@ HXL3_linked_bodies HXL3_contradictions::untold() const {
 }
 
 void HXL3_contradictions::remember() {
-  for (contradiction& each : found_) each.conditions = HXL3_conditions_of(each.few);
+  for (contradiction& each : found_) {
+    each.conditions = HXL3_conditions_of(each.few);
+    each.asked_beside = HXL3_asked_beside(each.few);
+  }
 }
 
-bool HXL3_contradictions::contradiction::still_stands() const {
-  if (std::ranges::all_of(few, HXL3_does_hold)) return false;
-  if (std::ranges::equal(conditions, HXL3_conditions_of(few), HXL3_equal_lengths)) return true;
-  // By as many as before, or others would be named in vain.
-  return is_told() && HXL3_find_certainly_impossible(*out.front(), core()).size() == core_size;
+bool HXL3_contradictions::still_stands(const contradiction& known) const {
+  if (std::ranges::all_of(known.few, HXL3_does_hold)) return false;
+  if (!known.is_told()) return false;
+  return std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths) &&
+         (std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths) ||
+          is_found_again(known));
+}
+
+// Without a search, and by the same constraints: else others would be named in vain.
+bool HXL3_contradictions::is_found_again(const contradiction& known) const {
+  HXL3_v_node& wrong = *known.out.front();
+  HXL3_d_node* const d = wrong.as_d_node();
+  if (!d) return false;
+  std::vector<HXL3_linked_nodes> around = HXL3_find_linked_nodes(HXL3_free_bodies_at(*d), {});
+  if (around.size() != 1) return false;
+  HXL3_linked_nodes& linked = around.front();
+  put_in_order(linked);
+  leave_out_known(linked);
+  if (!contains(linked.constraints, &wrong)) linked.constraints.insert(linked.constraints.begin(), &wrong);
+  const std::vector<HXL3_v_node*> few =
+      HXL3_find_certainly_impossible(wrong, HXL3_find_ring_around(wrong, linked));
+  return few.size() == known.core_size && std::ranges::is_permutation(few, known.core().constraints);
 }
 
 bool HXL3_contradictions::all_stand() const {
   return std::ranges::all_of(
-      found_, [](const contradiction& each) { return !each.is_told() || each.still_stands(); });
+      found_, [this](const contradiction& each) { return !each.is_told() || still_stands(each); });
 }
 
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);
   const HXL3_as_drawn view;
-  std::ranges::copy_if(known, std::back_inserter(found_), &contradiction::still_stands);
+  std::ranges::copy_if(known, std::back_inserter(found_),
+                       [this](const contradiction& each) { return still_stands(each); });
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

@@ -28,8 +28,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name
-  // What was found stays known until something of it changes: what is asked, where it stands, what is fixed.
-  // Where it is proven without a search, it may still stand then.
+  // What was found stays known until something changes that may have others named: what is asked of the
+  // bodies that take part, their shape, what is fixed. Then it is found anew, as in a new system.
   void remember();
   bool all_stand() const;  // once the others have followed a change
   void forget_changed(HXL3_node_lists& lists);
@@ -55,19 +55,23 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;    // that is to blame
     std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
     std::vector<double> conditions = {};  // when it was told; empty before
-    bool is_from_this_look = true;        // such also tell who is wrong
+    std::vector<double> asked_beside = {};
+    bool is_from_this_look = true;  // such also tell who is wrong
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }
-    bool still_stands() const;
     void leave_out(HXL3_v_node& v);
   };
+  bool still_stands(const contradiction& known) const;
+  bool is_found_again(const contradiction& known) const;
   void begin_look();
   bool is_out(HXL3_v_node& v) const;
   HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) const;
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
   bool take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                const HXL3_linked_nodes& linked);
+  bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet);
+  bool take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn);
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 

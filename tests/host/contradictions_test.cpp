@@ -118,7 +118,7 @@ TEST(contradictions, leave_out_what_is_furthest_off_whichever_was_made_first) {
   }
 }
 
-// Three shelves can't all be 10 apart.
+// Three shelves can't all be 10 apart. The two that were drawn 3 apart are farthest off.
 TEST(contradictions, leave_out_the_same_in_whatever_order_constraints_were_made) {
   std::array order{0, 1, 2};
   do {
@@ -130,7 +130,7 @@ TEST(contradictions, leave_out_the_same_in_whatever_order_constraints_were_made)
     constraint* mates[3];
     for (const int i : order) mates[i] = cad.distance(sides[i / 2], sides[(i + 3) / 2], 10);
     cad.solve();
-    EXPECT_EQ(cad.reported, std::vector{mates[2]});
+    EXPECT_EQ(cad.reported, std::vector{mates[0]});
   } while (std::ranges::next_permutation(order).found);
 }
 

@@ -393,6 +393,55 @@ TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
   }
 }
 
+// Changed or drawn anew, the same constraints are told, whatever was told before.
+TEST(contradiction, is_told_after_a_change_as_in_a_new_model) {
+  struct asked {
+    std::array<vec, 4> from;
+    std::array<double, 4> distances;
+    double changed;  // the first one, to this
+  };
+  const asked cases[] = {
+      {{{{1.32, 3.04, -2.57}, {1.21, -3.88, 0.09}, {8.67, -8.29, -0.75}, {-9, 0, 0}}},
+       {11.43, 4.92, 1.4, 10},
+       9.15},
+      {{{{3.64, -2.6, 4.6}, {5.2, 3.95, -3.83}, {-8.28, -0.3, -2.92}, {0.84, -0.31, 8.06}}},
+       {12.6, 13.73, 5.41, 1.31},
+       15.57},
+  };
+  for (const auto& [from, distances, changed] : cases) {
+    const auto ask = [&](application& app, geometry* point) {
+      std::vector<dimension*> constraints;
+      for (int i = 0; i < 4; ++i)
+        constraints.push_back(app.distance(point, app.fixed(app.point(from[i])), distances[i]));
+      return constraints;
+    };
+    application app, anew;
+    auto* point = app.point({-2, 0, 2});
+    const std::vector<dimension*> constraints = ask(app, point);
+    app.evaluate();
+    const std::vector<dimension*> same = ask(anew, anew.point(point->at));
+    constraints[0]->value = same[0]->value = changed;
+    app.re_evaluate();
+    anew.evaluate();
+    for (int i = 0; i < 4; ++i) EXPECT_EQ(app.status(constraints[i]), anew.status(same[i])) << i;
+  }
+}
+
+// A lamp is held from seven corners, and one rod is far too short. Wherever it is moved, it returns.
+TEST(contradiction, leaves_others_right_after_a_move) {
+  application app;
+  auto* lamp = app.point({1, 2, 3});
+  std::vector<dimension*> right;
+  for (const vec& corner :
+       {vec{0, 0, 0}, vec{9, 0, 0}, vec{0, 9, 0}, vec{0, 0, 9}, vec{9, 9, 0}, vec{9, 0, 9}, vec{0, 9, 9}})
+    right.push_back(app.distance(lamp, app.fixed(app.point(corner)), length(lamp->at - corner)));
+  app.evaluate();
+  app.distance(lamp, app.fixed(app.point({20, 0, 0})), 1);
+  app.move_and_evaluate(lamp, motion::translation({2, 1, 0}));
+  app.evaluate();
+  for (auto* each : right) EXPECT_TRUE(app.satisfied(each));
+}
+
 // Between the same two, several distances don't fit. Which ones are told is seen from where the points end.
 TEST(contradiction, is_told_alike_of_several_that_are_drawn_as_they_were_left) {
   vec drawn[] = {{7, 6, 1}, {4, 3, 6}};
