@@ -128,8 +128,9 @@ class HXL3_outward_order {
   std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_pass_;  // takes what moved before it back
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
   std::unordered_map<int, std::vector<HXL3_rigid_cluster>> clusters_;  // in a group, by its first step
-  std::vector<HXL3_g_node*> open_;  // some may be known by now, and some stand there twice
-  std::size_t ended_ = 0;           // steps without a body
+  std::vector<HXL3_g_node*> open_;      // some may be known by now, and some stand there twice
+  std::size_t ended_ = 0;               // steps without a body
+  const HXL3_g_node* stuck_ = nullptr;  // of many that a change has tried to place at once, in vain
   bool is_known_ = false;
   double size_ = 0.0;  // of the model
 };

@@ -363,7 +363,10 @@ class HXL3_outward_order::follower {
     if (const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
         !are_all_waiting_ && holds_others(group, ring)) {
       begin_with(ring);
-      if (!order_.place_many_at_once(ring)) return &group.front();
+      if (!order_.place_many_at_once(ring)) {
+        order_.stuck_ = group.front().body;
+        return &group.front();
+      }
       look_beyond(ring);
       return nullptr;
     }
@@ -467,6 +470,7 @@ bool HXL3_outward_order::lead(follower& concerned, HXL3_value_steps& values, con
 std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes& changes,
                                                              const preparation& prepare) {
   ++pass_;
+  stuck_ = nullptr;
   follower concerned(*this, prepare);
   HXL3_value_steps values(changes);
   const HXL3_linked_bodies& moved = concerned.moved;

@@ -59,8 +59,8 @@ class HXL3_outward_order::search {
       const std::size_t before = order_.steps_.size();
       enter(part);
       const auto placed = std::span(order_.steps_).subspan(before);
-      if (has_great_group(part) && !order_.place_many_at_once(placed)) place_by_clusters(placed);
-      if (!order_.place_loose(placed)) {
+      const bool are_held = !has_great_group(part) || place_many_at_once(placed) || place_by_clusters(placed);
+      if ((!are_held && is_one_core(part, placed.size())) || !order_.place_loose(placed)) {
         take_back(before);
         continue;
       }
@@ -78,12 +78,21 @@ class HXL3_outward_order::search {
              (least_share * each.bodies.size() > part.size() || part.size() > most_in_a_row);
     });
   }
-  void place_by_clusters(std::span<const step> part) const {
+  // Hundreds that found no place together find none beside the few others.
+  static bool is_one_core(const std::vector<HXL3_loose_group>& part, std::size_t count) {
+    return count > HXL3_many && std::ranges::any_of(part, [count](const HXL3_loose_group& each) {
+             return each.bodies.size() + HXL3_few >= count;
+           });
+  }
+  bool place_many_at_once(std::span<const step> part) const {
+    return std::ranges::count(part, order_.stuck_, &step::body) == 0 && order_.place_many_at_once(part);
+  }
+  bool place_by_clusters(std::span<const step> part) const {
     const HXL3_linked_bodies linked = order_.linked_in(part);
-    if (linked.hold()) return;
+    if (linked.hold()) return true;
     std::vector<int> numbers;
     for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
-    HXL3_place_by_clusters(linked, HXL3_find_rigid_clusters(model_, numbers, order_.size_));
+    return HXL3_place_by_clusters(linked, HXL3_find_rigid_clusters(model_, numbers, order_.size_));
   }
 
   bool is_complete() const {
@@ -227,6 +236,7 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   found.place_held();
   number_steps();
   found.place_loose();
+  stuck_ = nullptr;
   is_known_ = (!has_numbers || place_with_numbers(lists)) && found.is_complete();
   if (is_known_) return true;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
