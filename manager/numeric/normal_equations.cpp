@@ -92,35 +92,29 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
     return own.size + static_cast<int>(std::lower_bound(first, first + own.later_size(), place) - first);
   };
 
-  std::size_t most = 0;  // of what is between two bodies
-  for (const HXL3_equation_system::equation& equation : system.all_equations())
-    if (equation.index == 0) most += 2 * equation.columns.size();
-  products_.reserve(most);
+  std::vector<char> begins(size_);  // a body
+  for (const int column : system.column_blocks()) begins[column] = true;
   product_counts_.reserve(system.all_equations().size());
-  std::vector<product> stretches;  // of places that follow each other; the target is the first
+  std::vector<product> stretches;  // of one body each; the target is the first place
   for (const HXL3_equation_system::equation& equation : system.all_equations()) {
     if (equation.index > 0) continue;
     stretches.clear();
     const int count = static_cast<int>(equation.columns.size());
-    for (int i = 0, last = -1; i < count; ++i) {
-      const int place = place_[equation.columns[i]];
-      if (i > 0 && place == last + 1)
-        ++stretches.back().size;
+    for (int i = 0; i < count; ++i) {
+      const int column = equation.columns[i];
+      if (i > 0 && !begins[column] && column == equation.columns[i - 1] + 1)
+        ++stretches.back().rows;
       else
-        stretches.push_back({0, i, 1, place});
-      last = place;
+        stretches.push_back({i, 0, i, 1, place_[column], 0});
     }
     const std::size_t first = products_.size();
-    for (int left = 0; left < count; ++left) {
-      const int column = place_[equation.columns[left]];
-      const block& own = blocks_[block_of[column]];
-      const int start = static_cast<int>(own.column(matrix_, column - own.first) - matrix_.data());
-      for (const product& each : stretches) {
-        const int before = std::max(0, column - each.target);
-        if (before < each.size)
-          products_.push_back(
-              {left, each.right + before, each.size - before, start + row_in(own, each.target + before)});
-      }
+    for (const product& left : stretches) {
+      const block& own = blocks_[block_of[left.target]];
+      const int start = static_cast<int>(own.column(matrix_, left.target - own.first) - matrix_.data());
+      for (const product& right : stretches)
+        if (right.target + right.rows > left.target && right.target >= own.first)
+          products_.push_back({left.right, left.rows, right.right, right.rows,
+                               start + row_in(own, right.target), own.height});
     }
     product_counts_.push_back(static_cast<int>(products_.size() - first));
   }
@@ -131,15 +125,37 @@ void HXL3_normal_equations::clear() {
   std::ranges::fill(gradient_, 0.0);
 }
 
+namespace {
+
+// With a count that the compiler knows, all factors stay in registers.
+template <int rows>
+void add_products(double* target, int height, const double* left, int columns, const double* right) {
+  double factors[rows];
+  std::copy_n(right, rows, factors);
+  for (int i = 0; i < columns; ++i, target += height)
+    if (const double factor = left[i]; factor != 0.0)
+      for (int k = 0; k < rows; ++k) target[k] += factor * factors[k];
+}
+
+}  // namespace
+
 void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
   clear();
   const product* next = products_.data();
   const int* count = product_counts_.data();
   for (const HXL3_equation_system::equation& equation : equations) {
     const double* derivatives = equation.derivatives.data();
-    for (const product& each : std::span(next, *count))
-      if (const double left = derivatives[each.left]; left != 0.0)
-        HXL3_add_scaled(&matrix_[each.target], left, derivatives + each.right, each.size);
+    for (const product& each : std::span(next, *count)) {
+      double* const target = &matrix_[each.target];
+      const double *left = derivatives + each.left, *right = derivatives + each.right;
+      switch (each.rows) {
+        case 6: add_products<6>(target, each.height, left, each.columns, right); break;
+        case 3: add_products<3>(target, each.height, left, each.columns, right); break;
+        default:
+          for (int i = 0; i < each.columns; ++i)
+            HXL3_add_scaled(target + std::size_t(i) * each.height, left[i], right, each.rows);
+      }
+    }
     equation.add_to(gradient_, equation.residual);
     if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
@@ -221,8 +237,9 @@ void HXL3_normal_equations::eliminate(const block& own, double damping) {
       const double before = own.column(matrix_, i)[i] + damping * weights_[at];
       // What is held, or isn't determined by anything, stays where it is.
       const bool is_free = column[i] > vanished * before && !held_[at];
-      column[i] = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
-      for (int k = i + 1; k < own.height; ++k) column[k] *= column[i];
+      const double inverse = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
+      column[i] = inverse;
+      for (int k = i + 1; k < own.height; ++k) column[k] *= inverse;
       for (int next = i + 1; next < last; ++next)
         HXL3_add_scaled(own.column(factor_, next) + next, -column[next], column + next, own.height - next);
     }

@@ -64,13 +64,12 @@ class HXL3_normal_equations {
     std::size_t end_of_update() const { return update + std::size_t(later_size()) * later_size(); }
     auto* column(auto& values, int i) const { return values.data() + start + std::size_t(i) * height; }
   };
-  // Adds the products of one derivative of an equation with those of others to a column of the matrix, from
-  // the diagonal on.
+  // Adds the products of an equation's derivatives for one body with those for another one, or itself, to as
+  // many columns of the matrix. What that leaves above the diagonal isn't read.
   struct product {
-    int left;
-    int right;  // the first of them
-    int size;
-    int target;
+    int left, columns;  // the first of them, and how many
+    int right, rows;
+    int target, height;
   };
 
   void order_columns(const HXL3_equation_system& system);

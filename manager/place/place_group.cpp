@@ -1,10 +1,12 @@
 #include "place/place_group.h"
 
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
@@ -12,9 +14,11 @@
 #include "numeric/iteration.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
+#include "place/hinged_pair.h"
 #include "place/least_motion.h"
 #include "place/place_body.h"
 #include "place/shift_onto_planes.h"
+#include "preproc/joint.h"
 
 namespace {
 
@@ -38,15 +42,14 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   HXL3_add_rows_as_drawn(system, rows);
   const bool has_places =
       system.column_count() > std::ssize(weights);  // on curves, which are solved for, too
-  if (has_places || !system.evaluate()) return false;
+  if (has_places) return false;
+  if (may_be_loose && system.evaluate() && HXL3_greatest_error(system) <= HXL3_rounding_error()) return true;
 
-  const bool is_there = HXL3_greatest_error(system) <= HXL3_rounding_error();
-  if (is_there && may_be_loose) return true;
   const bool can_turn = std::ranges::count(system.column_kinds(), HXL3_column_kind::turn) > 0;
   if (can_turn && !is_near && linked.bodies.size() > HXL3_many) return false;  // each step is dear
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
-  if (!is_there && HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
+  if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
   if (!may_be_loose && HXL3_rank_of(system, normal) < system.column_count()) return false;
   system.commit();
   return true;
@@ -54,30 +57,57 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
 
 }  // namespace
 
-static bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
-  const auto& [bodies, constraints, numbers, equations, radii] = linked;
-  const HXL3_kept_places start(linked);
-  if (!solve(linked, size, may_be_loose, is_near)) return false;
-  HXL3_let_members_follow(bodies);
+// Where they have gone.
+static bool do_all_hold(const HXL3_linked_bodies& linked) {
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
     return !number->is_length() || number->value() >= 0.0;
   };
-  if (std::ranges::all_of(constraints, is_met) &&
-      std::ranges::all_of(equations, &HXL3_e_node::is_satisfied) &&
-      std::ranges::all_of(numbers, is_possible)) {
-    for (HXL3_g_node* body : bodies) HXL3_look_back(*body, constraints);
-    for (HXL3_d_node* d : constraints) d->remember_met();
-    return true;
+  HXL3_let_members_follow(linked.bodies);
+  if (!std::ranges::all_of(linked.constraints, is_met) ||
+      !std::ranges::all_of(linked.equations, &HXL3_e_node::is_satisfied) ||
+      !std::ranges::all_of(linked.numbers, is_possible))
+    return false;
+  for (HXL3_g_node* body : linked.bodies) HXL3_look_back(*body, linked.constraints);
+  for (HXL3_d_node* d : linked.constraints) d->remember_met();
+  return true;
+}
+
+static bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
+  const HXL3_kept_places start(linked);
+  if (solve(linked, size, may_be_loose, is_near)) {
+    if (do_all_hold(linked)) return true;
+    start.put_back();
   }
-  start.put_back();
   return false;
 }
 
+// While the others stay. Joints tell that before anything is solved.
+static bool can_move_alone(const HXL3_g_node* body, const HXL3_linked_bodies& linked, double size) {
+  std::vector<HXL3_d_node*> held;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(held), [body](HXL3_d_node* d) {
+    return std::ranges::any_of(HXL3_ends_of(*d),
+                               [body](HXL3_g_node* end) { return end && HXL3_free_body_of(*end) == body; });
+  });
+  const auto joint = HXL3_find_joint(*body, held, body->centroid(), size);
+  return joint && !joint->is_empty();
+}
+
+static bool swing_together(const HXL3_linked_bodies& linked, double size) {
+  HXL3_trial swung(linked);
+  return swung.keep(HXL3_swing_together(linked, size) && do_all_hold(linked));
+}
+
 bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
-  return (may_be_loose && linked.numbers.empty() &&
-          HXL3_shift_onto_planes(linked.bodies, linked.constraints)) ||
-         place(linked, size, may_be_loose, false);
+  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+    return true;
+  if (linked.bodies.size() == 2 &&
+      std::ranges::all_of(linked.bodies, [](HXL3_g_node* body) { return body->as_set_g_node(); })) {
+    const auto is_loose = [&](const HXL3_g_node* body) { return can_move_alone(body, linked, size); };
+    if (!may_be_loose && std::ranges::any_of(linked.bodies, is_loose)) return false;
+    if (swing_together(linked, size)) return true;
+  }
+  return place(linked, size, may_be_loose, false);
 }
 
 bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
