@@ -156,7 +156,19 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
   }
 }
 
-void HXL3_joined_bodies::leave_out_implied(const std::unordered_set<const HXL3_v_node*>& constraints) {
+bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
+                                           const std::vector<char>& is_placed) {
+  std::vector<char> is_among(bodies.size());
+  HXL3_linked_bodies linked;
+  for (const int body : among) {
+    linked.bodies.push_back(bodies[body]);
+    for (const auto& [constraint, other, third] : joints_of(body))
+      if (third == none && (other == none || is_placed[other] || is_among[other]))
+        linked.constraints.push_back(constraint);
+    is_among[body] = true;
+  }
+  const HXL3_implied constraints = HXL3_find_implied(linked);
+  if (constraints.empty()) return false;
   std::size_t kept = 0;
   for (int body = 0, next = 0; body < count(); ++body) {
     const int first = std::exchange(next, starts_[body + 1]);
@@ -169,6 +181,7 @@ void HXL3_joined_bodies::leave_out_implied(const std::unordered_set<const HXL3_v
   }
   starts_[count()] = static_cast<int>(kept);
   joints_.resize(kept);
+  return true;
 }
 
 bool HXL3_joined_bodies::do_implied_hold() const {

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 #include <span>
-#include <unordered_set>
 #include <vector>
 
 #include "nodes/node_lists.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
-class HXL3_v_node;
 
 // Some bodies with their members, and all constraints on them. Other geometry stays where it is.
 struct HXL3_model_part {
@@ -41,8 +39,9 @@ class HXL3_joined_bodies {
   void leave_out(int body) {
     if (body != none) are_left_out_[body] = true;
   }
-  // Since others say it, these join nobody from now on.
-  void leave_out_implied(const std::unordered_set<const HXL3_v_node*>& constraints);
+  // What others say of these bodies, and of them and what has its place, joins nobody from now on. False when
+  // there is nothing of the kind.
+  bool leave_out_implied(const std::vector<int>& among, const std::vector<char>& is_placed);
   bool do_implied_hold() const;
   // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
   static bool has_free_mirror(HXL3_d_node& d);

@@ -14,7 +14,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
-#include "preproc/implied.h"
 #include "preproc/joint.h"
 
 namespace {
@@ -122,22 +121,14 @@ class loose_order {
   // Some may hold each other only by what says nothing new. False when there is nothing of the kind.
   bool leave_out_implied(const std::vector<int>& ring) {
     if (ring.size() < 2) return false;
-    HXL3_linked_bodies linked;
-    HXL3_g_node* top = nullptr;  // on which it hangs, where that has no place yet
-    for (const int i : ring) {
-      linked.bodies.push_back(model_.bodies[i]);
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i)) {
-        const bool has_place = each.other == none || is_placed_[each.other];
-        if (each.third != none || (!has_place && is_gone_[each.other])) continue;
-        if (!has_place && rings_[each.other] != rings_[i]) top = model_.bodies[each.other];
-        if (has_place || rings_[each.other] != rings_[i] || each.other < i)
-          linked.constraints.push_back(each.constraint);
-      }
-    }
-    if (top) linked.bodies.push_back(top);
-    const HXL3_implied implied = HXL3_find_implied(linked);
-    if (implied.empty()) return false;
-    model_.leave_out_implied(implied);
+    std::vector<int> among = ring;
+    const auto hangs_on = [&](int other) {  // the one on which all of it hangs
+      return other != none && !is_gone_[other] && rings_[other] != rings_[ring.front()];
+    };
+    for (const int i : ring)
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        if (hangs_on(each.other) && among.size() == ring.size()) among.push_back(each.other);
+    if (!model_.leave_out_implied(among, is_placed_)) return false;
     for (const int i : ring) bonds_[i] = {};
     return true;
   }

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "decompose/joined_bodies.h"
@@ -14,6 +15,7 @@
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
+#include "preproc/joint.h"
 
 // How the order is found, from known geometry outwards, and then among what can still move.
 
@@ -169,19 +171,32 @@ class HXL3_outward_order::search {
         for (const joint& each : model_.joints_of(group[next]))
           for (const int other : {each.other, each.third})
             if (other != none && !std::exchange(is_seen[other], true)) group.push_back(other);
-      if (group.size() > 1 && group.size() <= HXL3_few && may_hold_each_other(group)) place(group);
+      if (group.size() > 1 && group.size() <= HXL3_few && may_hold_each_other(group) &&
+          (!model_.leave_out_implied(group, is_placed_) || may_hold_each_other(group)))
+        place(group);
     }
   }
+  // All that is asked between two of them counts together: faces and axes often say the same of a direction.
   bool may_hold_each_other(const std::vector<int>& group) const {
     int missing = 0;
     for (const int body : group) {
       if (model_.is_left_out(body)) return false;
-      missing += missing_[body];
+      missing += model_.bodies[body]->geometry->n_dof();
+      std::map<int, std::vector<HXL3_d_node*>> asked;  // by each neighbour
       for (const joint& each : model_.joints_of(body))
-        if (!is_known(each) && body > std::max(each.other, each.third))
-          missing -= HXL3_joined_bodies::freedoms_taken(*each.constraint);
+        if (const int other = std::max(each.other, each.third); is_known(each) || body > other)
+          asked[is_known(each) ? none : other].push_back(each.constraint);
+      for (const auto& [other, constraints] : asked) missing -= freedoms_taken(body, constraints);
     }
     return missing <= 0;
+  }
+  int freedoms_taken(int body, const std::vector<HXL3_d_node*>& by) const {
+    const HXL3_g_node& g = *model_.bodies[body];
+    if (g.type == HXL3_g_node_type::set && by.size() > 1)
+      if (const auto left = HXL3_find_joint(g, by, g.centroid(), order_.size_)) return 6 - left->freedoms();
+    int taken = 0;
+    for (const HXL3_d_node* d : by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    return taken;
   }
 
   void enter(const std::vector<HXL3_loose_group>& part) {

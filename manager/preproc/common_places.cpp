@@ -100,7 +100,7 @@ void HXL3_common_places::place() const {
       if (!HXL3_is_zero_length(length(here) - length(there))) return;  // they contradict each other
       if (is_zero(here)) continue;
       turns.push_back({unit(there), unit(here)});
-      reach_ = std::max(reach_, length(here) / HXL3_slight);
+      reach_ = std::max(reach_, length(here) / HXL3_clearly_less);
     }
   if (turns.empty()) return;
   const HXL3_rotation turn = HXL3_find_rotation(turns);
