@@ -4,6 +4,7 @@
 #include <functional>
 #include <numeric>
 #include <ranges>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -143,6 +144,7 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
       if (end != none) ++starts_[end + 1];
   std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
   joints_.resize(starts_.back());
+  ends_.assign(starts_.begin() + 1, starts_.end());
   std::vector<int> next(starts_.begin(), starts_.end() - 1);
   for (const edge& each : edges) {
     const auto enter = [&](int end, int other, int third) {
@@ -158,30 +160,24 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
 
 bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
-  std::vector<char> is_among(bodies.size());
+  std::unordered_set<int> seen;
   HXL3_linked_bodies linked;
   for (const int body : among) {
     linked.bodies.push_back(bodies[body]);
     for (const auto& [constraint, other, third] : joints_of(body))
-      if (third == none && (other == none || is_placed[other] || is_among[other]))
+      if (third == none && (other == none || is_placed[other] || seen.contains(other)))
         linked.constraints.push_back(constraint);
-    is_among[body] = true;
+    seen.insert(body);
   }
-  const HXL3_implied constraints = HXL3_find_implied(linked);
-  if (constraints.empty()) return false;
-  std::size_t kept = 0;
-  for (int body = 0, next = 0; body < count(); ++body) {
-    const int first = std::exchange(next, starts_[body + 1]);
-    starts_[body] = static_cast<int>(kept);
-    for (int i = first; i < next; ++i)
-      if (constraints.contains(joints_[i].constraint))
-        implied_.push_back(joints_[i].constraint);
-      else
-        joints_[kept++] = joints_[i];
+  const HXL3_implied found = HXL3_find_implied(linked);
+  for (const int body : among) {
+    const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
+    const auto says_nothing_new = [&found](const joint& each) { return found.contains(each.constraint); };
+    ends_[body] = static_cast<int>(std::remove_if(first, end, says_nothing_new) - joints_.begin());
   }
-  starts_[count()] = static_cast<int>(kept);
-  joints_.resize(kept);
-  return true;
+  for (HXL3_d_node* d : linked.constraints)
+    if (found.contains(d)) implied_.push_back(d);
+  return !found.empty();
 }
 
 bool HXL3_joined_bodies::do_implied_hold() const {

@@ -32,7 +32,7 @@ class HXL3_joined_bodies {
 
   int count() const { return static_cast<int>(bodies.size()); }
   std::span<const joint> joints_of(int body) const {
-    return std::span(joints_).subspan(starts_[body], starts_[body + 1] - starts_[body]);
+    return std::span(joints_).subspan(starts_[body], ends_[body] - starts_[body]);
   }
 
   bool is_left_out(int body) const { return are_left_out_[body]; }
@@ -62,7 +62,7 @@ class HXL3_joined_bodies {
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 
-  std::vector<int> starts_;
+  std::vector<int> starts_, ends_;  // of the joints of each body
   std::vector<joint> joints_;
   std::vector<char> are_left_out_;
   std::vector<const HXL3_d_node*> implied_;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -105,6 +106,20 @@ std::optional<HXL3_common_place> find_common_place(const tie& of) {
 // Who has what in common with whom.
 class known_places {
  public:
+  // Where both are turned about one direction, an angle leads from one to what is parallel to the other. They
+  // stay on the side where they are, if that is clear.
+  std::optional<HXL3_common_place> find_turned(const tie& angle) {
+    HXL3_common_place found{angle.ends[0], angle.ends[1], false};
+    const auto normal = classes_.find_common_normal(found.here, found.there);
+    double asked = 0.5 * std::numbers::pi;
+    if (!normal || (angle.by->is_dimension(HXL3_ANGLE) && !angle.by->stated_value(asked))) return {};
+    const HXL3_dir_3d from = found.here.along, across(cross(*normal, from));
+    for (const double side : {asked, -asked}) {
+      found.here.along = unit(std::cos(side) * from + std::sin(side) * across);
+      if (dot(found.here.along, found.there.along) > 1.0 - HXL3_slight) return found;
+    }
+    return {};
+  }
   void add(const HXL3_common_place& place) {
     for_each_image(place, [this](const HXL3_common_place& each) {
       known_[joined(each)].add(each);
@@ -172,17 +187,24 @@ void put_in_order(std::vector<stated>& all) {
 HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked) {
   HXL3_implied implied;
   std::vector<stated> all;
-  HXL3_for_each_certain_tie(linked, [&all](const tie& each) {
-    if (const auto place = find_common_place(each)) all.push_back({*place, each.by});
+  std::vector<tie> angles;
+  HXL3_for_each_certain_tie(linked, [&](const tie& each) {
+    if (const auto place = find_common_place(each))
+      all.push_back({*place, each.by});
+    else if (each.by->is_dimension(HXL3_ANGLE) || each.by->is_dimension(HXL3_PERPENDICULAR))
+      angles.push_back(each);
   });
-  if (all.size() < 3) return implied;
+  if (all.size() + angles.size() < 3) return implied;
   known_places known;
   put_in_order(all);
-  for (const auto& [place, by] : all) {
+  const auto take_up = [&](const HXL3_common_place& place, const HXL3_d_node& by) {
     if (!known.tell(place))
       known.add(place);
-    else if (asks_for_no_more(*by))
-      implied.insert(by);
-  }
+    else if (asks_for_no_more(by))
+      implied.insert(&by);
+  };
+  for (const auto& [place, by] : all) take_up(place, *by);
+  for (const tie& each : angles)
+    if (const auto place = known.find_turned(each)) take_up(*place, *each.by);
   return implied;
 }

@@ -80,6 +80,18 @@ bool HXL3_relation_classes::tell(const HXL3_common_place& asked) {
          HXL3_is_zero_length(first_seen.way * between.offset + first_seen.offset - second_seen.offset);
 }
 
+std::optional<HXL3_dir_3d> HXL3_relation_classes::find_common_normal(const HXL3_certain_tie::end& here,
+                                                                     const HXL3_certain_tie::end& there) {
+  const auto& others = on_bodies_[{relation::parallel, there.on}];
+  for (const auto& [far, first] : on_bodies_[{relation::parallel, here.on}])
+    for (const auto& [other_far, second] : others)
+      if (find_class(first).first == find_class(second).first &&
+          HXL3_lie_square(members_[first].as.along, here.along) &&
+          HXL3_lie_square(members_[second].as.along, there.along))
+        return members_[first].as.along;
+  return {};
+}
+
 std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3_certain_tie::end& of,
                                                                       bool is_place) {
   constexpr std::size_t most = 4;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -12,6 +13,9 @@ class HXL3_relation_classes {
  public:
   void add(const HXL3_common_place& known);
   bool tell(const HXL3_common_place& asked);
+  // A direction of the first body that both share, square to both places: about that they are turned.
+  std::optional<HXL3_dir_3d> find_common_normal(const HXL3_certain_tie::end& here,
+                                                const HXL3_certain_tie::end& there);
   // Where it is on all bodies that have it, itself included. Only itself where many have.
   std::vector<HXL3_certain_tie::end> find_images(const HXL3_certain_tie::end& of, bool is_place);
 

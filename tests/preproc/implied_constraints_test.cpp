@@ -115,6 +115,26 @@ TEST(implied, constraints_close_a_ring) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Leaves on one pin, each turned against the one before it. Only what adds up is implied.
+TEST(implied, angles_add_up_about_one_axis) {
+  for (const double last : {1.1, 0.8}) {
+    mated model;
+    application& app = model.app;
+    std::vector<in_memory::geometry*> pins, faces;
+    for (const double turned : {0.0, 0.4, 1.1}) {
+      pins.push_back(app.line({}, z));
+      faces.push_back(app.plane({}, {std::cos(turned), std::sin(turned), 0}));
+      model.add({pins.back(), faces.back()});
+    }
+    for (int i : {1, 2}) model.mates.push_back(app.coincident(pins[i], pins[i - 1]));
+    model.mates.push_back(app.angle(faces[0], faces[1], 0.4));
+    model.mates.push_back(app.angle(faces[1], faces[2], 0.7));
+    model.mates.push_back(app.angle(faces[0], faces[2], last));
+    const std::vector<bool> found = model.find_implied();
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i == 4 && last > 1) << i << last;
+  }
+}
+
 // The third bolt has its place in both plates, wherever these go. A nearer one says nothing of that.
 TEST(implied, constraints_follow_from_several) {
   for (const double apart : {10.0, 0.1}) {
