@@ -176,8 +176,14 @@ class HXL3_outward_order::search {
         place(group);
     }
   }
-  // All that is asked between two of them counts together: faces and axes often say the same of a direction.
+  // Only what hangs on something known has a place. All that is asked between two of them counts together:
+  // faces and axes often say the same of a direction.
   bool may_hold_each_other(const std::vector<int>& group) const {
+    const auto hangs_on_known = [this](int body) {
+      return std::ranges::any_of(model_.joints_of(body),
+                                 [this](const joint& each) { return is_known(each); });
+    };
+    if (std::ranges::none_of(group, hangs_on_known)) return false;
     int missing = 0;
     for (const int body : group) {
       if (model_.is_left_out(body)) return false;
