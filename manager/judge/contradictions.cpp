@@ -243,8 +243,12 @@ double drawn_off(HXL3_v_node& v) {
   double asked = 0.0;
   if (!d || d->is_purely_angular()) return 0.0;
   if (!d->stated_value(asked) && !d->is_coincident_or_concentric()) return 0.0;
-  const HXL3_vec_3d from = d->g_node_1()->geometry->position();
-  const double drawn = distance(from, d->g_node_2()->geometry->closest_point_to(from));
+  // Planes that lean against each other are as far apart as who can move has to go.
+  const bool goes_first = d->g_node_1()->type != HXL3_g_node_type::plane || HXL3_free_body_of(*d->g_node_1());
+  const HXL3_g_node &moved = goes_first ? *d->g_node_1() : *d->g_node_2(),
+                    &other = goes_first ? *d->g_node_2() : *d->g_node_1();
+  const HXL3_vec_3d from = moved.geometry->position();
+  const double drawn = distance(from, other.geometry->closest_point_to(from));
   return std::round(std::abs(std::abs(asked) - drawn) / HXL3_linear_resolution());
 }
 
