@@ -536,9 +536,11 @@ bool HXL3_contradictions::is_found_again(const contradiction& known) const {
   return few.size() == known.core_size && std::ranges::is_permutation(few, known.core().constraints);
 }
 
+// What is asked beside them may be different then, and has found its place nevertheless.
 bool HXL3_contradictions::all_stand() const {
-  return std::ranges::all_of(
-      found_, [this](const contradiction& each) { return !each.is_told() || still_stands(each); });
+  return std::ranges::all_of(found_, [this](const contradiction& each) {
+    return !each.is_told() || still_stands(each) || is_found_again(each);
+  });
 }
 
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {

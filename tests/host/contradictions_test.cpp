@@ -77,6 +77,24 @@ TEST(contradictions, turn_no_lever_to_the_other_side_of_a_wall) {
   }
 }
 
+// A lamp hangs off a shelf, and the books on that contradict themselves. The lamp alone follows its distance.
+TEST(contradictions, let_few_follow_a_value_beside_them) {
+  host cad;
+  object *const floor = cad.body(), *const lamp = cad.body(), *const shelf = cad.body(),
+                *const books = cad.body();
+  cad.fix(floor);
+  cad.parallel(cad.plane(floor, {}, {0, 0, 1}), cad.plane(lamp, {0, 0, 3}, {0, 0, 1}));
+  constraint* const gap = cad.distance(cad.point(lamp, {0, 0, 3}), cad.point(shelf, {4, 0, 3}), 4);
+  for (const double apart : {2.0, 3.5}) {
+    cad.distance(cad.plane(shelf, {4, 0, 3}, {1, 0, 0}), cad.plane(books, {6, 0, 3}, {1, 0, 0}), apart);
+    EXPECT_EQ(bool(cad.solve()), apart == 2);
+  }
+  gap->dimension->value(gap->value = 5);
+  cad.solve();
+  EXPECT_LT(gap->error(), 1e-6);
+  for (const object* each : {shelf, books}) EXPECT_EQ(each->parts[0]->n_moves, 0);
+}
+
 // With all as important, what was changed last is wrong: the ball can't leave its cone.
 TEST(contradictions, are_blamed_on_what_was_changed) {
   for (const int mode : {0, 2}) {
