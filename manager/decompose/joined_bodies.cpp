@@ -14,6 +14,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/rows/gap_row.h"
 #include "preproc/implied.h"
+#include "preproc/mirrored.h"
 
 namespace {
 
@@ -125,6 +126,13 @@ void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
   for (const edge& each : edges) constraints.push_back(each.constraint);
   if (const auto repeated = HXL3_find_repeated(constraints); !repeated.empty())
     std::erase_if(edges, [&repeated](const edge& each) { return repeated.contains(each.constraint); });
+  // Around a free mirror further pairs count: else it would move rather than one of the two bodies.
+  if (const auto mirrored = HXL3_find_mirrored(constraints); !mirrored.empty())
+    std::erase_if(edges, [&](const edge& each) {
+      const bool is_left_out = each.third == none && mirrored.contains(each.constraint);
+      if (is_left_out) implied_.push_back(each.constraint);
+      return is_left_out;
+    });
 }
 
 // Which of the bodies at a symmetry are known, or the same, makes no difference then.

@@ -58,7 +58,7 @@ class HXL3_joined_bodies {
   int enter(HXL3_g_node* body);
   void enter_node(HXL3_basic_g_node& node);
   std::vector<edge> find_edges(auto&& constraints);
-  static void leave_out_repeated(std::vector<edge>& edges);
+  void leave_out_repeated(std::vector<edge>& edges);
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
 

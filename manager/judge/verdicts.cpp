@@ -14,6 +14,7 @@
 #include "nodes/set_g_node.h"
 #include "preproc/implied.h"
 #include "preproc/implied_motions.h"
+#include "preproc/mirrored.h"
 
 namespace {
 
@@ -159,8 +160,9 @@ class verdicts {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
     if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
-    if (const auto repeated = HXL3_find_repeated(linked.constraints); !repeated.empty())
-      std::erase_if(linked.constraints, [&repeated](HXL3_v_node* v) { return repeated.contains(v); });
+    for (const auto find : {HXL3_find_repeated, HXL3_find_mirrored})
+      if (const HXL3_implied again = find(linked.constraints); !again.empty())
+        std::erase_if(linked.constraints, [&again](HXL3_v_node* v) { return again.contains(v); });
     // What is found must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);

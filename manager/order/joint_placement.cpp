@@ -14,6 +14,7 @@
 #include "nodes/node_lists.h"
 #include "place/joint_search.h"
 #include "place/shift_across.h"
+#include "preproc/mirrored.h"
 
 namespace {
 
@@ -27,12 +28,14 @@ bool place_all_at_once(const HXL3_linked_bodies& block) {
 
 void place_failed(const HXL3_linked_nodes& nodes, way_to_place place) {
   if (std::ranges::all_of(nodes.constraints, HXL3_does_hold)) return;
-  const HXL3_linked_bodies linked = nodes.with_numbers();
+  HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
   if (place == HXL3_place_one_by_one && linked.bodies.size() > HXL3_few && HXL3_was_most_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))
     return;
+  const HXL3_implied mirrored = HXL3_find_mirrored(nodes.constraints);
+  std::erase_if(linked.constraints, [&mirrored](const HXL3_d_node* d) { return mirrored.contains(d); });
   if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
 }
