@@ -176,14 +176,15 @@ class HXL3_outward_order::search {
         place(group);
     }
   }
-  // Only what hangs on something known has a place. All that is asked between two of them counts together:
-  // faces and axes often say the same of a direction.
+  // What hangs on known geometry by less than a point needs has no place of its own. All that is asked
+  // between two of them counts together: faces and axes often say the same of a direction.
   bool may_hold_each_other(const std::vector<int>& group) const {
-    const auto hangs_on_known = [this](int body) {
-      return std::ranges::any_of(model_.joints_of(body),
-                                 [this](const joint& each) { return is_known(each); });
-    };
-    if (std::ranges::none_of(group, hangs_on_known)) return false;
+    constexpr int least = 3;
+    int taken_by_known = 0;
+    for (const int body : group)
+      for (const joint& each : model_.joints_of(body))
+        if (is_known(each)) taken_by_known += HXL3_joined_bodies::freedoms_taken(*each.constraint);
+    if (taken_by_known < least) return false;
     int missing = 0;
     for (const int body : group) {
       if (model_.is_left_out(body)) return false;
