@@ -1,15 +1,19 @@
 #include "preproc/plane_stacks.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstddef>
+#include <optional>
+#include <utility>
 
 #include "foundation/tolerance.h"
-#include "model/relations.h"
+#include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 
 namespace {
+
+using level = HXL3_certain_tie::end;
+using shape = HXL3_certain_tie::shape;
 
 // As the constraint asks, where that is known.
 std::optional<double> gap_of(const HXL3_d_node& d) {
@@ -18,102 +22,81 @@ std::optional<double> gap_of(const HXL3_d_node& d) {
   if (d.is_coincident() || d.is_concentric()) return 0.0;
   return d.is_dimension(HXL3_DISTANCE) && d.stated_value(size) ? std::optional(std::abs(size)) : std::nullopt;
 }
-double drawn_height(const HXL3_g_node& node, const HXL3_g_node& plane) {
-  return dot(node.geometry->position() - plane.geometry->position(), plane.geometry->direction());
+
+level read(HXL3_g_node& node) {
+  const HXL3_g_node* body = HXL3_free_body_of(node);
+  return {body ? body->number : 0, node.geometry->is_plane() ? shape::plane : shape::line,
+          node.geometry->position(), node.geometry->direction()};
+}
+// So far over the plane, on the side where the other one was drawn.
+level read_height(HXL3_g_node& plane, double gap, const HXL3_g_node& other) {
+  level found = read(plane);
+  found.at += std::copysign(gap, dot(other.geometry->position() - found.at, found.along)) * found.along;
+  return found;
 }
 
 }  // namespace
 
-const HXL3_plane_stacks::level& HXL3_plane_stacks::level_of(const HXL3_g_node& plane) {
-  const int stack = static_cast<int>(fixed_.size());
-  if (const auto [known, is_new] = levels_.try_emplace(&plane, level{stack, 0.0, 1.0}); !is_new)
-    return known->second;
-  const HXL3_g_node* fixed = nullptr;
-  std::vector<const HXL3_g_node*> found{&plane};
-  for (std::size_t i = 0; i < found.size(); ++i) {
-    const HXL3_g_node& here = *found[i];
-    const level at = levels_.at(&here);
-    if (here.is_fixed()) fixed = &here;
-    const auto add = [&](const HXL3_g_node& next, double height) {
-      const double way = HXL3_direction_cosine(*here.geometry, *next.geometry) < 0.0 ? -1.0 : 1.0;
-      if (levels_.try_emplace(&next, level{stack, at.at + at.way * height, at.way * way}).second)
-        found.push_back(&next);
-    };
-    for (const HXL3_h_node& half : here.h_nodes) {
-      const HXL3_g_node& next = *half.partner()->owner();
-      if (!next.geometry->is_plane()) continue;
-      if (const std::optional<double> gap = gap_of(half.d_node()))
-        add(next, std::copysign(*gap, drawn_height(next, here)));
-    }
-    if (const HXL3_set_g_node* set = here.rigid_set())
-      for (const HXL3_g_node* next : set->own_members())
-        if (next->geometry->is_plane() && HXL3_directions_parallel(*here.geometry, *next->geometry))
-          add(*next, drawn_height(*next, here));
-  }
-  fixed_.push_back(fixed);
-  if (fixed) join_fixed(*fixed, found);
-  return levels_.at(&plane);
-}
-
-// All that is fixed is one body: of its parallel planes there is one stack.
-void HXL3_plane_stacks::join_fixed(const HXL3_g_node& fixed, const std::vector<const HXL3_g_node*>& stack) {
-  const auto same = std::ranges::find_if(fixed_, [&fixed](const HXL3_g_node* other) {
-    return other && other != &fixed && HXL3_directions_parallel(*other->geometry, *fixed.geometry);
-  });
-  if (same == fixed_.end()) return;
-  const level to = levels_.at(*same), from = levels_.at(&fixed);
-  const double way =
-      to.way * from.way * (HXL3_direction_cosine(*(*same)->geometry, *fixed.geometry) < 0.0 ? -1.0 : 1.0);
-  const double at = to.at + to.way * drawn_height(fixed, **same);
-  for (const HXL3_g_node* plane : stack) {
-    level& each = levels_.at(plane);
-    each = {to.stack, at + way * (each.at - from.at), way * each.way};
-  }
-  fixed_.back() = nullptr;
-}
-
-std::vector<HXL3_plane_stacks::level> HXL3_plane_stacks::heights_of(const HXL3_g_node& axis) {
-  std::vector<level> found;
-  const auto add = [&](const HXL3_g_node& plane, double height) {
-    const level over = level_of(plane);
-    found.push_back({over.stack, over.at + over.way * height, 0.0});
+void HXL3_plane_stacks::take_up(HXL3_g_node& axis) {
+  std::vector<HXL3_g_node*> found;
+  const auto reach = [&](HXL3_g_node& node) {
+    if (known_.insert(&node).second) found.push_back(&node);
   };
-  for (const HXL3_h_node& half : axis.h_nodes) {
-    const HXL3_g_node& plane = *half.partner()->owner();
-    if (!plane.geometry->is_plane() || !half.d_node().can_solve_end(axis)) continue;
-    if (const std::optional<double> size = gap_of(half.d_node()))
-      add(plane, std::copysign(*size, drawn_height(axis, plane)));
+  reach(axis);
+  for (std::size_t i = 0; i < found.size(); ++i) {
+    HXL3_g_node& here = *found[i];
+    for (const HXL3_h_node& half : here.h_nodes) {
+      HXL3_g_node& next = *half.partner()->owner();
+      const std::optional<double> gap = next.geometry->is_plane() ? gap_of(half.d_node()) : std::nullopt;
+      if (!gap) continue;
+      reach(next);
+      if (!here.geometry->is_plane() || &here != half.d_node().g_node_1()) continue;
+      HXL3_common_place common{read_height(here, *gap, next), read(next)};
+      common.there.along = oriented(dot(common.here.along, common.there.along) < 0.0, common.there.along);
+      if (common.here.on != common.there.on) classes_.add(common);
+    }
+    HXL3_set_g_node* set = here.rigid_set();
+    if (!set || !known_.insert(set).second) continue;
+    for (HXL3_g_node* member : set->own_members())
+      if (member->geometry->is_plane()) reach(*member);
   }
-  if (const HXL3_set_g_node* set = axis.rigid_set())
-    for (const HXL3_g_node* plane : set->own_members())
-      if (plane->geometry->is_plane() && HXL3_directions_perpendicular(*axis.geometry, *plane->geometry))
-        add(*plane, drawn_height(axis, *plane));
+}
+
+// Its own place on its body is one, too.
+std::vector<level> HXL3_plane_stacks::heights_of(HXL3_g_node& axis) {
+  take_up(axis);
+  std::vector<level> found{read(axis)};
+  for (const HXL3_h_node& half : axis.h_nodes) {
+    HXL3_g_node& plane = *half.partner()->owner();
+    if (!plane.geometry->is_plane() || !half.d_node().can_solve_end(axis)) continue;
+    if (const std::optional<double> gap = gap_of(half.d_node()))
+      found.push_back(read_height(plane, *gap, axis));
+  }
   return found;
 }
 
-std::optional<double> HXL3_plane_stacks::height_in(int stack, const HXL3_g_node& axis,
-                                                   const std::vector<level>& heights) const {
-  const auto found = std::ranges::find(heights, stack, &level::stack);
-  if (found != heights.end()) return found->at;
-  const HXL3_g_node* fixed = fixed_[stack];
-  if (!fixed || !axis.is_fixed() || !HXL3_directions_perpendicular(*axis.geometry, *fixed->geometry))
-    return {};
-  const level& over = levels_.at(fixed);
-  return over.at + over.way * drawn_height(axis, *fixed);
-}
-
 bool HXL3_plane_stacks::lay_side_by_side(const HXL3_d_node& distance) {
-  const HXL3_g_node &end1 = *distance.g_node_1(), &end2 = *distance.g_node_2();
+  HXL3_g_node &end1 = *distance.g_node_1(), &end2 = *distance.g_node_2();
   double apart = 0.0;
   if (!distance.is_dimension(HXL3_DISTANCE) || !end1.has_type(HXL3_axial_kinds) ||
       !end2.has_type(HXL3_axial_kinds) || distance.variable_link || !distance.can_solve_end(end1) ||
       !distance.can_solve_end(end2) || !distance.stated_value(apart))
     return false;
   const std::vector<level> heights1 = heights_of(end1), heights2 = heights_of(end2);
-  const auto tells = [&](const level& each) {
-    const std::optional<double> a = height_in(each.stack, end1, heights1),
-                                b = height_in(each.stack, end2, heights2);
-    return a && b && !HXL3_equal_lengths(std::abs(apart), std::abs(*a - *b));
+  const auto tells = [&](const level& a, const level& b) {
+    auto [plane, other] = a.is == shape::plane ? std::pair(a, b) : std::pair(b, a);
+    if (plane.is != shape::plane) {
+      const std::optional<HXL3_dir_3d> normal = classes_.find_common_normal(plane, other);
+      if (!normal) return false;
+      plane.is = shape::plane;
+      plane.along = *normal;
+    }
+    const std::optional<level> seen = classes_.find_image_on(other.on, plane);
+    const std::optional<double> gap = seen ? HXL3_way_between(other, *seen) : std::nullopt;
+    return gap && !HXL3_equal_lengths(std::abs(apart), *gap);
   };
-  return std::ranges::any_of(heights1, tells) || std::ranges::any_of(heights2, tells);
+  for (const level& a : heights1)
+    for (const level& b : heights2)
+      if (tells(a, b)) return true;
+  return false;
 }

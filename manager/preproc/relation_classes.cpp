@@ -92,25 +92,36 @@ std::optional<HXL3_dir_3d> HXL3_relation_classes::find_common_normal(const HXL3_
   return {};
 }
 
+HXL3_certain_tie::end HXL3_relation_classes::find_image(relation asked, const HXL3_certain_tie::end& of,
+                                                        int own, int other) {
+  HXL3_certain_tie::end image = members_[other].as;
+  if (of.is == shape::point) return image;
+  const HXL3_dir_3d& along = members_[own].as.along;
+  const view from = find_class(own).second, seen = find_class(other).second;
+  if (asked == relation::height)
+    image.at = seen.way * (from.way * dot(of.at, along) + from.offset - seen.offset) * image.along;
+  image.along = oriented(dot(along, of.along) * from.way * seen.way < 0.0, image.along);
+  return image;
+}
+
 std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3_certain_tie::end& of,
                                                                       bool is_place) {
   constexpr std::size_t most = 4;
   const relation asked = relation_of(of, is_place);
   const int own = find_member(asked, of);
-  const auto [of_own, own_seen] = find_class(own);
+  const std::vector<int>& all = members_[find_class(own).first].all;
   std::vector<HXL3_certain_tie::end> images{of};
-  if (members_[of_own].all.size() > most) return images;
-  const double way = of.is == shape::point ? 1.0 : dot(members_[own].as.along, of.along) < 0.0 ? -1.0 : 1.0;
-  for (const int each : members_[of_own].all) {
-    if (each == own) continue;
-    HXL3_certain_tie::end image = members_[each].as;
-    const view seen = find_class(each).second;
-    if (asked == relation::height) {
-      const double at = own_seen.way * dot(of.at, members_[own].as.along) + own_seen.offset;
-      image.at = seen.way * (at - seen.offset) * image.along;
-    }
-    if (of.is != shape::point) image.along = oriented(way * own_seen.way * seen.way < 0.0, image.along);
-    images.push_back(image);
-  }
+  if (all.size() > most) return images;
+  for (const int each : all)
+    if (each != own) images.push_back(find_image(asked, of, own, each));
   return images;
+}
+
+std::optional<HXL3_certain_tie::end> HXL3_relation_classes::find_image_on(
+    int body, const HXL3_certain_tie::end& plane) {
+  const int own = find_member(relation::height, plane);
+  for (const auto& [far, each] : on_bodies_[{relation::height, body}])
+    if (find_class(each).first == find_class(own).first)
+      return find_image(relation::height, plane, own, each);
+  return {};
 }

@@ -18,6 +18,8 @@ class HXL3_relation_classes {
                                                 const HXL3_certain_tie::end& there);
   // Where it is on all bodies that have it, itself included. Only itself where many have.
   std::vector<HXL3_certain_tie::end> find_images(const HXL3_certain_tie::end& of, bool is_place);
+  // Where a plane is on that body. None where that isn't known.
+  std::optional<HXL3_certain_tie::end> find_image_on(int body, const HXL3_certain_tie::end& plane);
 
  private:
   enum class relation { parallel, height, line, point };
@@ -40,6 +42,8 @@ class HXL3_relation_classes {
   int find_member(relation of, const HXL3_certain_tie::end& as);
   pair read(const HXL3_common_place& place);
   std::pair<int, view> find_class(int of);
+  // One member's place, where another one of its class has it.
+  HXL3_certain_tie::end find_image(relation asked, const HXL3_certain_tie::end& of, int own, int other);
 
   std::vector<member> members_;
   std::map<std::pair<relation, int>, std::multimap<double, int>> on_bodies_;  // by how far out they are
