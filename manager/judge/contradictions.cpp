@@ -17,7 +17,8 @@
 #include "judge/certain_contradiction.h"
 #include "judge/conditions.h"
 #include "judge/impossible_few.h"
-#include "linked/mobility.h"
+#include "judge/opposed_constraints.h"
+#include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
@@ -132,9 +133,9 @@ bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
       are_directions_taken_twice(contradicting))
     return true;
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
-    return HXL3_mobility(contradicting).are_points_held_twice();
+    return HXL3_hold_points_twice(contradicting);
   return std::ranges::none_of(contradicting.constraints, has_value) ||
-         HXL3_mobility(contradicting).freedoms_taken_twice() > 0;
+         HXL3_take_freedoms_twice(contradicting);
 }
 
 HXL3_linked_nodes with_nodes(std::vector<HXL3_v_node*> constraints) {
@@ -365,10 +366,10 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
   const std::vector<HXL3_v_node*> as_drawn = find_unmet(linked);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places start(all);
-  const std::vector<HXL3_v_node*> missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
+  const std::vector<HXL3_v_node*> missed = HXL3_go_where_most_hold(linked);
   HXL3_linked_nodes others = linked;
   std::erase_if(others.constraints, [&missed](HXL3_v_node* v) { return contains(missed, v); });
-  HXL3_mobility(others, others.reach()).go_where_balanced();
+  HXL3_go_where_balanced(others);
   std::vector<HXL3_v_node*> unmet = find_unmet(linked);
   if (unmet.size() > most_searched) {  // a single wrong length may keep them all from holding
     HXL3_trial from_start(all);
@@ -380,7 +381,7 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
   const std::size_t few = std::min(linked.constraints.size() / 10, most_searched);
   if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
-    HXL3_mobility(others, others.reach()).go_where_balanced();
+    HXL3_go_where_balanced(others);
     unmet = find_unmet(linked);
     if (unmet.size() <= as_placed.size()) return unmet;
     placed.put_back();
@@ -425,7 +426,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
       std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
       // The few around it may have gone to where others can't follow.
       if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
-        contradicting = HXL3_mobility(others, others.reach()).find_contradicting();
+        contradicting = HXL3_find_opposed(others);
       if (contradicting.empty()) continue;  // all have gone to where it holds as well
       if (!contains(contradicting, v)) contradicting.push_back(v);
       HXL3_v_node* wrong = find_wrong(contradicting, v);

@@ -13,7 +13,8 @@
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
 #include "judge/joint_ring.h"
-#include "linked/mobility.h"
+#include "judge/opposed_constraints.h"
+#include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "place/joint_search.h"
@@ -114,7 +115,7 @@ HXL3_linked_bodies joined_by(const constraints& some, const HXL3_linked_nodes& l
 // Those that pull against each other where all get stuck.
 constraints find_pulling(const constraints& some, const HXL3_linked_nodes& linked) {
   const HXL3_linked_nodes few = linked.with_only(linked.with_dependences(some));
-  constraints pulling = HXL3_mobility(few, few.reach()).find_contradicting();
+  constraints pulling = HXL3_find_opposed(few);
   std::erase_if(pulling, [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); });
   return pulling;
 }
@@ -147,7 +148,7 @@ bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked
 
 bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked) {
   HXL3_trial there(linked.with_numbers());
-  HXL3_mobility(linked, linked.reach()).go_where_balanced();
+  HXL3_go_where_balanced(linked);
   return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
 }
 
@@ -297,7 +298,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
 // Where all others hold. They may still have another place with it.
 constraints find_holding_off(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) {
   for (const HXL3_linked_nodes& piece : HXL3_find_pieces_around(unmet, ring))
-    if (constraints few = HXL3_mobility(piece, piece.reach()).find_holding_off(); !few.empty()) return few;
+    if (constraints few = HXL3_find_opposed_to_unmet(piece); !few.empty()) return few;
   return {};
 }
 
@@ -305,7 +306,7 @@ constraints find_holding_off(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) 
 
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.with_numbers());
-  const constraints missed = HXL3_mobility(linked, linked.usual_size()).go_where_most_hold();
+  const constraints missed = HXL3_go_where_most_hold(linked);
   if (missed.size() != 1) return false;
   HXL3_linked_nodes others = linked;
   std::erase(others.constraints, missed.front());
@@ -326,7 +327,7 @@ constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& li
   constraints few = find_shortest_ring(unmet, ring);
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
   if (few.empty()) few = find_holding_off(unmet, ring);
-  if (few.empty()) few = HXL3_mobility(ring, ring.reach()).find_contradicting();
+  if (few.empty()) few = HXL3_find_opposed(ring);
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);

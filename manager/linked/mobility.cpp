@@ -2,10 +2,8 @@
 
 #include <algorithm>
 #include <array>
-#include <iterator>
 #include <numbers>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 #include "foundation/dense_kernels.h"
@@ -13,17 +11,11 @@
 #include "foundation/random.h"
 #include "foundation/singular_values.h"
 #include "foundation/thresholds.h"
-#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/iteration.h"
-#include "numeric/meet_most.h"
 #include "numeric/rank.h"
-#include "numeric/row_assembly.h"
-#include "numeric/rows/angle_row.h"
-#include "numeric/unmeetable_equations.h"
 
 namespace {
 
@@ -49,203 +41,10 @@ HXL3_motion_space space_of(const auto& ways) {
 
 }  // namespace
 
-HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
-
 HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
-    : nodes_(linked.nodes), constraints_(linked.constraints), system_(size) {
-  for (HXL3_basic_g_node* node : linked.nodes) {
-    system_.add_unknown(*node);
-    HXL3_set_g_node* set = node->as_set_g_node();
-    if (!set) continue;
-    has_held_members_ |= HXL3_has_fixed_member(set);
-    stated_.state_held_members(*set);
-    idle_motions_ += 6 - set->dof_count();
-  }
-  node_columns_ = system_.column_count();
-  for (HXL3_v_node* v : linked.constraints)
-    if (HXL3_d_node* d = v->as_d_node()) {
-      stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
-                    HXL3_lies_within_other(*d));
-    } else {
-      stated_.state_as_it_is(*v);
-    }
-  HXL3_add_rows(system_, stated_.nodes());
-  for (HXL3_v_node* v : stated_.nodes())
-    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
-      system_.add_row<HXL3_side_by_side_row>(*d);
-  system_.save(start_);
-  is_defined_ = system_.evaluate();
-}
-
-int HXL3_mobility::freedoms_taken() { return system_.evaluate() ? HXL3_rank_of(system_, normal()) : 0; }
-
-namespace {
-
-using equations = std::vector<const HXL3_equation_system::equation*>;
-
-// From this column on. Few columns have anything to do with the equations of one constraint.
-int rank_of(const equations& own, int first_column) {
-  std::vector<int> felt;
-  for (const HXL3_equation_system::equation* each : own)
-    std::ranges::copy_if(each->columns, std::back_inserter(felt),
-                         [first_column](int column) { return column >= first_column; });
-  std::ranges::sort(felt);
-  felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
-  if (felt.empty()) return 0;
-  HXL3_dense_matrix slopes(static_cast<int>(own.size()), static_cast<int>(felt.size()));
-  for (std::size_t i = 0; i < own.size(); ++i)
-    for (std::size_t k = 0; k < own[i]->columns.size(); ++k)
-      if (own[i]->columns[k] >= first_column)
-        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, own[i]->columns[k]) - felt.begin()] +=
-            own[i]->derivatives[k];
-  return HXL3_svd_rank_analysis(slopes);
-}
-
-}  // namespace
-
-// Directions and the like as they are asked for, but anything in between as it comes: there no value fits by
-// chance, nor is it the greatest that there could be. False when they can't hold together.
-bool HXL3_mobility::go_where_rules_hold() {
-  constexpr double beside = 0.1;
-  constexpr int most_columns = 200, most_steps = 20;
-  constexpr double far = 1e-5;
-  HXL3_random random;
-  columns step(system_.column_count());
-  for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
-  system_.shorten_to_limit(step);
-  system_.take_step(step.data());
-  double error = 0.0;
-  for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
-    error = 0.0;
-    for (const HXL3_equation_system::equation& each : system_.equations()) {
-      const HXL3_d_node* d = each.row->constraint().as_d_node();
-      if (d && d->is_logical())
-        error = std::max(error, std::abs(each.residual));
-      else
-        std::ranges::fill(each.derivatives, 0.0);
-    }
-    if (error < HXL3_only_rounding * system_.size()) return true;
-    normal().read(system_);
-    normal().solve(damping, step);
-    system_.take_step(step.data());
-  }
-  return error < far * system_.size();
-}
-
-// Anywhere, one of the equations follows from the others.
-bool HXL3_mobility::are_points_held_twice() {
-  HXL3_random random;
-  columns step(system_.column_count());
-  for (double& column : step) column = 0.1 * system_.size() * (2.0 * random.uniform() - 1.0);
-  system_.take_step(step.data());
-  const bool are_held = freedoms_taken() < std::ssize(system_.equations());
-  go_back();
-  return are_held;
-}
-
-namespace {
-
-// Where its ends are kept together, a distance grows whichever way they part, and where they are kept
-// parallel, an angle opens about any axis. Which one it names is chance.
-bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
-  using std::numbers::pi;
-  const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
-  const HXL3_d_node* d = each.row->constraint().as_d_node();
-  double value = 0.0;
-  if (!d || !d->stated_value(value) || value == 0.0) return false;
-  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < nearly;
-  if (!d->is_dimension(HXL3_ANGLE) || d->angle_axis()) return false;
-  const double angle = std::abs(std::remainder(value, 2.0 * pi)), lever = system.length_per_radian();
-  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
-}
-
-}  // namespace
-
-int HXL3_mobility::freedoms_taken_twice() {
-  if (!go_where_rules_hold() || !system_.evaluate()) {
-    go_back();
-    return 1;
-  }
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
-  int twice = -HXL3_rank_of(system_, normal());
-  std::unordered_map<const HXL3_v_node*, equations> of_each;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    of_each[stated_.original(each.row->constraint())].push_back(&each);
-  for (const auto& [v, own] : of_each)
-    twice += std::max(rank_of(own, 0), 1);  // where it takes nothing, the others leave no choice
-  go_back();
-  return twice;
-}
-
-void HXL3_mobility::go_where_balanced() {
-  HXL3_descend(system_, normal());
-  stay_here();
-}
-
-std::vector<HXL3_v_node*> HXL3_mobility::go_where_most_hold() {
-  std::vector<const HXL3_v_node*> asked_by;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    asked_by.push_back(stated_.original(each.row->constraint()));
-  const std::vector<bool> are_met = HXL3_meet_most(system_, normal(), asked_by);
-  std::unordered_set<const HXL3_v_node*> missed;
-  for (std::size_t i = 0; i < asked_by.size(); ++i)
-    if (!are_met[i]) missed.insert(asked_by[i]);
-  stay_here();
-  std::vector<HXL3_v_node*> others;
-  std::ranges::copy_if(constraints_, std::back_inserter(others),
-                       [&missed](HXL3_v_node* v) { return missed.contains(v); });
-  return others;
-}
-
-std::vector<HXL3_v_node*> HXL3_mobility::find_contradicting() {
-  std::vector<HXL3_v_node*> found;
-  const HXL3_iteration_end end = HXL3_descend(system_, normal());
-  if (end == HXL3_iteration_end::solved) {
-    stay_here();
-    return {};
-  }
-  if (end == HXL3_iteration_end::stuck) found = find_askers(HXL3_find_unmeetable);
-  go_back();
-  return found;
-}
-
-std::vector<HXL3_v_node*> HXL3_mobility::find_holding_off() {
-  return is_defined_ ? find_askers(HXL3_find_holding_off) : std::vector<HXL3_v_node*>();
-}
-
-std::vector<HXL3_v_node*> HXL3_mobility::find_askers(auto find) const {
-  std::vector<HXL3_asked_equation> asked;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    asked.push_back({&each, stated_.original(each.row->constraint())});
-  const std::unordered_set<const HXL3_v_node*> askers = find(asked, system_);
-  std::vector<HXL3_v_node*> found;
-  std::ranges::copy_if(constraints_, std::back_inserter(found),
-                       [&askers](HXL3_v_node* v) { return askers.contains(v); });
-  return found;
-}
-
-// Unless what is fixed in a free set has given way to many that pull at it.
-bool HXL3_mobility::do_held_members_stay() {
-  if (!has_held_members_) return true;
-  const std::unordered_set<const HXL3_v_node*> asked(constraints_.begin(), constraints_.end());
-  return system_.evaluate() && std::ranges::all_of(system_.equations(), [&](const auto& each) {
-           return std::abs(each.residual) <= HXL3_linear_resolution() ||
-                  asked.contains(stated_.original(each.row->constraint()));
-         });
-}
-
-void HXL3_mobility::stay_here() {
-  if (!do_held_members_stay()) return go_back();
-  system_.commit();
+    : HXL3_linked_equations(linked, size) {
   for (HXL3_basic_g_node* node : nodes_)
-    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
-}
-
-// What follows the shape of others has been reshaped with them.
-void HXL3_mobility::go_back() {
-  system_.restore(start_);
-  if (!system_.shapes().is_empty()) system_.evaluate();
+    if (const HXL3_set_g_node* set = node->as_set_g_node()) idle_motions_ += 6 - set->dof_count();
 }
 
 // Where curves touch, the place where a dimension ends may run along both of them, and nothing moves.
@@ -265,10 +64,10 @@ int HXL3_mobility::freedoms_left() {
     }
     if (first) ending_there.emplace_back(first, &each);
   }
-  std::unordered_map<const HXL3_eq_elt*, equations> of_each;
+  std::unordered_map<const HXL3_eq_elt*, std::vector<const HXL3_equation_system::equation*>> of_each;
   for (const auto& [place, equation] : ending_there) of_each[place->find()].push_back(equation);
   int places_led = 0;
-  for (const auto& [place, own] : of_each) places_led += rank_of(own, node_columns_);
+  for (const auto& [place, own] : of_each) places_led += HXL3_rank_of(own, node_columns_);
   return node_columns_ - idle_motions_ - (taken - places_led);
 }
 

@@ -1,12 +1,9 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "linked/linked_bodies.h"
-#include "linked/linked_nodes.h"
-#include "linked/stated_constraints.h"
-#include "numeric/normal_equations.h"
+#include "linked/linked_equations.h"
 #include "values/motion_space.h"
 
 class HXL3_geometry;
@@ -19,27 +16,13 @@ struct HXL3_felt_motion {
 HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
                               const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles);
 
-// How linked nodes can move from where they are, as long as their constraints hold. Only their equations know
-// of it: the model stays as it is.
-class HXL3_mobility {
+// How linked nodes can move from where they are, as long as their constraints hold.
+class HXL3_mobility : public HXL3_linked_equations {
  public:
-  explicit HXL3_mobility(const HXL3_linked_nodes& linked);
-  HXL3_mobility(const HXL3_linked_nodes& linked, double size);  // by which turns are compared with shifts
+  explicit HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
+  HXL3_mobility(const HXL3_linked_nodes& linked, double size);
 
-  bool is_defined() const { return is_defined_; }  // false where the equations can't be evaluated
-  int freedoms_left();                             // of all together
-  int freedoms_taken();                            // by the constraints
-  // Of those that they take one by one, how many others of them take as well. Values don't matter for that.
-  int freedoms_taken_twice();
-  bool are_points_held_twice();  // the same, sooner found where there is nothing but points
-  // Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
-  // holding there. If nothing pulls any more, all has gone to where it holds.
-  std::vector<HXL3_v_node*> find_contradicting();
-  // Where one doesn't hold, and all others do: with it, those that hold its ends to each other. None where
-  // they leave it room.
-  std::vector<HXL3_v_node*> find_holding_off();
-  void go_where_balanced();                        // whether they hold there or not
-  std::vector<HXL3_v_node*> go_where_most_hold();  // near by. Answers the others
+  int freedoms_left();  // of all together
 
   // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
   // for an instant, nor what only moves along itself.
@@ -78,9 +61,7 @@ class HXL3_mobility {
   };
 
   std::vector<way> find_ways(const HXL3_body& body);
-  HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
   bool read_equations();
-  std::vector<HXL3_v_node*> find_askers(auto find) const;
   void keep_what_is_free(columns& pull);
   struct item {
     HXL3_basic_g_node* node;
@@ -92,21 +73,8 @@ class HXL3_mobility {
   double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
   columns pulled_step(int number, double length);
   bool return_to_constraints();
-  void go_back();  // to where everything is in the model
-  bool do_held_members_stay();
-  void stay_here();
-  bool go_where_rules_hold();
 
-  const std::vector<HXL3_basic_g_node*> nodes_;
-  const std::vector<HXL3_v_node*> constraints_;
-  HXL3_stated_constraints stated_;
-  HXL3_equation_system system_;
-  std::optional<HXL3_normal_equations> normal_;  // made when first asked for
-  HXL3_group_places start_;
   HXL3_group_places pulled_;  // to where they could be as well
   columns units_;             // of the columns: in these, each is felt as much as the others
-  int node_columns_ = 0;      // the others are places where dimensions end
   int idle_motions_ = 0;      // of rigid sets, that move none of their members
-  bool has_held_members_ = false;
-  bool is_defined_ = false;
 };

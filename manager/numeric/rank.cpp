@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <optional>
 #include <span>
 #include <vector>
@@ -76,4 +77,22 @@ int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& norm
   if (const std::optional<int> rank = normal.rank()) return *rank;
   if (const std::optional<int> rank = find_rank_by_weakest(system, normal)) return *rank;
   return rank_by_singular_values(system);
+}
+
+// Few columns have anything to do with these.
+int HXL3_rank_of(const std::vector<const HXL3_equation_system::equation*>& few, int first_column) {
+  std::vector<int> felt;
+  for (const HXL3_equation_system::equation* each : few)
+    std::ranges::copy_if(each->columns, std::back_inserter(felt),
+                         [first_column](int column) { return column >= first_column; });
+  std::ranges::sort(felt);
+  felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
+  if (felt.empty()) return 0;
+  HXL3_dense_matrix slopes(static_cast<int>(few.size()), static_cast<int>(felt.size()));
+  for (std::size_t i = 0; i < few.size(); ++i)
+    for (std::size_t k = 0; k < few[i]->columns.size(); ++k)
+      if (few[i]->columns[k] >= first_column)
+        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, few[i]->columns[k]) - felt.begin()] +=
+            few[i]->derivatives[k];
+  return HXL3_svd_rank_analysis(slopes);
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <vector>
+
 #include "numeric/normal_equations.h"
 
 // How many of the equations are independent, at the places where the system was evaluated last.
 int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal);
+// Of a few, such as those of one constraint, from this column on.
+int HXL3_rank_of(const std::vector<const HXL3_equation_system::equation*>& few, int first_column);

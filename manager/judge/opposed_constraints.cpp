@@ -1,0 +1,205 @@
+#include "judge/opposed_constraints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numbers>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "foundation/random.h"
+#include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
+#include "linked/linked_equations.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/iteration.h"
+#include "numeric/meet_most.h"
+#include "numeric/rank.h"
+#include "numeric/unmeetable_equations.h"
+
+namespace {
+
+class opposed_constraints : public HXL3_linked_equations {
+ public:
+  opposed_constraints(const HXL3_linked_nodes& linked, double size)
+      : HXL3_linked_equations(linked, size), constraints_(linked.constraints) {}
+
+  void go_where_balanced() {
+    HXL3_descend(system_, normal());
+    stay_here();
+  }
+  std::vector<HXL3_v_node*> go_where_most_hold();
+  std::vector<HXL3_v_node*> find_opposed();
+  std::vector<HXL3_v_node*> find_opposed_to_unmet() const {
+    return is_defined() ? find_askers(HXL3_find_holding_off) : std::vector<HXL3_v_node*>();
+  }
+  bool take_freedoms_twice();
+  bool hold_points_twice();
+
+ private:
+  std::vector<HXL3_v_node*> those_in(const std::unordered_set<const HXL3_v_node*>& some) const;
+  std::vector<HXL3_v_node*> find_askers(auto find) const;
+  bool do_held_members_stay();
+  void stay_here();
+  void go_beside();
+  bool go_where_rules_hold();
+
+  const std::vector<HXL3_v_node*>& constraints_;
+};
+
+std::vector<HXL3_v_node*> opposed_constraints::those_in(
+    const std::unordered_set<const HXL3_v_node*>& some) const {
+  std::vector<HXL3_v_node*> found;
+  std::ranges::copy_if(constraints_, std::back_inserter(found),
+                       [&some](HXL3_v_node* v) { return some.contains(v); });
+  return found;
+}
+
+std::vector<HXL3_v_node*> opposed_constraints::find_askers(auto find) const {
+  std::vector<HXL3_asked_equation> asked;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    asked.push_back({&each, asked_by(each)});
+  return those_in(find(asked, system_));
+}
+
+// Unless what is fixed in a free set has given way to many that pull at it.
+bool opposed_constraints::do_held_members_stay() {
+  const auto has_held = [](HXL3_basic_g_node* node) {
+    HXL3_set_g_node* set = node->as_set_g_node();
+    return set && HXL3_has_fixed_member(set);
+  };
+  if (std::ranges::none_of(nodes_, has_held)) return true;
+  const std::unordered_set<const HXL3_v_node*> asked(constraints_.begin(), constraints_.end());
+  return system_.evaluate() && std::ranges::all_of(system_.equations(), [&](const auto& each) {
+           return std::abs(each.residual) <= HXL3_linear_resolution() || asked.contains(asked_by(each));
+         });
+}
+
+void opposed_constraints::stay_here() {
+  if (!do_held_members_stay()) return go_back();
+  system_.commit();
+  for (HXL3_basic_g_node* node : nodes_)
+    if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
+}
+
+std::vector<HXL3_v_node*> opposed_constraints::go_where_most_hold() {
+  std::vector<const HXL3_v_node*> askers;
+  for (const HXL3_equation_system::equation& each : system_.equations()) askers.push_back(asked_by(each));
+  const std::vector<bool> are_met = HXL3_meet_most(system_, normal(), askers);
+  std::unordered_set<const HXL3_v_node*> missed;
+  for (std::size_t i = 0; i < askers.size(); ++i)
+    if (!are_met[i]) missed.insert(askers[i]);
+  stay_here();
+  return those_in(missed);
+}
+
+std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
+  std::vector<HXL3_v_node*> found;
+  const HXL3_iteration_end end = HXL3_descend(system_, normal());
+  if (end == HXL3_iteration_end::solved) {
+    stay_here();
+    return {};
+  }
+  if (end == HXL3_iteration_end::stuck) found = find_askers(HXL3_find_unmeetable);
+  go_back();
+  return found;
+}
+
+// --- Freedoms that are taken twice ---
+
+// There no value fits by chance, nor is it the greatest that there could be.
+void opposed_constraints::go_beside() {
+  constexpr double beside = 0.1;
+  HXL3_random random;
+  std::vector<double> step(system_.column_count());
+  for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
+  system_.shorten_to_limit(step);
+  system_.take_step(step.data());
+}
+
+// Directions and the like as they are asked for, but anything in between as it comes. False when they can't
+// hold together.
+bool opposed_constraints::go_where_rules_hold() {
+  constexpr double damping = 1e-10, far = 1e-5;
+  constexpr int most_columns = 200, most_steps = 20;
+  go_beside();
+  std::vector<double> step(system_.column_count());
+  double error = 0.0;
+  for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
+    error = 0.0;
+    for (const HXL3_equation_system::equation& each : system_.equations()) {
+      const HXL3_d_node* d = each.row->constraint().as_d_node();
+      if (d && d->is_logical())
+        error = std::max(error, std::abs(each.residual));
+      else
+        std::ranges::fill(each.derivatives, 0.0);
+    }
+    if (error < HXL3_only_rounding * system_.size()) return true;
+    normal().read(system_);
+    normal().solve(damping, step);
+    system_.take_step(step.data());
+  }
+  return error < far * system_.size();
+}
+
+// Wherever they are, one of the equations follows from the others.
+bool opposed_constraints::hold_points_twice() {
+  go_beside();
+  const bool are_held = freedoms_taken() < std::ssize(system_.equations());
+  go_back();
+  return are_held;
+}
+
+// Where its ends are kept together, a distance grows whichever way they part, and where they are kept
+// parallel, an angle opens about any axis. Which one it names is chance.
+bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
+  using std::numbers::pi;
+  const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
+  const HXL3_d_node* d = each.row->constraint().as_d_node();
+  double value = 0.0;
+  if (!d || !d->stated_value(value) || value == 0.0) return false;
+  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < nearly;
+  if (!d->is_dimension(HXL3_ANGLE) || d->angle_axis()) return false;
+  const double angle = std::abs(std::remainder(value, 2.0 * pi)), lever = system.length_per_radian();
+  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
+}
+
+bool opposed_constraints::take_freedoms_twice() {
+  if (!go_where_rules_hold() || !system_.evaluate()) {
+    go_back();
+    return true;
+  }
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
+  const int taken = HXL3_rank_of(system_, normal());
+  std::unordered_map<const HXL3_v_node*, std::vector<const HXL3_equation_system::equation*>> of_each;
+  for (const HXL3_equation_system::equation& each : system_.equations())
+    of_each[asked_by(each)].push_back(&each);
+  int taken_one_by_one = 0;
+  for (const auto& [v, own] : of_each)  // where one takes nothing, the others leave no choice
+    taken_one_by_one += std::max(HXL3_rank_of(own, 0), 1);
+  go_back();
+  return taken_one_by_one > taken;
+}
+
+}  // namespace
+
+void HXL3_go_where_balanced(const HXL3_linked_nodes& linked) {
+  opposed_constraints(linked, linked.reach()).go_where_balanced();
+}
+std::vector<HXL3_v_node*> HXL3_go_where_most_hold(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.usual_size()).go_where_most_hold();
+}
+std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.reach()).find_opposed();
+}
+std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.reach()).find_opposed_to_unmet();
+}
+bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).take_freedoms_twice();
+}
+bool HXL3_hold_points_twice(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).hold_points_twice();
+}

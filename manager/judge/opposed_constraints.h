@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+class HXL3_v_node;
+struct HXL3_linked_nodes;
+
+// What the equations of linked nodes tell where not all of their constraints hold together.
+
+// To where all pulls are balanced, whether the constraints hold there or not.
+void HXL3_go_where_balanced(const HXL3_linked_nodes& linked);
+// To where most of them hold near by. Answers the others.
+std::vector<HXL3_v_node*> HXL3_go_where_most_hold(const HXL3_linked_nodes& linked);
+// Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
+// holding there. If nothing pulls any more, all has gone to where it holds.
+std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked);
+// Where one doesn't hold, and all others do: with it, those that hold its ends to each other. None where they
+// leave it room.
+std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(const HXL3_linked_nodes& linked);
+
+// Whether some take a freedom that others of them take as well. Values don't matter for that.
+bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked);
+bool HXL3_hold_points_twice(const HXL3_linked_nodes& linked);  // the same, sooner found where all are points

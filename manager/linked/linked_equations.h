@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "linked/linked_nodes.h"
+#include "linked/stated_constraints.h"
+#include "numeric/normal_equations.h"
+
+// The equations of linked nodes and their constraints, for those who look at the nodes elsewhere. Only the
+// equations go there: the model stays as it is, unless it is told to follow.
+class HXL3_linked_equations {
+ public:
+  // By the size, turns are compared with shifts.
+  HXL3_linked_equations(const HXL3_linked_nodes& linked, double size);
+
+  bool is_defined() const { return is_defined_; }  // false where they can't be evaluated
+  int freedoms_taken();                            // by the constraints
+
+ protected:
+  HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
+  const HXL3_v_node* asked_by(const HXL3_equation_system::equation& each) const {
+    return stated_.original(each.row->constraint());
+  }
+  void go_back();  // to where everything is in the model
+
+  const std::vector<HXL3_basic_g_node*> nodes_;
+  HXL3_equation_system system_;
+  int node_columns_ = 0;  // the others are places where dimensions end
+
+ private:
+  HXL3_stated_constraints stated_;
+  std::optional<HXL3_normal_equations> normal_;  // made when first asked for
+  HXL3_group_places start_;
+  bool is_defined_ = false;
+};
