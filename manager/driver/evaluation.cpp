@@ -189,21 +189,31 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   contradictions_.put_back(node_lists_);  // those known before are judged as well
 }
 
-// Outwards as far as that leads, and the others all at once, or else where they were found before.
+// Outwards as far as that leads, and the others all at once, or else where they were found before. What is
+// proven to contradict itself keeps others from their places: these go outwards without it, before any
+// search.
 void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
-  reset();
-  start_together();
-  start_pass();
+  bool are_placed = place_outwards(listed);
+  if (!are_placed && !reached && contradictions_.find_all_certain(node_lists_))
+    are_placed = place_outwards(listed);
   const auto stands = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
-  if (!goes_outwards(listed) || !outward_order_.place(node_lists_)) {
+  if (!are_placed) {
     place_together(stands, !reached);
     if (reached && contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
     find_order_from_here(listed);
   }
   contradictions_.put_back(node_lists_);
+}
+
+// From the start. False when not all have found their places so.
+bool HXL3_evaluation::place_outwards(HXL3_g_node_span listed) {
+  reset();
+  start_together();
+  start_pass();
+  return goes_outwards(listed) && outward_order_.place(node_lists_);
 }
 
 bool HXL3_evaluation::goes_outwards(HXL3_g_node_span listed) const {

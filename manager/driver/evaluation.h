@@ -39,6 +39,7 @@ class HXL3_evaluation : HXL3_driver_part {
   bool let_newcomers_come();
   void place_what_can_hold(HXL3_g_node_span listed);
   void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
+  bool place_outwards(HXL3_g_node_span listed);
   void find_order_from_here(HXL3_g_node_span listed);  // if all hold
   void choose_among_places(HXL3_g_node_span listed);
   bool goes_outwards(HXL3_g_node_span listed) const;

@@ -327,6 +327,17 @@ bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::
   return has_found;
 }
 
+bool HXL3_contradictions::find_all_certain(const HXL3_node_lists& lists) {
+  begin_look();
+  bool has_found = false;
+  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+    leave_out_known(linked);
+    put_in_order(linked);
+    has_found |= take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); });
+  }
+  return has_found;
+}
+
 bool HXL3_contradictions::take_up_all(HXL3_linked_nodes& linked, auto find_next) {
   const HXL3_linked_nodes all = linked;
   for (bool has_found = false;; has_found = true) {
@@ -408,7 +419,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     HXL3_linked_nodes& linked = all[i];
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
-    // What is proven mostly keeps others from holding: these are placed without it before any search.
+    // Then these are placed without it before any search.
     if (take_up_proven(linked, starts[i])) {
       has_found = true;
       continue;
@@ -445,9 +456,6 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
 // Of a few that didn't hold as drawn it is told as if they were new. Which direction is wrong shows only
 // where most hold.
 bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn) {
-  if (find_unmet(linked).size() > most_searched &&
-      take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); }))
-    return true;
   const HXL3_trial only_a_look(linked.with_numbers());
   drawn.put_back();
   const std::vector<HXL3_v_node*> unmet = find_unmet(linked);

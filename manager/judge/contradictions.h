@@ -23,6 +23,8 @@ class HXL3_contradictions {
   std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
   // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
   void find_certain(std::span<HXL3_d_node* const> mates);
+  // The same of all, once they find no places one after the other.
+  bool find_all_certain(const HXL3_node_lists& lists);
   // Looks for more among all that hang together, where something doesn't hold as placed; the others stay
   // there. False when there are none: then this may have led to where all hold.
   bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
