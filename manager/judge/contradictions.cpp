@@ -419,7 +419,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     HXL3_linked_nodes& linked = all[i];
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
-    // Then these are placed without it before any search.
+    // What is proven mostly keeps others from holding: these are placed without it before any search.
     if (take_up_proven(linked, starts[i])) {
       has_found = true;
       continue;
