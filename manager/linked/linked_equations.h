@@ -17,6 +17,9 @@ class HXL3_linked_equations {
   bool is_defined() const { return is_defined_; }  // false where they can't be evaluated
   int freedoms_taken();                            // by the constraints
 
+ private:
+  HXL3_stated_constraints stated_;  // outlives the equations, which lead to it
+
  protected:
   HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
   const HXL3_v_node* asked_by(const HXL3_equation_system::equation& each) const {
@@ -29,7 +32,6 @@ class HXL3_linked_equations {
   int node_columns_ = 0;  // the others are places where dimensions end
 
  private:
-  HXL3_stated_constraints stated_;
   std::optional<HXL3_normal_equations> normal_;  // made when first asked for
   HXL3_group_places start_;
   bool is_defined_ = false;
