@@ -1,56 +1,217 @@
+#include "preproc/implied.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
+#include <vector>
 
 #include "application/application.h"
+#include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 
 namespace {
 
-const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+// A rhombus on paper, where all is asked for twice.
+struct rhombus {
+  rhombus() {
+    auto* paper = app.fixed(app.plane({}, {0, 0, 1}));
+    const vec corners[] = {{0, 0, 0}, {4, 0, 0}, {6.1, 3, 0.1}, {2, 3.1, 0}};
+    for (const vec& at : corners) points.push_back(app.point(at));
+    app.fixed(points[0]);
+    app.fixed(points[1]);
+    for (int again : {0, 1}) {
+      for (int i : {2, 3}) mates[again].push_back(app.coincident(points[i], paper));
+      for (int i : {1, 2, 3}) mates[again].push_back(app.distance(points[i], points[(i + 1) % 4], 4));
+    }
+  }
 
-// What hangs on a loose body goes with it, but for what that can't lead away.
-TEST(implied, motions_are_passed_on) {
   application app;
-  auto *floor = app.fixed(app.plane({}, z)), *foot = app.plane({}, z), *top = app.plane(2 * z, z),
-       *pin = app.line({}, z), *lid = app.plane(2 * z, z), *hole = app.line({}, z),
-       *lamp = app.point(x + 2 * z);
-  app.set({foot, top, pin});
-  app.set({lid, hole, lamp});
-  app.coincident(foot, floor);
-  app.coincident(lid, top);
-  app.coincident(hole, pin);
+  std::vector<in_memory::geometry*> points;
+  std::vector<in_memory::dimension*> mates[2];
+};
+
+TEST(implied, constraints_that_are_repeated_take_no_freedom_and_are_still_judged) {
+  rhombus drawn;
+  application& app = drawn.app;
   app.evaluate();
-  for (auto* each : {foot, top, lid}) EXPECT_EQ(app.status(each), HXL3_G_WELL_DEFINED);
-  for (auto* each : {pin, hole, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
+  EXPECT_TRUE(app.satisfied());
+  for (int i : {2, 3}) EXPECT_EQ(app.status(drawn.points[i]), HXL3_G_UNDER_DEFINED);
+
+  std::vector<HXL3_v_node*> all;
+  for (const auto& some : drawn.mates)
+    for (in_memory::dimension* each : some) all.push_back(app.node(each));
+  const auto repeated = HXL3_find_repeated(all);
+  for (int again : {0, 1})
+    for (in_memory::dimension* each : drawn.mates[again])
+      EXPECT_EQ(repeated.contains(app.node(each)), again == 1);
+
+  // With another value, it contradicts the first one, whichever that is.
+  for (int changed : {0, 1}) {
+    in_memory::dimension *one = drawn.mates[changed].back(), *other = drawn.mates[1 - changed].back();
+    one->value = 4.5;
+    app.evaluate();
+    EXPECT_FALSE(app.satisfied(one) && app.satisfied(other));
+    for (auto* each : {one, other}) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+    one->value = 4;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+
+  // What is left still asks for it.
+  app.erase(drawn.mates[0].back());
+  drawn.mates[1].back()->value = 4.5;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
-// Two pipes at one height can only be apart side by side, also where one would have room under the floor,
-// hangs from a shelf over it, or runs through a block that stands there.
-TEST(implied, axes_at_one_height_are_parallel) {
-  enum class support { floor, shelf, block };
-  for (const double off : {0.01, 0.3})
-    for (const support by : {support::floor, support::shelf, support::block}) {
-      application app;
-      auto *floor = app.fixed(app.plane({}, z)), *first = app.fixed(app.line(z, x)),
-           *second = app.line(2.05 * y + z, {std::cos(off), std::sin(off), 0}), *shelf = app.plane(3 * z, -z),
-           *foot = app.plane({}, z);
-      if (by == support::floor) app.distance(floor, second, 1);
-      if (by == support::shelf) {
-        app.distance(floor, shelf, 3);
-        app.distance(shelf, second, 2);
-      }
-      if (by == support::block) {
-        app.set({foot, second});
-        app.coincident(foot, floor);
-      }
-      auto* apart = app.distance(first, second, 2);
-      app.evaluate();
-      EXPECT_TRUE(app.satisfied());
-      EXPECT_TRUE(app.node(apart)->implies_parallel()) << off << static_cast<int>(by);
-      EXPECT_NEAR(second->at.z, 1, 1e-6) << off << static_cast<int>(by);
-      EXPECT_NEAR(length(cross(first->along, second->along)), 0, 1e-6) << off << static_cast<int>(by);
+const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// What is asked of bodies that aren't fixed, and whether it says nothing new.
+struct mated {
+  application app;
+  std::vector<in_memory::geometry*> bodies;
+  std::vector<in_memory::dimension*> mates;
+
+  in_memory::geometry* add(std::initializer_list<in_memory::geometry*> members) {
+    return bodies.emplace_back(app.set(members));
+  }
+  std::vector<bool> find_implied() {
+    app.evaluate();
+    HXL3_linked_bodies linked;
+    for (in_memory::geometry* body : bodies)
+      if (!body->is_fixed) linked.bodies.push_back(app.node(body));
+    for (in_memory::dimension* mate : mates) linked.constraints.push_back(app.node(mate));
+    const HXL3_implied implied = HXL3_find_implied(linked);
+    std::vector<bool> found;
+    for (in_memory::dimension* mate : mates) found.push_back(implied.contains(app.node(mate)));
+    return found;
+  }
+};
+
+// Washers on each other, all round one axis. Only the last ones lead back to the first.
+TEST(implied, constraints_close_a_ring) {
+  mated model;
+  application& app = model.app;
+  std::vector<in_memory::geometry*> axes, faces;
+  for (int i = 0; i < 5; ++i) {
+    axes.push_back(app.cylinder(1.0 * i * z, z, 1));
+    faces.push_back(app.plane(1.0 * i * z, i == 2 ? -z : z));
+    model.add({axes[i], faces[i]});
+  }
+  for (int i = 0; i < 5; ++i) {
+    const int next = (i + 1) % 5;
+    model.mates.push_back(app.concentric(axes[i], axes[next]));
+    model.mates.push_back(app.distance(faces[i], faces[next], next == 0 ? 4 : 1));
+  }
+  const std::vector<bool> found = model.find_implied();
+  for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i >= 8) << i;
+
+  // It is asked for all the same.
+  model.mates.back()->value = 4.5;
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
+  model.mates[1]->value = 1.5;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
+// Leaves on one pin, each turned against the one before it. Only what adds up is implied.
+TEST(implied, angles_add_up_about_one_axis) {
+  for (const double last : {1.1, 0.8}) {
+    mated model;
+    application& app = model.app;
+    std::vector<in_memory::geometry*> pins, faces;
+    for (const double turned : {0.0, 0.4, 1.1}) {
+      pins.push_back(app.line({}, z));
+      faces.push_back(app.plane({}, {std::cos(turned), std::sin(turned), 0}));
+      model.add({pins.back(), faces.back()});
     }
+    for (int i : {1, 2}) model.mates.push_back(app.coincident(pins[i], pins[i - 1]));
+    model.mates.push_back(app.angle(faces[0], faces[1], 0.4));
+    model.mates.push_back(app.angle(faces[1], faces[2], 0.7));
+    model.mates.push_back(app.angle(faces[0], faces[2], last));
+    const std::vector<bool> found = model.find_implied();
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i == 4 && last > 1) << i << last;
+  }
+}
+
+// The third bolt has its place in both plates, wherever these go. A nearer one says nothing of that.
+TEST(implied, constraints_follow_from_several) {
+  for (const double apart : {10.0, 0.1}) {
+    mated model;
+    application& app = model.app;
+    auto *base = model.add({}), *plate = model.add({});
+    for (const vec& at : {vec{}, apart * x, 6 * y}) {
+      auto *lower = app.line(at, z), *upper = app.line(at, z), *bolt = app.line(at, z);
+      app.move_to_set(lower, base);
+      app.move_to_set(upper, plate);
+      model.add({bolt, app.plane(at, z)});
+      model.mates.push_back(app.coincident(bolt, lower));
+      model.mates.push_back(app.coincident(bolt, upper));
+    }
+    const std::vector<bool> found = model.find_implied();
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i == 5 && apart > 1) << i << apart;
+  }
+}
+
+// Bodies that fit into each other, held by chance. Without what is implied, they are led elsewhere.
+TEST(implied, constraints_hold_wherever_the_others_do) {
+  std::mt19937 random(1);
+  const auto any = [&random](int n) { return static_cast<int>(random() % n); };
+  const auto number = [&random](double by) { return std::uniform_real_distribution(-by, by)(random); };
+  int told = 0;
+  for (int model_number = 0; model_number < 60; ++model_number) {
+    mated model;
+    application& app = model.app;
+    const vec ways[] = {x, y, z, unit(x + y + 2 * z)};
+    vec places[4];
+    for (vec& each : places) each = vec{number(3), number(3), number(3)};
+    std::vector<std::vector<in_memory::geometry*>> parts;  // lines, planes and points of each body
+    for (int body = 0; body < 4; ++body) {
+      parts.emplace_back();
+      in_memory::geometry* set = model.add({});
+      for (int i = 0; i < 12; ++i) {
+        const vec &at = places[i % 4], &way = ways[(i + i / 4) % 4];
+        parts[body].push_back(i < 4 ? app.line(at, way) : i < 8 ? app.plane(at, way) : app.point(at));
+        app.move_to_set(parts[body][i], set);
+      }
+    }
+    for (int i = 0; i < 12; ++i) {
+      const int first = any(4), part = any(12);
+      in_memory::geometry *a = parts[first][part], *b = parts[(first + 1 + any(3)) % 4][part];
+      model.mates.push_back(part < 8 && any(3) == 0 ? app.parallel(a, b) : app.coincident(a, b));
+    }
+    const std::vector<bool> implied = model.find_implied();
+    struct pair {
+      in_memory::geometry *a, *b;
+      bool is_place;
+    };
+    std::vector<pair> left_out;
+    for (std::size_t i = 0; i < implied.size(); ++i) {
+      if (!implied[i]) continue;
+      const in_memory::dimension& mate = *model.mates[i];
+      left_out.push_back({mate.first.on, mate.second.on, mate.type != HXL3_PARALLEL});
+      app.erase(model.mates[i]);
+    }
+    for (in_memory::geometry* body : model.bodies) {
+      const vec axis = unit(vec{number(1), number(1), 1.1});
+      app.move_and_evaluate(body, motion::translation({number(1), 0, number(1)}) *
+                                      motion::rotation(places[0], axis, number(0.3)));
+    }
+    if (!app.satisfied()) continue;
+    for (const auto& [a, b, is_place] : left_out) {
+      ++told;
+      const vec way = b->at - a->at;
+      const bool is_point = a->type == HXL3_POINT;
+      EXPECT_LT(is_point ? 0 : length(cross(a->along, b->along)), 1e-6) << model_number;
+      const double gap = is_point                ? length(way)
+                         : a->type == HXL3_PLANE ? std::abs(dot(way, a->along))
+                                                 : length(cross(way, a->along));
+      EXPECT_LT(is_place ? gap : 0, 1e-5) << model_number;
+    }
+  }
+  EXPECT_GT(told, 60);
 }
 
 }  // namespace
