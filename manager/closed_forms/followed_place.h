@@ -55,8 +55,8 @@ class HXL3_followed_place {
   static located locate(const end& at);
   bool follow_gap(const HXL3_transform_3d& motion, double growth);
   bool meet(const HXL3_transform_3d& motion, double growth, double size);
-  HXL3_vec_3d outward(
-      const HXL3_vec_3d& place) const;  // from its centre or axis; both as they are at the start
+  // From its centre or axis; both as they are at the start.
+  HXL3_vec_3d outward(const HXL3_vec_3d& place) const;
   std::array<double, 2> take_out_parameters(const std::array<bool, 2>& are_held);
 
   HXL3_d_node& dimension_;

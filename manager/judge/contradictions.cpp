@@ -521,12 +521,14 @@ void HXL3_contradictions::remember() {
   }
 }
 
-bool HXL3_contradictions::still_stands(const contradiction& known) const {
-  if (std::ranges::all_of(known.few, HXL3_does_hold)) return false;
-  if (!known.is_told()) return false;
-  return std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths) &&
-         (std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths) ||
-          is_found_again(known));
+bool HXL3_contradictions::still_stands(const contradiction& known, bool have_others_followed) const {
+  if (!known.is_told() || std::ranges::all_of(known.few, HXL3_does_hold)) return false;
+  const bool is_same_beside =
+      std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths);
+  if (is_same_beside &&
+      std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))
+    return true;
+  return (is_same_beside || have_others_followed) && is_found_again(known);
 }
 
 // Without a search, and by the same constraints: else others would be named in vain.
@@ -545,11 +547,9 @@ bool HXL3_contradictions::is_found_again(const contradiction& known) const {
   return few.size() == known.core_size && std::ranges::is_permutation(few, known.core().constraints);
 }
 
-// What is asked beside them may be different then, and has found its place nevertheless.
 bool HXL3_contradictions::all_stand() const {
-  return std::ranges::all_of(found_, [this](const contradiction& each) {
-    return !each.is_told() || still_stands(each) || is_found_again(each);
-  });
+  return std::ranges::all_of(
+      found_, [this](const contradiction& each) { return !each.is_told() || still_stands(each, true); });
 }
 
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
@@ -557,7 +557,7 @@ void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   forget(lists);
   const HXL3_as_drawn view;
   std::ranges::copy_if(known, std::back_inserter(found_),
-                       [this](const contradiction& each) { return still_stands(each); });
+                       [this](const contradiction& each) { return still_stands(each, false); });
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

@@ -64,7 +64,8 @@ class HXL3_contradictions {
     bool is_told() const { return !conditions.empty(); }
     void leave_out(HXL3_v_node& v);
   };
-  bool still_stands(const contradiction& known) const;
+  // What is asked beside it may be different, if that has found its place nevertheless.
+  bool still_stands(const contradiction& known, bool have_others_followed) const;
   bool is_found_again(const contradiction& known) const;
   void begin_look();
   bool is_out(HXL3_v_node& v) const;

@@ -82,6 +82,7 @@ bool do_most_fit(const HXL3_linked_bodies& linked) {
   const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
   return 2 * holding >= std::ssize(linked.constraints);
 }
+
 }  // namespace
 
 bool HXL3_was_most_drawn_off(const HXL3_linked_bodies& linked) {

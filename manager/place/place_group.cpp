@@ -55,10 +55,8 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   return true;
 }
 
-}  // namespace
-
 // Where they have gone.
-static bool do_all_hold(const HXL3_linked_bodies& linked) {
+bool do_all_hold(const HXL3_linked_bodies& linked) {
   const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
     return !number->is_length() || number->value() >= 0.0;
@@ -73,7 +71,7 @@ static bool do_all_hold(const HXL3_linked_bodies& linked) {
   return true;
 }
 
-static bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
+bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
   const HXL3_kept_places start(linked);
   if (solve(linked, size, may_be_loose, is_near)) {
     if (do_all_hold(linked)) return true;
@@ -83,7 +81,7 @@ static bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loo
 }
 
 // While the others stay. Joints tell that before anything is solved.
-static bool can_move_alone(const HXL3_g_node* body, const HXL3_linked_bodies& linked, double size) {
+bool can_move_alone(const HXL3_g_node* body, const HXL3_linked_bodies& linked, double size) {
   std::vector<HXL3_d_node*> held;
   std::ranges::copy_if(linked.constraints, std::back_inserter(held), [body](HXL3_d_node* d) {
     return std::ranges::any_of(HXL3_ends_of(*d),
@@ -93,10 +91,12 @@ static bool can_move_alone(const HXL3_g_node* body, const HXL3_linked_bodies& li
   return joint && !joint->is_empty();
 }
 
-static bool swing_together(const HXL3_linked_bodies& linked, double size) {
+bool swing_together(const HXL3_linked_bodies& linked, double size) {
   HXL3_trial swung(linked);
   return swung.keep(HXL3_swing_together(linked, size) && do_all_hold(linked));
 }
+
+}  // namespace
 
 bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
   if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))

@@ -82,7 +82,7 @@ void find_further(std::span<const mirrored_pair> pairs, HXL3_implied& found) {
     const std::vector<HXL3_common_place> places =
         find_common_places(*here->geometry, *there->geometry, HXL3_symmetry_row::shall_be_opposite(*by));
     const auto is_told = [&common](const HXL3_common_place& each) { return common.tell(each); };
-    if (count > 0 && !places.empty() && std::ranges::all_of(places, is_told)) {
+    if (!places.empty() && std::ranges::all_of(places, is_told)) {
       if (have_one_size(*here, *there)) found.insert(by);
       continue;
     }
