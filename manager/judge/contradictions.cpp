@@ -327,13 +327,23 @@ bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::
   return has_found;
 }
 
+namespace {
+
+// Which of these is wrong shows only where most hold.
+bool is_direction(HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_purely_angular(); }
+
+}  // namespace
+
 bool HXL3_contradictions::find_all_certain(const HXL3_node_lists& lists) {
   begin_look();
   bool has_found = false;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     leave_out_known(linked);
     put_in_order(linked);
-    has_found |= take_up_all(linked, [&] { return HXL3_find_certain_contradiction(linked.with_numbers()); });
+    has_found |= take_up_all(linked, [&] {
+      const std::vector<HXL3_v_node*> few = HXL3_find_certain_contradiction(linked.with_numbers());
+      return std::ranges::all_of(few, is_direction) ? std::vector<HXL3_v_node*>() : few;
+    });
   }
   return has_found;
 }
@@ -453,15 +463,11 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
   return has_found;
 }
 
-// Of a few that didn't hold as drawn it is told as if they were new. Which direction is wrong shows only
-// where most hold.
+// Of a few that didn't hold as drawn it is told as if they were new.
 bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn) {
   const HXL3_trial only_a_look(linked.with_numbers());
   drawn.put_back();
   const std::vector<HXL3_v_node*> unmet = find_unmet(linked);
-  const auto is_direction = [](HXL3_v_node* v) {
-    return v->as_d_node() && v->as_d_node()->is_purely_angular();
-  };
   return unmet.size() <= most_searched && std::ranges::none_of(unmet, is_direction) &&
          take_up_certain(linked, unmet);
 }
