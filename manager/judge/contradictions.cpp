@@ -342,7 +342,9 @@ bool HXL3_contradictions::find_all_certain(const HXL3_node_lists& lists) {
     put_in_order(linked);
     has_found |= take_up_all(linked, [&] {
       const std::vector<HXL3_v_node*> few = HXL3_find_certain_contradiction(linked.with_numbers());
-      return std::ranges::all_of(few, is_direction) ? std::vector<HXL3_v_node*>() : few;
+      const HXL3_as_drawn view;
+      const auto may_be_wrong = [](HXL3_v_node* v) { return is_direction(v) && !HXL3_does_hold(v); };
+      return std::ranges::any_of(few, may_be_wrong) ? std::vector<HXL3_v_node*>() : few;
     });
   }
   return has_found;
