@@ -64,6 +64,7 @@ class direct_placement {
   // None when it takes the equations to tell.
   std::optional<HXL3_placed> place(bool may_be_loose) {
     if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
+    const bool is_turn_known = turns_.is_complete();
     turn_by_places();
     if (!turns_.is_complete()) {
       if (!may_be_loose) HXL3_tell_leans(places_, !set_, turns_);
@@ -115,7 +116,10 @@ class direct_placement {
       for (const HXL3_meeting& each : places) shift.go_to(each.place);
       const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
-      if (!std::ranges::all_of(places, is_reached)) return {};
+      if (!std::ranges::all_of(places, is_reached)) {
+        if (is_turn_known && are_clearly_missed(places, shift.way())) return HXL3_placed::lost;
+        return {};
+      }
       if (may_be_loose && leads_far(shift.way(), places)) return {};
       motion.translation += shift.way();
       move(motion);
@@ -210,6 +214,15 @@ class direct_placement {
       const bool is_behind = (dot(wider.way, normal) < 0.0) == each.turns;  // the way leads to the known one
       wider = {kind::plane, oriented(is_behind, normal), wider.way};
     }
+  }
+
+  // By more than what holds least can add to rounding: no other shift leads to all of them.
+  static bool are_clearly_missed(std::span<const HXL3_meeting> places, const HXL3_vec_3d& shift) {
+    const double clearly = HXL3_hardly_crossing * HXL3_current_globals().model_size;
+    return std::ranges::any_of(places, [&](const HXL3_meeting& each) {
+      return each.place.on == kind::plane &&
+             std::abs(dot(each.place.way - shift, each.place.direction)) > clearly;
+    });
   }
 
   // Where little is missing, a turn may lead there sooner.

@@ -341,11 +341,10 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
-    if (std::ranges::all_of(ring, &tie::holds)) continue;
-    for (const auto find_round : {find_single_round, find_shorter_round})
-      if (std::vector<HXL3_v_node*> few = find_round(ring); !few.empty()) return few;
     const proof* const first = find_against(ring);
     if (!first) continue;
+    for (const auto find_round : {find_single_round, find_shorter_round})
+      if (std::vector<HXL3_v_node*> few = find_round(ring); !few.empty()) return few;
     HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
       return find_against(some, {first, 1});
     });

@@ -34,6 +34,7 @@
 #include "place/shift_across.h"
 #include "place/turned_over.h"
 #include "preproc/certain_ties.h"
+#include "preproc/same_bodies.h"
 
 namespace {
 
@@ -302,15 +303,23 @@ class joint_search {
   // have come to more other sides than it has to: these return one by one.
   void come_back() {
     constexpr std::size_t many = 40;
-    come_back_together();
-    let_stay();
-    look_back();
+    if (!are_held()) {
+      come_back_together();
+      let_stay();
+      look_back();
+    }
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
       come_nearer([this, d] {
         go_back();
         sides_.restore_of(d);
       });
+  }
+  // To one place on these sides.
+  bool are_held() const {
+    if (are_many()) return false;
+    const HXL3_same_bodies same(linked_.constraints, size_);
+    return std::ranges::all_of(linked_.bodies, [&same](HXL3_g_node* body) { return !same.leader_of(body); });
   }
   // With many this takes long: not where nobody would see it, nor by the same way again.
   void come_back_together() {
