@@ -303,10 +303,13 @@ class joint_search {
   // have come to more other sides than it has to: these return one by one.
   void come_back() {
     constexpr std::size_t many = 40;
-    if (!are_held()) {
-      come_back_together();
-      let_stay();
-      look_back();
+    switch (find_common()) {
+      case common::place: break;
+      case common::motion: let_one_stay(); break;
+      case common::none:
+        come_back_together();
+        let_stay();
+        look_back();
     }
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
@@ -315,11 +318,38 @@ class joint_search {
         sides_.restore_of(d);
       });
   }
-  // To one place on these sides.
-  bool are_held() const {
-    if (are_many()) return false;
+  // On these sides. What holds them may leave them none but their places, or one motion as a whole.
+  enum class common { place, motion, none };
+  common find_common() const {
+    if (are_many() || !linked_.numbers.empty()) return common::none;
     const HXL3_same_bodies same(linked_.constraints, size_);
-    return std::ranges::all_of(linked_.bodies, [&same](HXL3_g_node* body) { return !same.leader_of(body); });
+    const HXL3_g_node* const leader = same.leader_of(linked_.bodies.front());
+    if (!std::ranges::all_of(linked_.bodies,
+                             [&](HXL3_g_node* body) { return same.leader_of(body) == leader; }))
+      return common::none;
+    if (!leader) return common::place;
+    const auto is_own = [this](HXL3_g_node* end) {
+      return !end || std::ranges::count(linked_.bodies, HXL3_free_body_of(*end)) > 0;
+    };
+    const bool are_free = std::ranges::all_of(linked_.constraints, [&is_own](const HXL3_d_node* d) {
+      return std::ranges::all_of(HXL3_ends_of(*d), is_own);
+    });
+    return are_free ? common::motion : common::none;
+  }
+  // The one for which the others go least.
+  void let_one_stay() {
+    const auto way_beside = [this](const HXL3_g_node* standing) {
+      const HXL3_transform_3d back = standing->geometry->step_motion().inverse();
+      double way = 0.0;
+      for (HXL3_g_node* body : linked_.bodies)
+        way += HXL3_way_by(back * body->geometry->step_motion(), *body, size_);
+      return way;
+    };
+    const HXL3_g_node* const standing = *std::ranges::min_element(linked_.bodies, {}, way_beside);
+    if (way_beside(standing) >= (1.0 - HXL3_hardly_any) * way_gone()) return;
+    const HXL3_transform_3d back = standing->geometry->step_motion().inverse();
+    for (HXL3_g_node* body : linked_.bodies) body->geometry->apply_current(back);
+    let_members_follow();
   }
   // With many this takes long: not where nobody would see it, nor by the same way again.
   void come_back_together() {
