@@ -204,17 +204,19 @@ void HXL3_drag_data::follow_hand() {
 // Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched: from there
 // two ways lead back. They take the one on whose side they began.
 void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
-  const double left = left_;
-  const bool is_in_reach = left <= HXL3_linear_resolution();
+  const double left = left_, resolution = HXL3_linear_resolution();
+  const bool is_in_reach = left <= resolution;
   if (!is_enough_ || has_contradiction_ || !(is_in_reach || trail_.has_stood())) return;
+  const double gone = trail_.way_from_last(moving_);
   const HXL3_kept_places reached(moving_);
   start.put_back();
   slide_home(trail_.way(), false);
   go_to_hand();
   // What merely stands on has gained nothing by it.
-  const double most_left = is_in_reach ? left + HXL3_linear_resolution() : left - HXL3_linear_resolution();
-  const bool is_better = is_enough_ && !has_contradiction_ && left_ <= most_left;
-  if (is_better && !trail_.is_far_from_last(moving_, size_)) return;
+  const double most_left = is_in_reach || gone > resolution ? left + resolution : left - resolution;
+  const double longest_way = std::max(trail_.longest_way(size_), gone + resolution);
+  if (is_enough_ && !has_contradiction_ && left_ <= most_left && trail_.way_from_last(moving_) <= longest_way)
+    return;
   reached.put_back();
   left_ = left;
   is_enough_ = true;

@@ -97,10 +97,6 @@ bool HXL3_drag_trail::has_stood() const {
   return true;
 }
 
-bool HXL3_drag_trail::is_far_from_last(const HXL3_linked_bodies& moving, double size) const {
-  return places_.back().greatest_way(moving) > longest_way(size);
-}
-
 void HXL3_drag_trail::start_from_last(const hand& now) {
   way_ = apart(places_.back().at, now);
   left_ = places_.back().left;

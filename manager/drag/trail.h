@@ -39,7 +39,7 @@ class HXL3_drag_trail {
   }
   double left() const { return left_; }  // where it has come from
   bool has_stood() const;                // by the last step, though the hand has moved
-  bool is_far_from_last(const HXL3_linked_bodies& moving, double size) const;
+  double way_from_last(const HXL3_linked_bodies& moving) const { return places_.back().greatest_way(moving); }
 
  private:
   struct place {

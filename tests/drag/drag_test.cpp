@@ -894,21 +894,23 @@ TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
 // A piston is pulled out until its crank and rod are stretched, and pushed back. The crank could go on to the
 // other side.
 TEST(drag, brings_a_crank_back_from_its_dead_centre) {
-  application app;
   const vec elbow{1, std::sqrt(3.0), 0}, start{1 + std::sqrt(6.0), 0, 0};
-  geometry *knee = app.point(elbow), *piston = app.point(start), *sheet = app.fixed(app.plane({}, up));
-  app.coincident(knee, sheet);
-  app.coincident(piston, app.fixed(app.line({}, {1, 0, 0})));
-  app.distance(app.fixed(app.point({})), knee, 2);
-  app.distance(knee, piston, 3);
-  constexpr int steps = 40;
-  for (int i = 0; i <= steps; ++i) {
-    const double angle = 2 * std::numbers::pi * i / steps;
-    app.drag({piston}, motion::translation({2 - 2 * std::cos(angle), 2 * std::sin(angle), 0}));
-    EXPECT_TRUE(app.satisfied());
+  for (const auto& [radius, steps] : {std::pair{2, 40}, {3, 30}, {4, 200}}) {
+    application app;
+    geometry *knee = app.point(elbow), *piston = app.point(start), *sheet = app.fixed(app.plane({}, up));
+    app.coincident(knee, sheet);
+    app.coincident(piston, app.fixed(app.line({}, {1, 0, 0})));
+    app.distance(app.fixed(app.point({})), knee, 2);
+    app.distance(knee, piston, 3);
+    for (int i = 0; i <= steps; ++i) {
+      const double angle = 2 * std::numbers::pi * i / steps;
+      app.drag({piston},
+               motion::translation({radius - radius * std::cos(angle), radius * std::sin(angle), 0}));
+      EXPECT_TRUE(app.satisfied());
+    }
+    expect_near(piston->at, start);
+    expect_near(knee->at, elbow);
   }
-  expect_near(piston->at, start);
-  expect_near(knee->at, elbow);
 }
 
 // It turns a lot on the way, but none of its points goes far at once.
