@@ -1,5 +1,7 @@
 #include "preproc/relation_classes.h"
 
+#include <algorithm>
+
 #include "foundation/thresholds.h"
 
 namespace {
@@ -64,7 +66,9 @@ void HXL3_relation_classes::add(const HXL3_common_place& known) {
   const auto [of_second, second_seen] = find_class(second);
   if (of_first == of_second) return;
   std::vector<int>& all = members_[of_first].all;
-  all.insert(all.end(), members_[of_second].all.begin(), members_[of_second].all.end());
+  const std::vector<int>& others = members_[of_second].all;
+  const std::size_t room = most_images + 1 - all.size();
+  all.insert(all.end(), others.begin(), others.begin() + std::min(room, others.size()));
   // Where the first is, by way of the second.
   const double way = first_seen.way * between.way * second_seen.way;
   members_[of_second].leads_to = of_first;
@@ -106,12 +110,11 @@ HXL3_certain_tie::end HXL3_relation_classes::find_image(relation asked, const HX
 
 std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3_certain_tie::end& of,
                                                                       bool is_place) {
-  constexpr std::size_t most = 4;
   const relation asked = relation_of(of, is_place);
   const int own = find_member(asked, of);
   const std::vector<int>& all = members_[find_class(own).first].all;
   std::vector<HXL3_certain_tie::end> images{of};
-  if (all.size() > most) return images;
+  if (all.size() > most_images) return images;
   for (const int each : all)
     if (each != own) images.push_back(find_image(asked, of, own, each));
   return images;

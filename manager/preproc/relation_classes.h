@@ -30,9 +30,10 @@ class HXL3_relation_classes {
   struct member {
     HXL3_certain_tie::end as;
     int leads_to;          // or itself, which stands for the class
-    std::vector<int> all;  // of its class, where it does
+    std::vector<int> all;  // of its class, where it does; of many not more than tells that
     view seen = {};
   };
+  static constexpr std::size_t most_images = 4;
   struct pair {
     int first, second;
     view between;  // where the second is, as the first sees it
