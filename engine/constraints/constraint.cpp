@@ -69,10 +69,9 @@ static eng_c::constraint_data* new_data(void* app, int host_code) {
                                     .id = NNF == nullptr ? 0 : ++NUMERO_COURANT};
 }
 
-void note_change(eng_c* constraint) {
-  static int n_changes = 0;
-  constraint->as_constraint->last_change = ++n_changes;
-}
+static int n_changes = 0;
+void note_change(eng_c* constraint) { constraint->as_constraint->last_change = ++n_changes; }
+int latest_change() { return n_changes; }
 int last_change(eng_c* constraint) {
   eng_d* const original = constraint->get_duplique();
   return original == nullptr ? constraint->as_constraint->last_change : last_change(original);

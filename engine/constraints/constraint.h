@@ -31,6 +31,7 @@ struct eng_c::constraint_data {
 // Who asks for something else, and when somebody last did: a later change has a greater number.
 void note_change(eng_c* constraint);
 int last_change(eng_c* constraint);
+int latest_change();  // of all
 
 // The value of a dimension before it is measured, which a conversion may have rounded.
 inline constexpr double not_measured = -1;
@@ -51,6 +52,11 @@ struct eng_d::dimension_data {
   std::optional<int> first_side;
   std::optional<int> second_side;
   std::optional<int> orientation;
+  // Nobody has asked for that orientation: it was read off the drawing. The opposite one is taken where
+  // others leave only that, as far as they had been changed by then.
+  bool is_contact_open = false;
+  bool is_turned_around = false;
+  int chosen_at = 0;
 
   // Where it ends on a curve (one parameter) or surface (two).
   std::vector<double> first_parameters;
@@ -78,6 +84,8 @@ eng_c* told_as(eng_c* constraint);
 // axes and centres.
 std::optional<double> value_of_host(eng_d& dimension);
 double value_between_axes(eng_d& dimension);  // from then on, round things that touch keep their contact
+// Whether two round things are nearer to touching from inside, as they lie now, than from outside.
+ZYR_orientation_cst nearest_contact(eng_d& dimension);
 
 // Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
 std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element);

@@ -140,22 +140,28 @@ void take_present_value(eng_d& dimension) {
   }
 }
 
-// Whether one of two round things lies within the other, where nobody has said so. That holds on. Axes that
-// lean may cross anywhere: so the places count by which they are drawn.
-static void keep_contact_as_drawn(eng_d& dimension) {
+// Axes that lean may cross anywhere: so the places count by which they are drawn.
+ZYR_orientation_cst nearest_contact(eng_d& dimension) {
   const auto [first, second] = ends_seen(&dimension);
-  if (dimension.get_UserType() != ZYR_TANGENCY || first == nullptr || second == nullptr || !is_round(first) ||
-      !is_round(second) || dimension.get_orientation() != ZYR_ORIENTATION_NOT_SPECIFIED)
-    return;
   const auto way_to = [](const dimension_end& end, const HXL3_vec_3d& place) {
     const HXL3_vec_3d way = place - end.point;
     return length(end.kind == ZYR_LINE ? cross(way, unit(end.direction)) : way);
   };
   const measurement m = measure(dimension);
   const double apart = std::min(way_to(m.first, m.second.point), way_to(m.second, m.first.point));
-  dimension.as_dimension->orientation = apart > std::max(first->radius(), second->radius())
-                                            ? ZYR_ORIENTATION_ANTI_ALIGNED
-                                            : ZYR_ORIENTATION_ALIGNED;
+  return apart > std::max(first->radius(), second->radius()) ? ZYR_ORIENTATION_ANTI_ALIGNED
+                                                             : ZYR_ORIENTATION_ALIGNED;
+}
+
+// Whether one of two round things lies within the other, where nobody has said so. That holds on, as long as
+// it can.
+static void keep_contact_as_drawn(eng_d& dimension) {
+  const auto [first, second] = ends_seen(&dimension);
+  if (dimension.get_UserType() != ZYR_TANGENCY || first == nullptr || second == nullptr || !is_round(first) ||
+      !is_round(second) || dimension.get_orientation() != ZYR_ORIENTATION_NOT_SPECIFIED)
+    return;
+  dimension.as_dimension->orientation = nearest_contact(dimension);
+  dimension.as_dimension->is_contact_open = true;
 }
 
 std::optional<double> value_of_host(eng_d& dimension) { return host::value(told_as(&dimension)->getAPP()); }

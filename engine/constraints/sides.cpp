@@ -152,7 +152,10 @@ ZYR_orientation_cst eng_d::get_orientation() {
   return as_dimension->orientation ? ZYR_orientation_cst(*as_dimension->orientation)
                                    : host::orientation(getAPP());
 }
-void eng_d::set_orientation(int orientation) { record(this, as_dimension->orientation, orientation); }
+void eng_d::set_orientation(int orientation) {
+  as_dimension->is_contact_open = false;
+  record(this, as_dimension->orientation, orientation);
+}
 
 // Units, tens, hundreds and thousands; each is 0 while its answer isn't known.
 int eng_d::get_cb_info() {

@@ -46,10 +46,14 @@ void release(eng_s* package, eng_c* constraint) {
 }
 
 // What a fix constraint has let go is held where it is now.
+static void take_up_alone(eng_s* package, eng_c* constraint) {
+  if (!std::exchange(constraint->as_constraint->is_released, false)) return;
+  constraint->logaction("has been re-added");
+  package->as_package->solver->activate(*constraint);
+}
+void take_up(eng_s* package, eng_c* constraint) {
+  for (eng_c* each : all_of(constraint)) take_up_alone(package, each);
+}
 void take_up_released(eng_s* package) {
-  for (eng_c* each : constraints_of(package)) {
-    if (!std::exchange(each->as_constraint->is_released, false)) continue;
-    each->logaction("has been re-added");
-    package->as_package->solver->activate(*each);
-  }
+  for (eng_c* each : constraints_of(package)) take_up_alone(package, each);
 }

@@ -26,4 +26,5 @@ int priority_of(eng_c* constraint);
 
 eng_c* find_least_important(const finding& found);  // null when all have to hold
 void release(eng_s* package, eng_c* constraint);
+void take_up(eng_s* package, eng_c* constraint);
 void take_up_released(eng_s* package);

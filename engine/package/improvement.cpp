@@ -1,6 +1,7 @@
 // Evaluations, and what is tried when they leave something unsatisfied.
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <string>
 #include <utility>
@@ -13,6 +14,7 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/host/settings.h"
+#include "engine/lists.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/package/package.h"
 #include "engine/package/solve.h"
@@ -94,21 +96,126 @@ struct outcome {
   std::vector<eng_d*> failing;
 };
 
+outcome evaluate_all(eng_s* package) {
+  if (traces_in_detail()) open_trace() << "evaluation HXL\n";
+  package->evaluation(1);
+  outcome result{analyse(package), unsatisfied(package)};
+  trace_unsatisfied(result.failing);
+  return result;
+}
+
+std::vector<eng_n*> free_bodies_at(eng_s* package, eng_c* constraint) {
+  std::vector<eng_n*> bodies = bodies_at(package, constraint);
+  std::erase_if(bodies, [package](eng_n* each) { return package->as_package->solver->holds(each); });
+  return bodies;
+}
+
+void turn_around(const std::vector<eng_d*>& contacts) {
+  for (eng_d* each : contacts) {
+    eng_d::dimension_data& known = *each->as_dimension;
+    known.orientation = -each->get_orientation();
+    known.is_turned_around = !known.is_turned_around;
+  }
+}
+
+// Those beside these constraints of which nobody has said whether they touch from inside or outside, if one
+// of these was changed since that was chosen.
+std::vector<eng_d*> find_open_contacts(eng_s* package, const std::vector<eng_c*>& constraints) {
+  std::vector<eng_n*> bodies;
+  int latest = 0;
+  for (eng_c* each : constraints) {
+    std::ranges::copy(free_bodies_at(package, each), std::back_inserter(bodies));
+    latest = std::max(latest, last_change(each));
+  }
+  std::vector<eng_d*> found;
+  for (eng_d* each : dimensions_of(package))
+    if (each->as_dimension->is_contact_open && each->as_dimension->chosen_at < latest &&
+        std::ranges::any_of(free_bodies_at(package, each),
+                            [&](eng_n* body) { return contains(bodies, body); }))
+      found.push_back(each);
+  return found;
+}
+
+// Another value may let them touch as they were drawn.
+void touch_as_drawn_again(eng_s* package) {
+  for (eng_d* each : dimensions_of(package)) {
+    if (!each->as_dimension->is_turned_around) continue;
+    std::vector<eng_c*> changed;
+    std::ranges::copy_if(constraints_of(package), std::back_inserter(changed),
+                         [each](eng_c* other) { return last_change(other) > each->as_dimension->chosen_at; });
+    if (contains(find_open_contacts(package, changed), each)) turn_around({each});
+  }
+}
+
+// Round things touch from inside or outside, as they were drawn. Where that contradicts others and nobody has
+// asked for it, they may do so the other way.
+class contacts_as_drawn {
+ public:
+  contacts_as_drawn(eng_s* package, untold_motions& moved, outcome& present)
+      : package_(package), moved_(moved), present_(present) {
+    std::vector<eng_c*> blamed(present.failing.begin(), present.failing.end());
+    for (const accused& each : present.contradicting) blamed.push_back(each.constraint);
+    open_ = find_open_contacts(package, blamed);
+  }
+
+  // All at once where the others lead there, then one by one. Most often they aren't to blame at all.
+  void try_other_way() {
+    if (open_.empty() || open_.size() > few || present_.failing.size() > few) return;
+    const std::size_t least = place_others();
+    if (least < present_.failing.size()) {
+      std::vector<eng_d*> nearer;
+      std::ranges::copy_if(open_, std::back_inserter(nearer),
+                           [](eng_d* each) { return nearest_contact(*each) != each->get_orientation(); });
+      try_other_way(nearer, least);
+      for (eng_d* each : open_) try_other_way({each}, least);
+    }
+    for (eng_d* each : open_) each->as_dimension->chosen_at = latest_change();
+    if (!is_present_) present_ = evaluate_from_start();
+  }
+
+ private:
+  static constexpr std::size_t few = 8;
+
+  // Answers how many of these fail.
+  std::size_t place_others() {
+    for (eng_d* each : open_) release(package_, each);
+    std::vector<eng_d*> failing = evaluate_from_start().failing;
+    for (eng_d* each : open_) take_up(package_, each);
+    is_present_ = false;
+    std::erase_if(failing, [this](eng_d* each) { return contains(open_, each); });
+    return failing.size();
+  }
+  void try_other_way(const std::vector<eng_d*>& some, std::size_t least) {
+    if (some.empty() || present_.failing.size() == least) return;
+    turn_around(some);
+    outcome other = evaluate_from_start();
+    is_present_ = other.failing.size() < present_.failing.size();
+    is_present_ ? void(present_ = std::move(other)) : turn_around(some);
+  }
+  outcome evaluate_from_start() {
+    moved_.take_back();
+    return evaluate_all(package_);
+  }
+
+  eng_s* const package_;
+  untold_motions& moved_;
+  outcome& present_;
+  bool is_present_ = true;  // all is where that has led
+  std::vector<eng_d*> open_;
+};
+
 // Evaluates until nothing more has to be released.
 outcome place_what_can_hold(eng_s* package) {
   for (;;) {
     untold_motions moved(package);
-    if (traces_in_detail()) open_trace() << "evaluation HXL\n";
-    package->evaluation(1);
-    finding found = analyse(package);
-    std::vector<eng_d*> failing = unsatisfied(package);
-    trace_unsatisfied(failing);
-    if (!failing.empty()) {
+    outcome present = evaluate_all(package);
+    if (!present.failing.empty()) contacts_as_drawn(package, moved, present).try_other_way();
+    if (!present.failing.empty()) {
       if (can_hold_as_coincidences(package)) {
         moved.tell();
         return {};
       }
-      eng_c* const least = may_release(package) ? find_least_important(found) : nullptr;
+      eng_c* const least = may_release(package) ? find_least_important(present.contradicting) : nullptr;
       const bool is_left_out = package->as_package->solver->is_built_in() && least != nullptr &&
                                least->non_de_type_fixe() != 0;  // by the solver
       if (least != nullptr && !is_left_out) {
@@ -117,7 +224,7 @@ outcome place_what_can_hold(eng_s* package) {
       }
     }
     moved.tell();
-    return {std::move(found), std::move(failing)};
+    return present;
   }
 }
 
@@ -175,6 +282,7 @@ void eng_s::evaluation(int mode) {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   const released_constraints released(this);
+  touch_as_drawn_again(this);
   const auto [contradicting, failing] = place_what_can_hold(this);
   finding& found = as_package->contradicting = contradicting;
   // What contradicts the rest is released where the host wants that; else the solve has failed.

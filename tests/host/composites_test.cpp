@@ -97,6 +97,42 @@ TEST(composites, touch_where_they_were_drawn) {
   }
 }
 
+// Two rollers, each beside a post of the ground, drawn so close that they seem to be around it.
+TEST(composites, touch_the_other_way_where_others_leave_only_that) {
+  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  for (const bool is_asked_for : {false, true}) {
+    SCOPED_TRACE(is_asked_for);
+    host cad;
+    object *const ground = cad.body(), *const body = cad.body();
+    cad.fix(ground);
+    for (const double along : {0., 20.}) {
+      constraint* const touch = cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {0, along, 0}, z, 1),
+                                              cad.cylinder(body, {3.5, along, 0}, z, 4));
+      if (is_asked_for) touch->dimension->set_orientation(ZYR_ORIENTATION_ALIGNED);
+    }
+    cad.coincide(cad.plane(ground, {5, 0, 0}, x), cad.plane(body, {3.5, 0, 0}, x));
+    cad.coincide(cad.plane(ground, {}, y), cad.plane(body, {}, y));
+    cad.solve();
+    EXPECT_EQ(cad.reported.empty(), !is_asked_for);
+  }
+}
+
+TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
+  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  host cad;
+  object *const ground = cad.body(), *const ring = cad.body();
+  cad.fix(ground);
+  object* const around = cad.cylinder(ring, {3, 0, 0}, z, 4);
+  cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
+  cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
+  constraint* const height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), 20);
+  for (const auto& [value, from_axis] : {std::pair(20., 3.), {24., 5.}, {24.5, 5.}, {20., 3.}}) {
+    height->dimension->value(height->value = value);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(std::hypot(around->at.x, around->at.y), from_axis, 1e-6);
+  }
+}
+
 TEST(composites, are_the_same_where_they_are_as_large) {
   host cad;
   const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
