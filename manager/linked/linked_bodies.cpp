@@ -184,3 +184,7 @@ bool HXL3_may_have_any_radius(HXL3_basic_g_node& node) {
   HXL3_g_node* g = node.as_any_g_node();
   return g && g->radius_free() && g->radius_entries.is_empty();
 }
+bool HXL3_have_one_size(HXL3_g_node& a, HXL3_g_node& b) {
+  return !a.geometry->has_radius() ||
+         (!a.radius_free() && !b.radius_free() && a.geometry->radius() == b.geometry->radius());
+}

@@ -42,6 +42,8 @@ bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
 
 // Nothing asks for one.
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node);
+// That stays so, if they are round.
+bool HXL3_have_one_size(HXL3_g_node& a, HXL3_g_node& b);
 
 // Free bodies that hang together by constraints of the application.
 struct HXL3_linked_bodies {

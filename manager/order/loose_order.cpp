@@ -97,20 +97,18 @@ class loose_order {
         ready.emplace(keeps_radius(i), ways_[i], round, ranks_[i], i);
     };
     std::vector<int> rest = ring;
-    do {
-      for (const int i : rest) consider(i);
-      while (!ready.empty()) {
-        const int i = std::get<4>(ready.top());
-        round = std::get<2>(ready.top()) - 1;
-        ready.pop();
-        if (std::exchange(is_gone_[i], true)) continue;
-        order.push_back({{i}, true});
-        for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-          for (const int other : {each.other, each.third})
-            if (other != none) consider(other);
-      }
-      std::erase_if(rest, [this](int i) { return is_gone_[i]; });
-    } while (leave_out_implied(rest));
+    for (const int i : rest) consider(i);
+    while (!ready.empty()) {
+      const int i = std::get<4>(ready.top());
+      round = std::get<2>(ready.top()) - 1;
+      ready.pop();
+      if (std::exchange(is_gone_[i], true)) continue;
+      order.push_back({{i}, true});
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        for (const int other : {each.other, each.third})
+          if (other != none) consider(other);
+    }
+    std::erase_if(rest, [this](int i) { return is_gone_[i]; });
     for (const int i : rest) is_gone_[i] = true;
     if (rest.empty()) return;
     for (std::vector<int>& each :
@@ -118,22 +116,8 @@ class loose_order {
       order.push_back({std::move(each)});
   }
 
-  // Some may hold each other only by what says nothing new. False when there is nothing of the kind.
-  bool leave_out_implied(const std::vector<int>& ring) {
-    if (ring.size() < 2) return false;
-    std::vector<int> among = ring;
-    const auto hangs_on = [&](int other) {  // the one on which all of it hangs
-      return other != none && !is_gone_[other] && rings_[other] != rings_[ring.front()];
-    };
-    for (const int i : ring)
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        if (hangs_on(each.other) && among.size() == ring.size()) among.push_back(each.other);
-    if (!model_.leave_out_implied(among, is_placed_)) return false;
-    for (const int i : ring) bonds_[i] = {};
-    return true;
-  }
-
-  // From inside to outside. They hang on what has its place, or else on who stands.
+  // From inside to outside. They hang on what has its place, or else on who stands. What says nothing new
+  // closes none, and nobody goes elsewhere for it.
   std::vector<std::vector<int>> find_rings(const std::vector<int>& part) {
     find_ways(part);
     for (int vertex = 0; const int i : part) vertices_[i] = ++vertex;
@@ -151,13 +135,18 @@ class loose_order {
       find_ways_from({}, part);
     }
     std::vector<std::vector<int>> rings;
+    bool are_less_joined = false;
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
       std::vector<int>& ring = rings.emplace_back();
       for (const HXL3_graph_arc& arc : each.arcs)
         if (arc.leads_on) ring.push_back(part[arc.head - 1]);
       for (const int i : ring) rings_[i] = static_cast<int>(rings.size());
+      if (ring.size() < 2) continue;
+      std::vector<int> with_top = ring;
+      if (each.top() > 0) with_top.push_back(part[each.top() - 1]);
+      are_less_joined |= model_.leave_out_implied(with_top, is_placed_);
     }
-    return rings;
+    return are_less_joined ? find_rings(part) : rings;
   }
 
   // Where nothing has its place, the many stay and the few move: without him, the others fall into the

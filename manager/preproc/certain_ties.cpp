@@ -79,8 +79,11 @@ double side_asked(const HXL3_d_node& d, const HXL3_g_node& end) {
 
 class tie_reader {
  public:
-  tie_reader(const HXL3_linked_bodies& linked, bool may_turn_over)
-      : linked_(linked), may_turn_over_(may_turn_over), origins_(linked.bodies.size() + 1) {
+  tie_reader(const HXL3_linked_bodies& linked, bool may_turn_over, bool is_only_asked = false)
+      : linked_(linked),
+        may_turn_over_(may_turn_over),
+        is_only_asked_(is_only_asked),
+        origins_(linked.bodies.size() + 1) {
     for (const HXL3_g_node* body : linked.bodies) numbers_.emplace(body, numbers_.size() + 1);
   }
 
@@ -90,7 +93,8 @@ class tie_reader {
     HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
-    tie found{{*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, d.is_met_as_given()};
+    tie found{
+        {*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, !is_only_asked_ && d.is_met_as_given()};
     found.ends[0].side = side_asked(d, g1);
     found.ends[1].side = side_asked(d, g2);
     if (say_what_it_asks(found, d)) ties.push_back(found);
@@ -168,7 +172,7 @@ class tie_reader {
           return true;
         }
         if (have_rings || !say_apart(found, known_radius(found, 0, d), known_radius(found, 1, d), 0.0))
-          return false;
+          return is_only_asked_;
         if (found.is_all(shape::line)) return true;
         break;
       default: return false;
@@ -238,7 +242,7 @@ class tie_reader {
   }
 
   const HXL3_linked_bodies& linked_;
-  const bool may_turn_over_;
+  const bool may_turn_over_, is_only_asked_;
   std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
@@ -343,7 +347,7 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
 void HXL3_for_each_certain_tie(const HXL3_linked_bodies& linked,
                                const std::function<void(const HXL3_certain_tie&)>& step) {
   if (!is_exact()) return;
-  tie_reader reader(linked, false);
+  tie_reader reader(linked, false, true);
   std::vector<HXL3_certain_tie> ties;
   for (HXL3_d_node* d : linked.constraints) {
     ties.clear();

@@ -63,7 +63,8 @@ double HXL3_drawn_way(const HXL3_d_node& d);
 // Only these bodies move. Those that come in for the first time may have been drawn anyhow, and turn over.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked,
                                                      bool may_turn_over = false);
-// One after the other, where nobody needs them all.
+// One after the other, where it doesn't count whether they hold. Among them are contacts of which nothing of
+// this kind is certain.
 void HXL3_for_each_certain_tie(const HXL3_linked_bodies& linked,
                                const std::function<void(const HXL3_certain_tie&)>& step);
 // What follows from these: hinges hold a point, and so do three faces where they meet. And what lies on two

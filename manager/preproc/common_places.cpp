@@ -72,7 +72,7 @@ void HXL3_common_places::add(const HXL3_common_place& known) {
 }
 
 bool HXL3_common_places::tell(const HXL3_common_place& asked) const {
-  if (known_.empty()) return false;
+  if (known_.size() < 2) return false;  // it only tells itself
   const HXL3_common_place seen = asked.here.on == known_.front().here.on ? asked : asked.seen_back();
   if (std::ranges::none_of(known_, [&seen](const HXL3_common_place& each) { return may_hold(each, seen); }))
     return false;

@@ -1,9 +1,9 @@
 #include "preproc/implied.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <map>
-#include <numbers>
 #include <optional>
 #include <tuple>
 #include <utility>
@@ -15,7 +15,8 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "preproc/common_places.h"
-#include "preproc/relation_classes.h"
+#include "preproc/common_plane.h"
+#include "preproc/known_places.h"
 
 namespace {
 
@@ -69,18 +70,12 @@ namespace {
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-// Than what it holds together. Round geometry that is one also has one size.
+// Than what it holds together. Round geometry that is one also has one size, and a point on a circle is as
+// far from its centre.
 bool asks_for_no_more(const HXL3_d_node& d) {
-  const auto has_size = [](const HXL3_g_node* end) { return end->geometry->has_radius(); };
-  return !d.is_dimension(HXL3_TANGENT) &&
-         (!d.is_dimension(HXL3_COINCIDENT) || (!has_size(d.g_node_1()) && !has_size(d.g_node_2())));
-}
-
-// On which side of a plane the other one lies: 0 where that isn't known.
-double side_of(const HXL3_d_node& d, int end) {
-  const HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
-  const HXL3_side side = end == 0 ? sides.end1 : sides.end2;
-  return HXL3_is_positive(side) ? 1.0 : HXL3_is_negative(side) ? -1.0 : 0.0;
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return !d.is_dimension(HXL3_COINCIDENT) || g1.is_plane() || g2.is_plane() ||
+         (!g1.has_radius() && !g2.has_radius());
 }
 
 std::optional<HXL3_common_place> find_common_place(const tie& of) {
@@ -95,62 +90,15 @@ std::optional<HXL3_common_place> find_common_place(const tie& of) {
   }
   if (of.by->is_dimension(HXL3_PARALLEL)) {
     is_place = false;
-  } else if (!of.gap || *of.gap != 0.0) {
-    const double side = side_of(*of.by, 0);
-    if (!of.gap || here.is != shape::plane || side == 0.0) return {};
-    here.at += side * *of.gap * here.along;
+  } else if (here.is == shape::plane) {
+    const auto over = HXL3_find_over(of, 0);
+    if (!over) return {};
+    here = *over;
+  } else if (of.gap != 0.0) {
+    return {};
   }
   return found;
 }
-
-// Who has what in common with whom.
-class known_places {
- public:
-  // Where both are turned about one direction, an angle leads from one to what is parallel to the other. They
-  // stay on the side where they are, if that is clear.
-  std::optional<HXL3_common_place> find_turned(const tie& angle) {
-    HXL3_common_place found{angle.ends[0], angle.ends[1], false};
-    const auto normal = classes_.find_common_normal(found.here, found.there);
-    double asked = 0.5 * std::numbers::pi;
-    if (!normal || (angle.by->is_dimension(HXL3_ANGLE) && !angle.by->stated_value(asked))) return {};
-    const HXL3_dir_3d from = found.here.along, across(cross(*normal, from));
-    for (const double side : {asked, -asked}) {
-      found.here.along = unit(std::cos(side) * from + std::sin(side) * across);
-      if (dot(found.here.along, found.there.along) > 1.0 - HXL3_slight) return found;
-    }
-    return {};
-  }
-  void add(const HXL3_common_place& place) {
-    for_each_image(place, [this](const HXL3_common_place& each) {
-      known_[joined(each)].add(each);
-      return false;
-    });
-    classes_.add(place);
-  }
-  bool tell(const HXL3_common_place& asked) {
-    return classes_.tell(asked) || for_each_image(asked, [this](const HXL3_common_place& each) {
-             const auto both = known_.find(joined(each));
-             return both != known_.end() && both->second.tell(each);
-           });
-  }
-
- private:
-  static std::pair<int, int> joined(const HXL3_common_place& place) {
-    return std::minmax({place.here.on, place.there.on});
-  }
-  // What two bodies have in common, others have that share it with them.
-  bool for_each_image(const HXL3_common_place& of, auto step) {
-    const auto first = classes_.find_images(of.here, of.is_place),
-               second = classes_.find_images(of.there, of.is_place);
-    for (const tie::end& here : first)
-      for (const tie::end& there : second)
-        if (here.on != there.on && step(HXL3_common_place{here, there, of.is_place})) return true;
-    return false;
-  }
-
-  HXL3_relation_classes classes_;
-  std::map<std::pair<int, int>, HXL3_common_places> known_;
-};
 
 struct stated {
   HXL3_common_place place;
@@ -182,29 +130,69 @@ void put_in_order(std::vector<stated>& all) {
   all.swap(sorted);
 }
 
+struct look {
+  bool (*is_for)(const tie&);
+  std::optional<HXL3_common_place> (HXL3_known_places::*find)(const tie&);
+};
+constexpr look looks[] = {
+    {[](const tie& of) { return of.gap && of.has(shape::line) && of.has(shape::plane); },
+     &HXL3_known_places::find_through},
+    {[](const tie& of) { return of.by->is_dimension(HXL3_ANGLE) || of.by->is_dimension(HXL3_PERPENDICULAR); },
+     &HXL3_known_places::find_turned},
+    {[](const tie& of) { return of.gap && of.is_all(shape::line); }, &HXL3_known_places::find_beside}};
+
+// A point on a line or circle lies in the plane in which that lies.
+bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
+  constexpr std::uint32_t flat =
+      HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::circle);
+  const HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
+  if (point->geometry->is_plane()) std::swap(point, plane);
+  if (!d.is_dimension(HXL3_COINCIDENT) || point->type != HXL3_g_node_type::point ||
+      !plane->geometry->is_plane())
+    return false;
+  for (const HXL3_h_node& half : point->h_nodes)
+    if (const HXL3_g_node& other = *half.partner()->owner();
+        half.d_node().is_dimension(HXL3_COINCIDENT) && other.has_type(flat) && planes.lies_in(other, *plane))
+      return true;
+  return false;
+}
+
 }  // namespace
 
 HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked) {
-  HXL3_implied implied;
+  HXL3_implied implied, asking;  // some say several things
   std::vector<stated> all;
-  std::vector<tie> angles;
+  std::vector<tie> others;
+  HXL3_common_planes planes;
+  for (const HXL3_d_node* d : linked.constraints)
+    if (lies_there_anyway(*d, planes)) implied.insert(d);
   HXL3_for_each_certain_tie(linked, [&](const tie& each) {
+    if (implied.contains(each.by)) return;
     if (const auto place = find_common_place(each))
       all.push_back({*place, each.by});
-    else if (each.by->is_dimension(HXL3_ANGLE) || each.by->is_dimension(HXL3_PERPENDICULAR))
-      angles.push_back(each);
+    else
+      others.push_back(each);
   });
-  if (all.size() + angles.size() < 3) return implied;
-  known_places known;
+  const auto may_be_told = [](const tie& of) { return !of.gap || of.is_all(shape::line); };
+  if (all.size() + others.size() < 3 || (all.empty() && std::ranges::count_if(others, may_be_told) < 2))
+    return implied;
+  HXL3_known_places known(linked);
   put_in_order(all);
   const auto take_up = [&](const HXL3_common_place& place, const HXL3_d_node& by) {
-    if (!known.tell(place))
-      known.add(place);
-    else if (asks_for_no_more(by))
-      implied.insert(&by);
+    const bool is_told = known.tell(place);
+    if (!is_told) known.add(place);
+    (is_told && asks_for_no_more(by) ? implied : asking).insert(&by);
   };
   for (const auto& [place, by] : all) take_up(place, *by);
-  for (const tie& each : angles)
-    if (const auto place = known.find_turned(each)) take_up(*place, *each.by);
+  for (const look& next : looks)
+    std::erase_if(others, [&](const tie& each) {
+      const auto place = next.is_for(each) ? (known.*next.find)(each) : std::nullopt;
+      if (place) take_up(*place, *each.by);
+      return place.has_value();
+    });
+  std::ranges::sort(others, std::greater(), [](const tie& each) { return each.by->number; });
+  for (const tie& each : others) known.note_asked(each);
+  for (const tie& each : others) (known.is_asked_again(each, implied) ? implied : asking).insert(each.by);
+  std::erase_if(implied, [&asking](const HXL3_v_node* v) { return asking.contains(v); });
   return implied;
 }

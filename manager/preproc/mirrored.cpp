@@ -40,11 +40,6 @@ std::vector<HXL3_common_place> find_common_places(const HXL3_geometry& first, co
   }
 }
 
-bool have_one_size(HXL3_g_node& a, HXL3_g_node& b) {
-  return !a.geometry->has_radius() ||
-         (!a.radius_free() && !b.radius_free() && a.geometry->radius() == b.geometry->radius());
-}
-
 // Of two bodies in one mirror.
 struct mirrored_pair {
   std::array<int, 3> of;  // their numbers and that of the mirror; all that stands is one body
@@ -83,7 +78,7 @@ void find_further(std::span<const mirrored_pair> pairs, HXL3_implied& found) {
         find_common_places(*here->geometry, *there->geometry, HXL3_symmetry_row::shall_be_opposite(*by));
     const auto is_told = [&common](const HXL3_common_place& each) { return common.tell(each); };
     if (!places.empty() && std::ranges::all_of(places, is_told)) {
-      if (have_one_size(*here, *there)) found.insert(by);
+      if (HXL3_have_one_size(*here, *there)) found.insert(by);
       continue;
     }
     for (const HXL3_common_place& each : places) common.add(each);

@@ -91,7 +91,7 @@ bool HXL3_plane_stacks::lay_side_by_side(const HXL3_d_node& distance) {
       plane.is = shape::plane;
       plane.along = *normal;
     }
-    const std::optional<level> seen = classes_.find_image_on(other.on, plane);
+    const std::optional<level> seen = classes_.find_image_on(other.on, plane, true);
     const std::optional<double> gap = seen ? HXL3_way_between(other, *seen) : std::nullopt;
     return gap && !HXL3_equal_lengths(std::abs(apart), *gap);
   };

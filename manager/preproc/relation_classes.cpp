@@ -120,11 +120,13 @@ std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3
   return images;
 }
 
-std::optional<HXL3_certain_tie::end> HXL3_relation_classes::find_image_on(
-    int body, const HXL3_certain_tie::end& plane) {
-  const int own = find_member(relation::height, plane);
-  for (const auto& [far, each] : on_bodies_[{relation::height, body}])
-    if (find_class(each).first == find_class(own).first)
-      return find_image(relation::height, plane, own, each);
+std::optional<HXL3_certain_tie::end> HXL3_relation_classes::find_image_on(int body,
+                                                                          const HXL3_certain_tie::end& of,
+                                                                          bool is_place) {
+  const relation asked = relation_of(of, is_place);
+  const int own = find_member(asked, of);
+  if (body == of.on) return of;
+  for (const auto& [far, each] : on_bodies_[{asked, body}])
+    if (find_class(each).first == find_class(own).first) return find_image(asked, of, own, each);
   return {};
 }

@@ -18,8 +18,9 @@ class HXL3_relation_classes {
                                                 const HXL3_certain_tie::end& there);
   // Where it is on all bodies that have it, itself included. Only itself where many have.
   std::vector<HXL3_certain_tie::end> find_images(const HXL3_certain_tie::end& of, bool is_place);
-  // Where a plane is on that body. None where that isn't known.
-  std::optional<HXL3_certain_tie::end> find_image_on(int body, const HXL3_certain_tie::end& plane);
+  // Where it is on that body. None where that isn't known.
+  std::optional<HXL3_certain_tie::end> find_image_on(int body, const HXL3_certain_tie::end& of,
+                                                     bool is_place);
 
  private:
   enum class relation { parallel, height, line, point };

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
+#include <numbers>
 #include <random>
 #include <vector>
 
@@ -152,6 +154,93 @@ TEST(implied, constraints_follow_from_several) {
     }
     const std::vector<bool> found = model.find_implied();
     for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i == 5 && apart > 1) << i << apart;
+  }
+}
+
+// Nobody goes elsewhere for what others say already. Each case answers the constraint that says nothing new.
+TEST(implied, constraints_carry_over_to_what_is_one) {
+  using in_memory::dimension;
+  using in_memory::geometry;
+  struct sketch : mated {
+    sketch() {
+      app.distance(app.point(9 * x), paper, 1);
+    }  // so that there are more than two, who'd come together
+    geometry* paper = app.fixed(app.plane({}, z));
+    geometry* add(geometry* g) { return bodies.emplace_back(g); }
+    geometry* on_paper(geometry* g) { return ask(app.coincident(g, paper)), add(g); }
+    dimension* ask(dimension* d) { return mates.emplace_back(d); }
+    geometry* line(const vec& at, const vec& along) { return on_paper(app.line(at, unit(along + 0.05 * x))); }
+  };
+  struct {
+    const char* what;
+    std::function<dimension*(sketch&)> build;
+  } const cases[] = {
+      {"a line touches a circle and the cylinder about it",
+       [](sketch& m) {
+         geometry *edge = m.app.fixed(m.app.line({1, 0, 2}, y)),
+                  *pipe = m.add(m.app.cylinder({0.1, 0.05, 0}, unit(z + 0.1 * x), 1.05)),
+                  *rim = m.add(m.app.circle({0, 0.1, 2.1}, unit(z - 0.05 * x), 1));
+         dimension* told = m.ask(m.app.tangent(pipe, edge));
+         m.ask(m.app.coincident(rim, pipe));
+         m.ask(m.app.tangent(rim, edge));
+         return told;
+       }},
+      {"a plane touches two balls that are one",
+       [](sketch& m) {
+         geometry *ball = m.add(m.app.sphere({0, 0.05, 1.1}, 1)),
+                  *other = m.add(m.app.sphere({0.1, 0, 0.9}, 1));
+         m.ask(m.app.tangent(ball, m.paper));
+         m.ask(m.app.coincident(ball, other));
+         return m.ask(m.app.tangent(other, m.paper));
+       }},
+      {"a point is on a line of the sketch",
+       [](sketch& m) {
+         geometry *edge = m.line({}, x), *corner = m.add(m.app.point({2, 0.1, 0.1}));
+         dimension* told = m.ask(m.app.coincident(corner, m.paper));
+         m.ask(m.app.coincident(corner, edge));
+         return told;
+       }},
+      {"three right angles of a sketch leave the fourth no choice",
+       [](sketch& m) {
+         geometry* const edges[] = {m.line({}, x), m.line({4, 0, 0}, y), m.line({0, 3, 0}, x), m.line({}, y)};
+         for (int i = 0; i < 3; ++i) m.ask(m.app.perpendicular(edges[i], edges[i + 1]));
+         return m.ask(m.app.perpendicular(edges[3], edges[0]));
+       }},
+      {"distances of a sketch add up",
+       [](sketch& m) {
+         geometry* const edges[] = {m.line({}, x), m.line({0, 3, 0}, x), m.line({0, 5, 0}, x)};
+         m.ask(m.app.distance(edges[0], edges[1], 3));
+         m.ask(m.app.distance(edges[1], edges[2], 2));
+         return m.ask(m.app.distance(edges[0], edges[2], 5));
+       }},
+      {"a length leads to two points that are one",
+       [](sketch& m) {
+         geometry *end = m.add(m.app.point({5.1, 0, 0})), *other = m.add(m.app.point({5, 0.1, 0})),
+                  *start = m.app.fixed(m.app.point({}));
+         m.ask(m.app.distance(start, end, 5));
+         m.ask(m.app.coincident(end, other));
+         return m.ask(m.app.distance(start, other, 5));
+       }},
+      {"an angle leads to two parallel lines",
+       [](sketch& m) {
+         geometry *one = m.add(m.app.line({}, unit(x + y))), *other = m.add(m.app.line(z, unit(x + 1.1 * y)));
+         geometry* start = m.app.fixed(m.app.line({}, x));
+         m.ask(m.app.angle(start, one, 0.25 * std::numbers::pi));
+         m.ask(m.app.parallel(one, other));
+         return m.ask(m.app.angle(start, other, 0.25 * std::numbers::pi));
+       }},
+  };
+  for (const auto& [what, build] : cases) {
+    SCOPED_TRACE(what);
+    sketch with, without;
+    const dimension* told = build(with);
+    without.app.erase(build(without));
+    without.app.evaluate();
+    const std::vector<bool> found = with.find_implied();
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], with.mates[i] == told) << i;
+    EXPECT_TRUE(with.app.satisfied());
+    for (std::size_t i = 0; i < with.bodies.size(); ++i)
+      EXPECT_LT(length(with.bodies[i]->at - without.bodies[i]->at), 1e-6) << i;
   }
 }
 
