@@ -153,7 +153,8 @@ class implied_motions {
       number_of[body] = found->second;
     }
     if (members.size() > ring.bodies.size()) return move(ring, {ring.top}, false);
-    for (const int body : members.front()) ways_[body] = ways_[ring.top];
+    for (const int body : members.front())
+      if (body != ring.top) ways_[body] = carried_by(ways_[ring.top]);
     std::vector<std::vector<int>> joined, within(members.size());
     for (const int i : ring.constraints) {
       std::vector<int>& here = joined.emplace_back();
@@ -182,7 +183,7 @@ class implied_motions {
     for (const int i : ring.constraints) alone.constraints.push_back(linked_.constraints[i]);
     for (const int body : ring.bodies) {
       alone.nodes.push_back(linked_.nodes[body - 1]);
-      ways_[body] = {top.all, top.all, top.least, top.is_free};
+      ways_[body] = carried_by(top);
     }
     if (top.is_free) return;
     if (is_one_body) {
@@ -232,6 +233,7 @@ class implied_motions {
     double least = HXL3_hardly_any;  // that counts
     bool is_free = false;            // to go anywhere, with all that hangs on it
   };
+  static way carried_by(const way& top) { return {top.all, top.all, top.least, top.is_free}; }
 
   void compare(HXL3_g_node& node, const way& gone) {
     if (are_found_.contains(&node)) return;

@@ -22,4 +22,26 @@ TEST(implied_motions, are_passed_on) {
   for (auto* each : {pin, hole, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
+// A lid is screwed on a wedge that a tip holds on the floor. A slider lies on both.
+TEST(implied_motions, are_shared_by_those_that_are_one_body) {
+  application app;
+  auto *floor = app.fixed(app.plane({}, z)), *tip = app.fixed(app.point(z));
+  auto *foot = app.plane({}, z), *ramp = app.plane(z, unit(x + z)), *pin = app.line(x, z),
+       *top = app.plane(2 * z, z);
+  auto *hole = app.line(x, z), *rail = app.line(4 * x + 3 * z, x);
+  auto *screw = app.point(3 * x), *thread = app.point(3 * x), *skid = app.plane(2 * z, z),
+       *knob = app.point(5 * x + 3 * z);
+  app.set({foot, ramp, pin, screw, top});
+  auto* lid = app.set({hole, thread, rail});
+  app.set({skid, knob});
+  app.coincident(foot, floor);
+  app.coincident(tip, ramp);
+  app.coincident(hole, pin);
+  app.coincident(thread, screw);
+  app.coincident(skid, top);
+  app.coincident(knob, rail);
+  app.evaluate();
+  EXPECT_EQ(app.status(lid), HXL3_G_UNDER_DEFINED);
+}
+
 }  // namespace
