@@ -21,10 +21,11 @@ void HXL3_evaluation::hand_out() {
   output_results();
 }
 
-void HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one) {
+bool HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one,
+                                     const std::function<bool()>& is_in_vain) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   follow_shapes();
-  HXL3_place_failed_together(node_lists_, do_stand, one_by_one);
+  return HXL3_place_failed_together(node_lists_, do_stand, one_by_one, is_in_vain);
 }
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {

@@ -193,18 +193,21 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
 // proven to contradict itself keeps others from their places: these go outwards without it, before any
 // search.
 void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
-  bool are_placed = place_outwards(listed);
-  if (!are_placed && !reached && contradictions_.find_all_certain(node_lists_))
-    are_placed = place_outwards(listed);
   const auto stands = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
-  if (!are_placed) {
-    place_together(stands, !reached);
-    if (reached && contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
-    find_order_from_here(listed);
+  const auto is_contradiction_proven = [this] { return contradictions_.find_all_certain(node_lists_); };
+  bool are_placed = place_outwards(listed);
+  if (!are_placed && !reached && !place_together(stands, true, is_contradiction_proven)) {
+    are_placed = place_outwards(listed);
+    if (!are_placed) place_together(stands);
   }
+  if (reached && !are_placed) {
+    place_together(stands, false);
+    if (contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
+  }
+  if (!are_placed) find_order_from_here(listed);
   contradictions_.put_back(node_lists_);
 }
 

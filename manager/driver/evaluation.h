@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -55,7 +56,8 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- All at once (computation.cpp) ---
 
   void start_together();
-  void place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true);
+  bool place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true,
+                      const std::function<bool()>& is_in_vain = {});
   void hand_out();
   std::vector<HXL3_g_node*> free_bodies() const;
   HXL3_linked_bodies all_free() const;  // with what the application asks of them

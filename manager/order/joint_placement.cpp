@@ -1,6 +1,8 @@
 #include "order/joint_placement.h"
 
 #include <algorithm>
+#include <functional>
+#include <utility>
 #include <vector>
 
 #include "decompose/linked_blocks.h"
@@ -18,20 +20,14 @@
 
 namespace {
 
-using way_to_place = bool (*)(const HXL3_linked_bodies&);
+using way_to_place = std::function<bool(const HXL3_linked_bodies&)>;
 
-bool place_all_at_once(const HXL3_linked_bodies& block) {
-  return HXL3_shift_across(block) ||
-         ((HXL3_do_most_of_many_fit(block) || !HXL3_certainly_contradict(block)) &&
-          HXL3_search_joint_place(block));
-}
-
-void place_failed(const HXL3_linked_nodes& nodes, way_to_place place) {
+void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, bool is_last) {
   if (std::ranges::all_of(nodes.constraints, HXL3_does_hold)) return;
   HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
-  if (place == HXL3_place_one_by_one && linked.bodies.size() > HXL3_few && HXL3_was_most_drawn_off(linked) &&
+  if (is_last && linked.bodies.size() > HXL3_few && HXL3_was_most_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))
     return;
   const HXL3_implied mirrored = HXL3_find_mirrored(nodes.constraints);
@@ -42,14 +38,28 @@ void place_failed(const HXL3_linked_nodes& nodes, way_to_place place) {
 
 }  // namespace
 
-void HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
-                                bool one_by_one) {
-  for (const way_to_place place : {place_all_at_once, HXL3_place_one_by_one}) {
-    if (place == HXL3_place_one_by_one && !one_by_one) break;
-    for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand)) place_failed(each, place);
-    if (!do_stand) continue;
+bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
+                                bool one_by_one, const std::function<bool()>& is_in_vain) {
+  bool has_asked = !is_in_vain, has_ended = false;
+  const auto ends = [&] {
+    if (!std::exchange(has_asked, true)) has_ended = is_in_vain();
+    return has_ended;
+  };
+  const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
+    if (has_ended) return false;
+    return HXL3_shift_across(block) ||
+           HXL3_search_joint_place(block, [&] { return ends() || HXL3_certainly_contradict(block); }) ||
+           (ends(), false);
+  };
+  const auto place_all = [&](const way_to_place& place, bool is_last) {
+    for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand))
+      if (!has_ended) place_failed(each, place, is_last);
+    if (!do_stand || has_ended) return;
     for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists))
-      if (std::ranges::any_of(each.nodes, [&](HXL3_basic_g_node* node) { return do_stand(*node); }))
-        place_failed(each, place);
-  }
+      if (!has_ended && std::ranges::any_of(each.nodes, [&](auto* node) { return do_stand(*node); }))
+        place_failed(each, place, is_last);
+  };
+  place_all(place_all_at_once, false);
+  if (one_by_one && !has_ended) place_all(HXL3_place_one_by_one, true);
+  return !has_ended;
 }

@@ -97,8 +97,10 @@ class joint_search {
  public:
   enum class from { start, here };
 
-  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents, bool may_turn_over)
+  joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents, bool may_turn_over,
+               const std::function<bool()>& is_in_vain = {})
       : linked_(linked),
+        is_in_vain_(is_in_vain),
         size_(linked.size()),
         reach_(where == from::here ? std::max(size_, linked.longest_asked()) : size_),
         is_from_here_(where == from::here),
@@ -179,6 +181,7 @@ class joint_search {
         break;
       case HXL3_line_up_end::unknown: break;
     }
+    if (is_in_vain_ && is_in_vain_()) return false;
     if (descend_as_drawn()) return true;
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
@@ -328,6 +331,7 @@ class joint_search {
                              [&](HXL3_g_node* body) { return same.leader_of(body) == leader; }))
       return common::none;
     if (!leader) return common::place;
+    if (std::ranges::any_of(linked_.bodies, HXL3_has_fixed_member)) return common::none;
     const auto is_own = [this](HXL3_g_node* end) {
       return !end || std::ranges::count(linked_.bodies, HXL3_free_body_of(*end)) > 0;
     };
@@ -636,6 +640,7 @@ class joint_search {
   }
 
   const HXL3_linked_bodies& linked_;
+  const std::function<bool()> is_in_vain_;
   const double size_;
   const double reach_;  // by which turns are compared with shifts: what has to go far shouldn't turn for it
   const bool is_from_here_, is_far_, may_turn_over_;
@@ -662,8 +667,8 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
   return linked.bodies.size() > few_bodies && have_sides(linked) && do_most_fit(linked);
 }
 
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked) {
-  return joint_search(linked, joint_search::from::start, HXL3_look::all, true).find_near();
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain) {
+  return joint_search(linked, joint_search::from::start, HXL3_look::all, true, is_in_vain).find_near();
 }
 
 void HXL3_share_movement(const HXL3_linked_bodies& linked) {
