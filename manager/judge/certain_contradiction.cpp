@@ -10,6 +10,7 @@
 #include <limits>
 #include <map>
 #include <memory_resource>
+#include <numeric>
 #include <queue>
 #include <span>
 #include <tuple>
@@ -72,9 +73,59 @@ bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>
   return false;
 }
 
+bool has_part_in(const HXL3_v_node* v, const way& each) {
+  const auto is_it = [v](const HXL3_v_node* other) { return other == v; };
+  return each.by && (each.by->by == v || std::ranges::any_of(each.by->radii, is_it) ||
+                     std::ranges::any_of(each.by->follows_from, is_it));
+}
+
+// To each thing by one of these ways first, or from each by one of them last.
+std::vector<double> find_shortest(const std::vector<way>& ways, std::size_t things,
+                                  const std::vector<const way*>& by, bool backwards) {
+  std::vector<std::vector<const way*>> ways_on(things);
+  for (const way& each : ways) ways_on[backwards ? each.to : each.from].push_back(&each);
+  std::vector shortest(things, std::numeric_limits<double>::infinity());
+  using reached = std::pair<double, std::size_t>;
+  std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
+  const auto reach = [&](const way& last, double gone) {
+    const std::size_t there = backwards ? last.from : last.to;
+    if (gone < shortest[there]) next.emplace(shortest[there] = gone, there);
+  };
+  for (const way* each : by) reach(*each, each->most);
+  while (!next.empty()) {
+    const auto [gone, here] = next.top();
+    next.pop();
+    if (gone > shortest[here]) continue;
+    for (const way* each : ways_on[here]) reach(*each, gone + each->most);
+  }
+  return shortest;
+}
+
+// From where something is known to be far that may be nearer by a way round on which this constraint lies.
+std::vector<std::size_t> find_starts_around(const HXL3_v_node* v, const std::vector<way>& ways,
+                                            std::size_t things) {
+  std::vector<const way*> own;
+  double longest = 0.0;
+  for (const way& each : ways)
+    if (has_part_in(v, each)) {
+      own.push_back(&each);
+      longest = std::max(longest, each.most);
+    }
+  const std::vector<double> before = find_shortest(ways, things, own, true),
+                            behind = find_shortest(ways, things, own, false);
+  std::vector<std::size_t> starts;
+  for (const way& each : ways)
+    if (each.is_exact && (has_part_in(v, each) || before[each.from] + behind[each.to] - longest < each.least))
+      starts.push_back(each.from);
+  std::ranges::sort(starts);
+  starts.erase(std::ranges::unique(starts).begin(), starts.end());
+  return starts;
+}
+
 // What is known to be far can't be near by a way round through others. Answers both: where as few as possible
-// say so, and of these the clearest. Nothing where all can be.
-std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things) {
+// say so, and of these the clearest. Nothing where all can be. One of them may be given.
+std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things,
+                                    const HXL3_v_node* one = nullptr) {
   struct step {
     std::size_t to;
     const way* last;
@@ -85,8 +136,11 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
   for (const way& each : ways) ways_from[each.from].push_back(&each);
   std::vector<way> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
-  // Among many, the first that tells it is enough.
-  for (std::size_t start = 0; start < things && (found.empty() || things <= HXL3_many); ++start) {
+  std::vector<std::size_t> starts(things);
+  std::iota(starts.begin(), starts.end(), 0);
+  if (one) starts = find_starts_around(one, ways, things);
+  for (const std::size_t start : starts) {
+    if (!found.empty() && things > HXL3_many) break;  // among many, the first that tells it is enough
     std::vector<const way*> known(things);
     double longest = 0.0;
     for (const way* each : ways_from[start]) {
@@ -157,7 +211,7 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
 }
 
 // From a line or plane, only a way that is as long from all of it leads on.
-std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties) {
+std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties, const HXL3_v_node* one = nullptr) {
   struct thing {
     tie::end end;
     std::size_t number;
@@ -192,7 +246,7 @@ std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties) {
         if (const std::optional<double> size =
                 &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
           add(from.number, to.number, *size, nullptr, true);
-  return find_shorter_round(gaps, things);
+  return find_shorter_round(gaps, things, one);
 }
 bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
   return find_gaps_that_differ(ties).empty();
@@ -320,10 +374,10 @@ std::vector<HXL3_v_node*> find_single_round(const std::vector<tie>& ring) {
 
 // The same by lengths, and it leads on by what follows from others. Fewer of these may do, but where a length
 // between points is too long for them.
-std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring) {
+std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring, const HXL3_v_node* one = nullptr) {
   std::vector<tie> all = ring, around;
   HXL3_add_joined(all);
-  for (const way& each : find_gaps_that_differ(all))
+  for (const way& each : find_gaps_that_differ(all, one))
     if (each.by) around.push_back(*each.by);
   const auto follows = [](const tie& each) { return !each.by; };
   const bool may_fewer_do =
@@ -343,8 +397,8 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
     const proof* const first = find_against(ring);
     if (!first) continue;
-    for (const auto find_round : {find_single_round, find_shorter_round})
-      if (std::vector<HXL3_v_node*> few = find_round(ring); !few.empty()) return few;
+    if (std::vector<HXL3_v_node*> few = find_single_round(ring); !few.empty()) return few;
+    if (std::vector<HXL3_v_node*> few = find_shorter_round(ring); !few.empty()) return few;
     HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
       return find_against(some, {first, 1});
     });
@@ -353,8 +407,8 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   return {};
 }
 
-std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked) {
+std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked, const HXL3_v_node& one) {
   for (const std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked)))
-    if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring); !fewest.empty()) return fewest;
+    if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring, &one); !fewest.empty()) return fewest;
   return {};
 }

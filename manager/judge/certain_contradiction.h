@@ -13,8 +13,8 @@ struct HXL3_linked_bodies;
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked);
 // As few of the constraints as do so. The first ones leave first.
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked);
-// The same where lengths tell it, also of many: the fewest are found at once.
-std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked);
+// The same of one and some others, where lengths tell it, also of many: the fewest are found at once.
+std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked, const HXL3_v_node& one);
 
 // What the others contradict each other without has no part in it. The first ones leave first, whoever else
 // is there. Several are left out at once: it takes far longer to find no place than to find one.

@@ -270,7 +270,7 @@ HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& fe
 }
 
 void HXL3_contradictions::begin_look() {
-  for (contradiction& each : found_) each.is_from_this_look = false;
+  for (contradiction& each : found_) each.is_from_this_look = each.is_final = false;
 }
 
 namespace {
@@ -431,36 +431,54 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
     HXL3_linked_nodes& linked = all[i];
     if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
     put_in_order(linked);
+    const HXL3_linked_nodes all_asked = linked;
     // What is proven mostly keeps others from holding: these are placed without it before any search.
     if (take_up_proven(linked, starts[i])) {
       has_found = true;
       continue;
     }
     std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked, starts[i]);
-    std::ranges::sort(unmet, {}, place_of);  // what contradicts those before it is wrong
-    HXL3_linked_nodes others = linked;
-    std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
-    const bool are_many = unmet.size() > most_searched;
-    std::vector<HXL3_v_node*> right;  // since others didn't hold without them
-    for (HXL3_v_node* v : unmet) {
-      if (is_out(*v)) continue;  // with its group
-      others.constraints.insert(others.constraints.begin(), v);
-      if (HXL3_does_hold(v)) continue;
-      std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
-      // The few around it may have gone to where others can't follow.
-      if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
-        contradicting = HXL3_find_opposed(others);
-      if (contradicting.empty()) continue;  // all have gone to where it holds as well
-      if (!contains(contradicting, v)) contradicting.push_back(v);
-      HXL3_v_node* wrong = find_wrong(contradicting, v);
-      if (wrong != v && !v->is_internal() && priority_of(*wrong) == priority_of(*v) &&
-          (contains(right, wrong) || !go_where_others_hold(others, *wrong))) {
-        right.push_back(wrong);
-        wrong = v;
-      }
-      has_found |= take_up(std::move(contradicting), *wrong, linked);
-      leave_out_known(others);
+    // What is left out for several lets others be asked again.
+    for (bool again = false; !unmet.empty() && take_up_opposed(unmet, linked, again); again = true) {
+      has_found = true;
+      linked = all_asked;
+      leave_out_known(linked);
+      unmet = find_unmet(linked);
     }
+  }
+  return has_found;
+}
+
+// Where all others hold. What has a place with them goes there.
+bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
+                                          bool are_asked_again) {
+  bool has_found = false;
+  std::ranges::sort(unmet, {}, place_of);  // what contradicts those before it is wrong
+  HXL3_linked_nodes others = linked;
+  std::erase_if(others.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
+  const bool are_many = unmet.size() > most_searched;
+  std::vector<HXL3_v_node*> right;  // since others didn't hold without them
+  for (HXL3_v_node* v : unmet) {
+    if (is_out(*v)) continue;  // with its group
+    others.constraints.insert(others.constraints.begin(), v);
+    if (HXL3_does_hold(v)) continue;
+    std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
+    // The few around it may have gone to where others can't follow.
+    if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
+      contradicting = HXL3_find_opposed(others);
+    if (contradicting.empty()) continue;  // all have gone to where it holds as well
+    if (!contains(contradicting, v)) contradicting.push_back(v);
+    HXL3_v_node* wrong = find_wrong(contradicting, v);
+    if (wrong != v && !v->is_internal() && priority_of(*wrong) == priority_of(*v) &&
+        (are_asked_again || contains(right, wrong) || !go_where_others_hold(others, *wrong))) {
+      right.push_back(wrong);
+      wrong = v;
+    }
+    if (take_up(std::move(contradicting), *wrong, linked)) {
+      has_found = true;
+      found_.back().is_final = are_asked_again;
+    }
+    leave_out_known(others);
   }
   return has_found;
 }
@@ -485,7 +503,7 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
     return each.is_told() && contains(each.few, &left_out);
   });
   for (contradiction& each : found_)
-    if (contains(each.few, &left_out)) each.leave_out(left_out);
+    if (!each.is_final && contains(each.few, &left_out)) each.leave_out(left_out);
   found_.push_back(std::move(found));
   put_back(HXL3_current_graph());
   take_out();  // else it still tells how others are to hold: what is concentric can't touch side by side

@@ -59,6 +59,7 @@ class HXL3_contradictions {
     std::vector<double> conditions = {};  // when it was told; empty before
     std::vector<double> asked_beside = {};
     bool is_from_this_look = true;  // such also tell who is wrong
+    bool is_final = false;          // what it leaves out was asked again in vain
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }
@@ -76,6 +77,8 @@ class HXL3_contradictions {
   bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet);
   bool take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn);
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
+  bool take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
+                       bool are_asked_again);
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;

@@ -197,7 +197,8 @@ constraints HXL3_find_open_ring(HXL3_v_node& last, const HXL3_linked_nodes& link
 
 constraints HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
   if (linked.constraints.size() > HXL3_most_examined)
-    if (constraints known = HXL3_find_shorter_round(linked.with_numbers()); !known.empty()) return known;
+    if (constraints known = HXL3_find_shorter_round(linked.with_numbers(), unmet); !known.empty())
+      return known;
   for (const bool by_known : {true, false}) {
     const auto [far_first, on_shortest] = find_ways_round(unmet, linked, by_known);
     const std::size_t near = std::min(far_first.size(), std::max(HXL3_most_examined, on_shortest));

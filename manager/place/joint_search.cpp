@@ -228,12 +228,35 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
+  // Where all have given way to several others in vain, only those do that hang closest to the next one.
+  bool find_together(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
+    constexpr int often = 5;
+    if (all.bodies.size() <= few_bodies) return find(all, most_hops_);
+    if (times_in_vain_ >= often && all.bodies.size() > HXL3_few) return find(near_to(next, all), few_hops);
+    const bool is_found = find(all, few_hops);
+    times_in_vain_ += is_found ? 0 : 1;
+    return is_found;
+  }
+  static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
+    HXL3_linked_bodies near{.bodies = next.bodies, .radii = all.radii};
+    std::unordered_set<const HXL3_d_node*> seen;
+    for (std::size_t i = 0; i < near.bodies.size(); ++i)
+      for (HXL3_d_node* d : all.constraints) {
+        const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
+        if (std::ranges::count(joined, near.bodies[i]) == 0 || !seen.insert(d).second) continue;
+        near.constraints.push_back(d);
+        for (HXL3_g_node* body : joined)
+          if (near.bodies.size() < HXL3_few && std::ranges::count(near.bodies, body) == 0 &&
+              std::ranges::count(all.bodies, body) > 0)
+            near.bodies.push_back(body);
+      }
+    return near;
+  }
   // With all its ties, or if some may be left out with all but one, or as many as hold beside the others.
   bool place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next, bool may_leave_out) {
     HXL3_linked_bodies all = some;
     add(next, all);
-    if (next.hold() || find(next, most_hops_) ||
-        find(all, all.bodies.size() > few_bodies ? few_hops : most_hops_)) {
+    if (next.hold() || find(next, most_hops_) || find_together(next, all)) {
       some = std::move(all);
       return true;
     }
@@ -658,6 +681,7 @@ class joint_search {
   std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie
   static constexpr std::size_t few_hops = 1;  // where they may be in vain
   std::size_t most_hops_ = 10;
+  int times_in_vain_ = 0;  // that all have given way for one
   HXL3_random random_;
 };
 
