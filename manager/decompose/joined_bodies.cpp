@@ -166,6 +166,17 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
   }
 }
 
+void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_out) {
+  for (int body = 0; body < count(); ++body) {
+    const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
+    const auto is_left_out = [&](const joint& each) {
+      const auto is_among = [&](int other) { return other != none && are_left_out[other]; };
+      return is_among(body) || is_among(each.other) || is_among(each.third);
+    };
+    ends_[body] = static_cast<int>(std::remove_if(first, end, is_left_out) - joints_.begin());
+  }
+}
+
 bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
   std::unordered_set<int> seen;

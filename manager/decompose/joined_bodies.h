@@ -39,6 +39,8 @@ class HXL3_joined_bodies {
   void leave_out(int body) {
     if (body != none) are_left_out_[body] = true;
   }
+  // As if the constraints on these bodies weren't asked.
+  void leave_out_joints_of(const std::vector<char>& are_left_out);
   // What others say of these bodies, and of them and what has its place, joins nobody from now on. False when
   // there is nothing of the kind.
   bool leave_out_implied(const std::vector<int>& among, const std::vector<char>& is_placed);

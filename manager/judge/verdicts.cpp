@@ -1,6 +1,7 @@
 #include "judge/verdicts.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_set>
 #include <vector>
 
@@ -15,6 +16,7 @@
 #include "preproc/implied.h"
 #include "preproc/implied_motions.h"
 #include "preproc/mirrored.h"
+#include "preproc/mirrored_halves.h"
 
 namespace {
 
@@ -24,6 +26,7 @@ class verdicts {
       : lists_(lists), contradictions_(contradictions) {}
 
   void run() {
+    if (contradictions_.is_empty()) images_ = HXL3_find_images(lists_);
     HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
       if (v.is_internal()) return;
       if (v.between_known)
@@ -163,6 +166,23 @@ class verdicts {
     for (const auto find : {HXL3_find_repeated, HXL3_find_mirrored})
       if (const HXL3_implied again = find(linked.constraints); !again.empty())
         std::erase_if(linked.constraints, [&again](HXL3_v_node* v) { return again.contains(v); });
+    const auto is_image = [this](HXL3_basic_g_node* node) { return images_.contains(node->as_any_g_node()); };
+    const auto seen = std::ranges::stable_partition(linked.nodes, std::not_fn(is_image));
+    const std::vector<HXL3_basic_g_node*> images(seen.begin(), seen.end());
+    linked.nodes.erase(seen.begin(), seen.end());
+    if (!images.empty())
+      std::erase_if(linked.constraints,
+                    [&is_image](HXL3_v_node* v) { return std::ranges::any_of(HXL3_nodes_at(*v), is_image); });
+    define_group(std::move(linked));
+    for (HXL3_basic_g_node* node : images) define_as(*node, *images_.at(node->as_any_g_node()).original);
+  }
+  // What is seen in a mirror can move as its original does.
+  static void define_as(HXL3_basic_g_node& image, HXL3_g_node& original) {
+    if (!HXL3_free_body_of(original)) return define_in_place(image);
+    image.solve_state = original.solve_state;
+    image.as_any_g_node()->under_status.current = original.under_status.current;
+  }
+  void define_group(HXL3_linked_nodes linked) {
     // What is found must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
@@ -182,6 +202,7 @@ class verdicts {
 
   HXL3_node_lists& lists_;
   const HXL3_contradictions& contradictions_;
+  HXL3_images images_;
   std::unordered_set<const HXL3_p_node*> sliding_;  // along the curve or surface
 };
 

@@ -16,6 +16,7 @@
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
 #include "preproc/joint.h"
+#include "preproc/mirrored_halves.h"
 
 // How the order is found, from known geometry outwards, and then among what can still move.
 
@@ -36,6 +37,41 @@ class HXL3_outward_order::search {
     for (int i = 0; i < model_.count(); ++i)
       for (const joint& each : model_.joints_of(i))
         if (each.other == none) relieve(i, *each.constraint);
+  }
+
+  // What is seen in a mirror comes after all others.
+  void set_images_aside(const HXL3_node_lists& lists) {
+    images_ = HXL3_find_images(lists);
+    if (images_.empty()) return;
+    whole_.emplace(model_);
+    image_of_.assign(model_.count(), none);
+    for (int i = 0; i < model_.count(); ++i) {
+      const auto seen = images_.find(model_.bodies[i]);
+      if (seen == images_.end()) continue;
+      is_placed_[i] = true;
+      HXL3_g_node& original = *seen->second.original;
+      HXL3_free_body_of(original) ? void(image_of_[original.tag] = i) : images_of_standing_.push_back(i);
+    }
+    model_.leave_out_joints_of(is_placed_);
+  }
+  // Group by group, as their originals were.
+  void place_images() {
+    if (!whole_) return;
+    std::swap(model_, *whole_);
+    for (const auto& [body, as] : images_) is_placed_[body->tag] = false;
+    for (const int each : images_of_standing_) place_images({{each}, false, none});
+    int ring = none, first = none;
+    for (std::size_t at = first_step_, end = order_.steps_.size(); at < end;) {
+      const std::span<const step> group = order_.group_at(static_cast<int>(at));
+      at += group.size();
+      std::vector<int> images;
+      for (const step& each : group)
+        if (const int image = image_of_[each.body->tag]; image != none) images.push_back(image);
+      if (images.empty()) continue;
+      if (const int next = group.front().ring; std::exchange(ring, next) != next)
+        first = next == none ? none : static_cast<int>(order_.steps_.size());
+      if (!place_images({images, group.front().follows, first})) return;
+    }
   }
 
   // Each by itself, as soon as those before it hold it, and else two that they almost hold, as in a triangle.
@@ -98,7 +134,8 @@ class HXL3_outward_order::search {
   }
 
   bool is_complete() const {
-    return order_.steps_.size() - first_step_ == model_.bodies.size() && model_.do_implied_hold();
+    return order_.steps_.size() - first_step_ == model_.bodies.size() && model_.do_implied_hold() &&
+           (!whole_ || whole_->do_implied_hold());
   }
 
  private:
@@ -206,6 +243,23 @@ class HXL3_outward_order::search {
     return taken;
   }
 
+  // To where they are seen; and where they don't hold there, as any others.
+  bool place_images(const HXL3_loose_group& group) {
+    const std::span<const step> entered = enter(group.bodies);
+    for (step& each : std::span(order_.steps_).last(entered.size())) each.ring = group.ring;
+    order_.steps_.back().follows = group.follows;
+    const HXL3_linked_bodies linked = order_.linked_in(entered);
+    const auto go_as_seen = [&] {
+      HXL3_trial seen(linked);
+      if (!linked.hold())
+        for (HXL3_g_node* body : linked.bodies) HXL3_go_to_image(*body, images_.at(body));
+      return seen.keep(HXL3_place_group(linked, order_.size_));
+    };
+    if (!go_as_seen() && order_.place(entered) != HXL3_placed::there) return false;
+    for (const step& each : entered) order_.settle(each);
+    return true;
+  }
+
   void enter(const std::vector<HXL3_loose_group>& part) {
     for (int ring = none, first = none; const HXL3_loose_group& group : part) {
       if (std::exchange(ring, group.ring) != group.ring) first = static_cast<int>(order_.steps_.size());
@@ -240,6 +294,9 @@ class HXL3_outward_order::search {
   HXL3_outward_order& order_;
   const std::size_t first_step_;  // of those that are found
   HXL3_joined_bodies model_;
+  HXL3_images images_;
+  std::optional<HXL3_joined_bodies> whole_;  // the model with these, while they are left out
+  std::vector<int> image_of_, images_of_standing_;
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
@@ -255,9 +312,11 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   if (has_numbers && !HXL3_find_told_numbers(lists)) return false;
   search found(*this, HXL3_joined_bodies(lists));
+  found.set_images_aside(lists);
   found.place_held();
   number_steps();
   found.place_loose();
+  found.place_images();
   stuck_ = nullptr;
   is_known_ = (!has_numbers || place_with_numbers(lists)) && found.is_complete();
   if (is_known_) return true;

@@ -1,0 +1,180 @@
+#include "preproc/mirrored_halves.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
+#include "model/dimension_data.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/g_node.h"
+#include "nodes/node_lists.h"
+#include "values/pla_3d.h"
+#include "values/turn_and_shift.h"
+
+namespace {
+
+using kind = HXL3_g_node_type;
+
+bool is_known(HXL3_g_node& g) { return !HXL3_free_body_of(g); }
+bool is_lone(HXL3_g_node& g) { return is_known(g) || HXL3_free_body_of(g) == &g; }
+
+// Of a point, line, plane or circle in the mirror.
+HXL3_held_place find_way(const HXL3_geometry& from, const HXL3_geometry& original,
+                         const HXL3_pla_3d& mirror) {
+  const kind is = from.surface_centre_kind();
+  return {is == kind::circle ? kind::point : is,
+          is == kind::point ? HXL3_dir_3d() : reflect(original.direction(), mirror),
+          reflect(original.position(), mirror) - from.position()};
+}
+
+class image_search {
+ public:
+  explicit image_search(const HXL3_node_lists& lists)
+      : near_(HXL3_noticeable * HXL3_size_of(lists.bounding_box)) {
+    for (HXL3_d_node& d : lists.d_nodes)
+      if (!d.between_known && d.symmetry_plane() && is_known(*d.symmetry_plane())) asked_.push_back(&d);
+    if (asked_.empty()) return;
+    for (HXL3_d_node& d : lists.d_nodes)
+      if (!d.between_known)
+        for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) around_[end].push_back(&d);
+  }
+
+  HXL3_images find() {
+    for (const HXL3_d_node* d : asked_) {
+      HXL3_g_node *original = d->g_node_1(), *image = d->g_node_2();
+      if (is_known(*image) || (!is_known(*original) && image->number < original->number))
+        std::swap(original, image);
+      find_further(*original, *image, *d->symmetry_plane());
+    }
+    // What hangs on others than its original does finds its own place, and so do those around it.
+    while (std::erase_if(images_, [this](const auto& each) {
+             return !is_held_alike(*each.second.original, *each.first, *each.second.mirror);
+           }) > 0) {
+    }
+    if (images_.size() <= HXL3_few) images_.clear();  // these are placed as fast as they are found
+    return std::move(images_);
+  }
+
+ private:
+  // From a pair, others are found in turn.
+  void find_further(HXL3_g_node& first, HXL3_g_node& its_image, HXL3_g_node& mirror) {
+    std::vector<std::pair<HXL3_g_node*, HXL3_g_node*>> pairs;
+    const auto add = [&](HXL3_g_node& original, HXL3_g_node& image) {
+      if (&original == &image || is_known(image) || !is_lone(original) || !is_lone(image) ||
+          images_.contains(&original) || images_.contains(&image) || originals_.contains(&image) ||
+          originals_.contains(&original))
+        return;
+      images_.emplace(&image, HXL3_image{&original, &mirror});
+      originals_.insert(&original);
+      pairs.emplace_back(&original, &image);
+    };
+    add(first, its_image);
+    for (std::size_t next = 0; next < pairs.size(); ++next) {
+      const auto [original, image] = pairs[next];
+      for (HXL3_d_node* d : around_[original]) {
+        HXL3_g_node& other = end_beside(*d, *original);
+        if (d->symmetry_plane() || is_known(other) || originals_.contains(&other)) continue;
+        if (HXL3_g_node* found = find_image(*d, other, *image, mirror)) add(other, *found);
+      }
+    }
+  }
+
+  static HXL3_g_node& end_beside(const HXL3_d_node& d, const HXL3_g_node& end) {
+    return d.g_node_1() == &end ? *d.g_node_2() : *d.g_node_1();
+  }
+
+  // Where the same is asked of an image, the nearest one to where the other end is seen in the mirror.
+  HXL3_g_node* find_image(const HXL3_d_node& d, HXL3_g_node& other, const HXL3_g_node& image,
+                          const HXL3_g_node& mirror) {
+    HXL3_g_node* found = nullptr;
+    double nearest = near_;
+    for (const HXL3_d_node* each : around_[&image]) {
+      HXL3_g_node& beside = end_beside(*each, image);
+      if (!ask_alike(d, *each) || !is_alike(other, beside)) continue;
+      const double way = way_between(other, beside, mirror);
+      if (way > nearest) continue;
+      nearest = way;
+      found = &beside;
+    }
+    return found;
+  }
+
+  static bool ask_alike(const HXL3_d_node& a, const HXL3_d_node& b) {
+    const HXL3_dimension_data *data_a = a.dimension_data(), *data_b = b.dimension_data();
+    const auto is_plain = [](const HXL3_d_node& d, const HXL3_dimension_data* data) {
+      return data && !d.variable_link && !d.angle_axis() && !d.symmetry_plane() &&
+             !data->has_parameter_nodes && data->n_help_points() == 0 &&
+             !data->half_space(*d.g_node_1()->geometry) && !data->half_space(*d.g_node_2()->geometry);
+    };
+    return a.dimension_type() == b.dimension_type() && is_plain(a, data_a) && is_plain(b, data_b) &&
+           HXL3_is_zero_length(data_a->value() - data_b->value()) &&
+           data_a->alignment() == data_b->alignment();
+  }
+  static bool is_alike(HXL3_g_node& a, HXL3_g_node& b) {
+    return a.geometry->declared_kind() == b.geometry->declared_kind() &&
+           a.geometry->solving_kind() < kind::ellipse &&
+           HXL3_may_have_any_radius(a) == HXL3_may_have_any_radius(b);
+  }
+  // With turns as in the size of the model.
+  double way_between(const HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) const {
+    const HXL3_pla_3d plane(*mirror.geometry);
+    const HXL3_held_place at = find_way(*image.geometry, *original.geometry, plane);
+    HXL3_shift shift(HXL3_hardly_crossing);
+    shift.go_to(at);
+    const double turned =
+        at.on == kind::point && !image.geometry->has_direction()
+            ? 0.0
+            : length(cross(reflect(original.geometry->direction(), plane), image.geometry->direction()));
+    return length(shift.way()) + turned / HXL3_noticeable * near_;
+  }
+
+  bool is_held_alike(HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) {
+    const auto &here = around_[&original], &there = around_[&image];
+    return (is_known(original) || here.size() == there.size()) &&
+           std::ranges::all_of(there, [&](const HXL3_d_node* d) {
+             HXL3_g_node& other = end_beside(*d, image);
+             return d->symmetry_plane() ? &other == &original
+                                        : std::ranges::any_of(here, [&](const HXL3_d_node* each) {
+                                            return ask_alike(*each, *d) &&
+                                                   is_image(end_beside(*each, original), other, mirror);
+                                          });
+           });
+  }
+  bool is_image(HXL3_g_node& original, HXL3_g_node& image, const HXL3_g_node& mirror) const {
+    if (is_known(image))
+      return is_known(original) && is_alike(original, image) &&
+             way_between(original, image, mirror) <= HXL3_hardly_any * near_;
+    const auto known = images_.find(&image);
+    return known != images_.end() && known->second.original == &original;
+  }
+
+  const double near_;
+  std::vector<HXL3_d_node*> asked_;
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> around_;
+  HXL3_images images_;
+  std::unordered_set<const HXL3_g_node*> originals_;
+};
+
+}  // namespace
+
+void HXL3_go_to_image(HXL3_g_node& body, const HXL3_image& as) {
+  HXL3_geometry& own = *body.geometry;
+  const HXL3_geometry& original = *as.original->geometry;
+  const HXL3_pla_3d mirror(*as.mirror->geometry);
+  if (own.has_direction()) {
+    const HXL3_dir_3d seen = reflect(original.direction(), mirror);
+    const HXL3_turn turn{own.direction(), oriented(dot(seen, own.direction()) < 0.0, seen)};
+    HXL3_transform_3d motion{HXL3_find_rotation({&turn, 1}), {}};
+    motion.place_point(own.position(), own.position());
+    own.apply_current(motion);
+  }
+  HXL3_shift shift(HXL3_hardly_crossing);
+  shift.go_to(find_way(own, original, mirror));
+  own.apply_current(HXL3_transform_3d::translation_by(shift.way()));
+  if (HXL3_may_have_any_radius(body)) own.move_radius_to(original.radius());
+}
+
+HXL3_images HXL3_find_images(const HXL3_node_lists& lists) { return image_search(lists).find(); }
