@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "numeric/dissection.h"
 #include "numeric/equation_system.h"
 
 namespace {
@@ -18,7 +19,8 @@ using tie = std::vector<int>;
 
 // An order of least fill: always next the body that is tied to the fewest columns. These are counted as if
 // ties had nothing in common but what the last eliminated one has, which takes little time and costs little
-// fill (approximate minimum degree; Amestoy, Davis and Duff 1996).
+// fill (approximate minimum degree; Amestoy, Davis and Duff 1996). Those of a later stage wait for all
+// before.
 class elimination {
  public:
   // Eliminated together, and the first of these turns that they lead on to.
@@ -29,8 +31,9 @@ class elimination {
     int next = none;
   };
 
-  elimination(const std::vector<int>& sizes, std::vector<tie> ties)
-      : size_(sizes),
+  elimination(const std::vector<int>& sizes, std::vector<tie> ties, std::vector<int> stages)
+      : stage_of_(std::move(stages)),
+        size_(sizes),
         ties_(std::move(ties)),
         ties_of_(sizes.size()),
         joined_(sizes.size()),
@@ -70,20 +73,30 @@ class elimination {
   void enqueue(int i, int degree) {
     degree = std::clamp(degree, 0, left_);
     degree_[i] = degree;
+    if (stage_of_[i] > stage_) return;
     before_[i] = none;
     after_[i] = std::exchange(first_[degree], i);
     if (after_[i] != none) before_[after_[i]] = i;
     least_ = std::min(least_, degree);
   }
   void dequeue(int i) {
+    if (stage_of_[i] > stage_) return;
     (before_[i] == none ? first_[degree_[i]] : after_[before_[i]]) = after_[i];
     if (after_[i] != none) before_[after_[i]] = before_[i];
   }
   int take_least() {
-    while (first_[least_] == none) ++least_;
+    while (first_[least_] == none)
+      if (++least_ == std::ssize(first_)) begin_next_stage();
     const int i = first_[least_];
     dequeue(i);
     return i;
+  }
+
+  void begin_next_stage() {
+    ++stage_;
+    least_ = 0;
+    for (int i = 0; i < std::ssize(size_); ++i)
+      if (stage_of_[i] == stage_ && size_[i] > 0) enqueue(i, degree_[i]);
   }
 
   // --- One turn ---
@@ -152,7 +165,8 @@ class elimination {
     if (ties_of_[i].empty()) return let_go(i, now);
     ties_of_[i].push_back(static_cast<int>(ties_.size()));  // that is being made
     for (auto [same, end] = by_ties_.equal_range(key); same != end; ++same)
-      if (const int other = same->second; ties_of_[other] == ties_of_[i]) {
+      if (const int other = same->second;
+          stage_of_[other] == stage_of_[i] && ties_of_[other] == ties_of_[i]) {
         joined_[other].insert(joined_[other].end(), joined_[i].begin(), joined_[i].end());
         size_[other] += std::exchange(size_[i], 0);
         return;
@@ -161,6 +175,8 @@ class elimination {
     outside_of_[i] = outside;
   }
 
+  std::vector<int> stage_of_;
+  int stage_ = 0;
   std::vector<int> size_;  // of each body, in columns; 0 when it is eliminated, or one with another
   std::vector<tie> ties_;
   std::vector<std::vector<int>> ties_of_;
@@ -205,6 +221,29 @@ struct tied_bodies {
 };
 
 using turn = elimination::turn;
+
+double products_in(const std::vector<turn>& turns) {
+  double sum = 0.0;
+  for (const turn& each : turns) {
+    const double size = each.size, later = each.later_size;
+    sum += size * (size * size / 3.0 + size * later + later * later);
+  }
+  return sum;
+}
+
+// A shell of thousands is cheaper to eliminate from its pieces to the cuts between them.
+std::vector<turn> find_turns(const tied_bodies& model) {
+  constexpr double dear = 1e8;  // products; for less, it takes longer to find cuts than they save
+  const auto by_stages = [&model](std::vector<int> stages) {
+    return elimination(model.sizes, model.ties, std::move(stages)).find_turns();
+  };
+  const auto count = static_cast<int>(model.sizes.size());
+  std::vector<turn> turns = by_stages(std::vector<int>(count));
+  if (const double products = products_in(turns); products > dear)
+    if (std::vector<turn> others = by_stages(HXL3_dissect(model.ties, count)); products_in(others) < products)
+      return others;
+  return turns;
+}
 
 // Long rows are faster than short ones. So turns are taken together with the next ones that they lead on to,
 // as long as few places are stored in vain. Those that are gone have no size.
@@ -259,7 +298,7 @@ std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_s
     return {all};
   }
   tied_bodies model(system);
-  std::vector<turn> turns = elimination(model.sizes, model.ties).find_turns();
+  std::vector<turn> turns = find_turns(model);
   join_turns(turns);
 
   std::vector<HXL3_elimination_block> blocks;

@@ -21,10 +21,15 @@ constexpr double least_in_large = 1e-15;
 // In resolutions: what a large system leaves isn't worth another factorisation.
 constexpr double small_error = 0.5;
 constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
-constexpr double nearly_straight = 0.01;  // what such a step leaves of the squares
+// What a step leaves of the squares where its matrix leads on; what a further one by that leaves, if another
+// is to follow; and what it leaves where all holds already.
+constexpr double nearly_straight = 0.1, still_straight = 0.3, quite_straight = 0.01;
 // What a step has to leave less of to be followed by another: once all holds, only rounding may be left.
 constexpr double slightly = 0.999, clearly = 0.25;
-constexpr double slightly_less = 0.3;  // than the damping that has led on before; where less doesn't
+constexpr double much_less = 0.1;  // than the damping that has led on before; where less doesn't
+// Of a large system: as a power of what a step has left of the squares, which its damping shrinks by. Along
+// ways that are hardly felt, less damping would lead too far.
+constexpr double reluctance = 0.85;
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
 // on much in a large group. There a solution is reached in few of them, or mostly not at all.
@@ -91,31 +96,36 @@ class descent {
       if (after < before) {
         last_damping_ = damping_;
         half_square_ = half_square();
-        damping_ = std::max(least_damping_, damping_ * half_square_ / before);
+        const double left = half_square_ / before;
+        damping_ = std::max(least_damping_, damping_ * (is_large_ ? std::pow(left, reluctance) : left));
         if (is_large_ && half_square_ < nearly_straight * before) go_on();
         return half_square_ < (is_there() ? clearly : slightly) * before;
       }
       system_.restore(before_step_);
-      if (is_large_) damping_ = std::max(damping_, slightly_less * last_damping_);
+      if (is_large_) damping_ = std::max(damping_, much_less * last_damping_);
     }
     return false;
   }
 
-  // Close to a solution, the matrix of the last step still leads on. That takes far less than a new one.
+  // What is left may mostly be that the step was straight and the equations aren't. Then the derivatives
+  // where it began still lead on, and that takes far less than new ones. Those of here don't go with the old
+  // matrix: along ways that are hardly felt, the two together would lead far off.
   void go_on() {
-    while (does_matrix_lead_on_ && half_square_ > 0.0 &&
-           HXL3_greatest_error(system_) > HXL3_rounding_error()) {
+    for (double error = HXL3_greatest_error(system_); half_square_ > 0.0 && error > HXL3_rounding_error();) {
       system_.save(after_step_);
       gradient_.assign(step_.size(), 0.0);
-      for (const HXL3_equation_system::equation& each : system_.equations())
-        each.add_to(gradient_, each.residual);
+      const double* next = before_step_.numbers.data();
+      for (const HXL3_equation_system::equation& each : system_.equations()) {
+        ++next;  // its residual
+        for (const int column : each.columns) gradient_[column] += each.residual * *next++;
+      }
       normal_.solve_again(gradient_, step_);
       system_.shorten_to_limit(step_);
       const double before = half_square_, after = arrive_by(step_);
-      does_matrix_lead_on_ = after < before;
-      if (!does_matrix_lead_on_) return system_.restore(after_step_);
+      if (!(after < before)) return system_.restore(after_step_);
       half_square_ = after;
-      if (after > nearly_straight * before) return;
+      error = HXL3_greatest_error(system_);
+      if (after > (error > most_error_ ? still_straight : quite_straight) * before) return;
     }
   }
 
@@ -176,7 +186,6 @@ class descent {
   HXL3_equation_system::evaluated_places before_step_, after_step_;
   const bool is_large_;  // so that each factorisation takes longer than some evaluations
   const double least_damping_, most_error_;
-  bool does_matrix_lead_on_ = true;
   double half_square_ = 0.0;
   double damping_ = 0.0, last_damping_ = 0.0;  // that led on
   HXL3_random random_;
