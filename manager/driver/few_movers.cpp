@@ -16,6 +16,8 @@ namespace {
 using bodies = std::vector<HXL3_g_node*>;
 
 bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::count(all, &body) > 0; }
+// To the radius that it has to have.
+bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
 
 class few_movers : HXL3_driver_part {
  public:
@@ -83,7 +85,8 @@ class few_movers : HXL3_driver_part {
       return false;
     std::size_t others = 0;
     const auto goes = [&](HXL3_g_node& body) {
-      if (do_others_go ? is_among(staying, body) || ++others > most_others : !is_among(going, body))
+      if (has_grown(&body) ||
+          (do_others_go ? is_among(staying, body) || ++others > most_others : !is_among(going, body)))
         return false;
       present_step_.bring_body(body);
       return true;
@@ -118,7 +121,6 @@ class few_movers : HXL3_driver_part {
 }  // namespace
 
 void HXL3_let_few_move(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {
-  const auto has_grown = [](const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; };
   if (!moved.can_be_placed() || std::ranges::any_of(moved.bodies, has_grown)) return;
   few_movers(system, moved).run();
 }

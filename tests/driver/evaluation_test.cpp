@@ -826,4 +826,18 @@ TEST(evaluation, keeps_a_common_radius_while_there_is_a_place_for_it) {
   EXPECT_NEAR(upper->radius, 1, 1e-7);
 }
 
+// Two points go to what they lie on. Neither of them stays where it is for a smaller circle.
+TEST(evaluation, keeps_a_radius_for_which_others_have_moved) {
+  application app;
+  auto* plane = app.fixed(app.plane({}, {0, 0, 1}));
+  auto *circle = app.circle({-7, 0, 0}, {0, 0, 1}, 2), *on_circle = app.point({-9, 0.1, 0}),
+       *line = app.line({1, 1, 0}, {0, 1, 0}), *on_line = app.point({1.2, 3, 0});
+  for (auto* each : {circle, on_circle, line, on_line}) app.coincident(each, plane);
+  app.coincident(on_circle, circle);
+  app.coincident(on_line, line);
+  app.radius(circle, 2.2);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
