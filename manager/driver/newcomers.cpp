@@ -246,11 +246,11 @@ class newcomers {
   }
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
-  // little. Where nobody has stood before, that is worth less.
+  // little. Where nobody has stood before, that is worth less, and nothing where these can all go as one.
   void let_others_give_way(std::span<HXL3_d_node* const> mates) {
     const bool has_nobody_stood =
         std::ranges::all_of(all_.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
-    if (!were_joined_ && !has_nobody_stood) return;
+    if (!were_joined_ && !(has_nobody_stood && hang_on_known())) return;
     const double size = all_.size(), gone = all_.greatest_motion(size),
                  nearer = has_nobody_stood ? HXL3_clearly_less : HXL3_slight;
     if (gone < HXL3_slight * size) return;
@@ -266,6 +266,13 @@ class newcomers {
     if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size) &&
                       all_.greatest_motion(size) < nearer * gone))
       drawn_ = {drawn};
+  }
+
+  bool hang_on_known() const {
+    const auto is_known = [](HXL3_g_node* end) { return end && !HXL3_free_body_of(*end); };
+    return std::ranges::any_of(all_.constraints, [&is_known](const HXL3_d_node* d) {
+      return std::ranges::any_of(HXL3_ends_of(*d), is_known);
+    });
   }
 
   HXL3_linked_bodies all_;
