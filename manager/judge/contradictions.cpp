@@ -291,13 +291,16 @@ HXL3_linked_nodes find_beside(HXL3_d_node& one) {
 
 void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
   begin_look();
+  std::unordered_set<const HXL3_v_node*> fit;  // to all that joins the same bodies
   for (HXL3_d_node* mate : mates) {
     HXL3_linked_nodes beside = find_beside(*mate);
     put_in_order(beside);
     leave_out_known(beside);
     take_up_all(beside, [&] {
       std::vector<HXL3_v_node*> few;
-      if (!is_out(*mate)) few = HXL3_find_certain_contradiction(beside.with_numbers());
+      if (is_out(*mate)) return few;
+      few = HXL3_find_certain_contradiction(beside.with_numbers());
+      if (few.empty()) fit.insert(mate);
       const bool have_groups =
           std::ranges::any_of(few, [](HXL3_v_node* v) { return group_of(*v) != nullptr; });
       return have_groups ? std::vector<HXL3_v_node*>() : few;  // others of these may be anywhere
@@ -309,11 +312,12 @@ void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {
     put_in_order(linked);
     leave_out_known(linked);
-    take_up_certain(linked, {mates.begin(), mates.end()});
+    take_up_certain(linked, {mates.begin(), mates.end()}, fit);
   }
 }
 
-bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet) {
+bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet,
+                                          const std::unordered_set<const HXL3_v_node*>& fit) {
   bool has_found = false;
   for (HXL3_v_node* v : std::vector(linked.constraints))
     if (contains(unmet, v))
@@ -321,7 +325,8 @@ bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::
         std::vector<HXL3_v_node*> few;
         if (is_out(*v)) return few;
         const HXL3_linked_nodes ring = HXL3_find_ring_around(*v, linked);
-        few = HXL3_find_certainly_impossible(*v, ring);
+        const bool is_new_to_ring = !fit.contains(v) || ring.nodes.size() > HXL3_nodes_at(*v).size();
+        if (is_new_to_ring) few = HXL3_find_certainly_impossible(*v, ring);
         return few.empty() ? HXL3_find_open_ring(*v, ring) : few;
       });
   return has_found;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "linked/linked_bodies.h"
@@ -74,7 +75,9 @@ class HXL3_contradictions {
   void leave_out_known(HXL3_linked_nodes& linked) const;  // what needn't hold
   bool take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                const HXL3_linked_nodes& linked);
-  bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet);
+  // Who fits to all that joins the same bodies can only contradict others.
+  bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet,
+                       const std::unordered_set<const HXL3_v_node*>& fit = {});
   bool take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn);
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
   bool take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
