@@ -244,8 +244,10 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_st
                             end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
     if (!joins_axes || std::ranges::count(side_by_side_, d) > 0) continue;
     const HXL3_ray_3d axis1(*end1.geometry), axis2(*end2.geometry);
-    if (is_stuck ? parallel(axis1.direction, axis2.direction)
-                 : cross_far_off(axis_of(end1), axis_of(end2), size_) && !cross_far_off(axis1, axis2, size_))
+    const bool are_parallel = parallel(axis1.direction, axis2.direction);
+    if (is_stuck ? are_parallel
+                 : cross_far_off(axis_of(end1), axis_of(end2), size_) &&
+                       (are_parallel || !cross_far_off(axis1, axis2, size_)))
       side_by_side_.push_back(d);
   }
   return side_by_side_.size() > count;

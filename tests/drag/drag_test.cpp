@@ -162,17 +162,21 @@ TEST(drag, leaves_a_shaft_upright_in_a_wide_bore) {
 
 // Were the bar to lean, however little, it would cross the rail far from where it is.
 TEST(drag, moves_what_hangs_on_a_bar_beside_a_rail) {
-  application app;
-  geometry *rail = app.fixed(app.line({0, 0, 1}, {0, 1, 0})), *bar = app.line({1, 0, 2}, {0, 1, 0}),
-           *post = app.line({2, 0, 2}, up), *foot = app.point({2, 0, 2}), *ring = app.point({0.4, 1.2, 3});
-  app.set({bar, post, foot});
-  app.fixed(foot);
-  app.distance(rail, bar, std::sqrt(2.0));
-  app.distance(ring, post, 2);
-  app.distance(ring, foot, std::sqrt(5.0));
-  EXPECT_TRUE(app.drag({ring}, motion::translation({0.06, 0.08, 0})));
-  EXPECT_TRUE(app.satisfied());
-  expect_near(ring->at, {0.46, 1.28, 3}, 0.01);
+  for (const double drawn_off : {0.0, 1e-12, -1e-12}) {
+    application app;
+    geometry *rail = app.fixed(app.line({0, 0, 1}, {drawn_off, 1, drawn_off})),
+             *bar = app.line({1, 0, 2}, {0, 1, 0}), *post = app.line({2, 0, 2}, up),
+             *foot = app.point({2, 0, 2}), *ring = app.point({0.4, 1.2, 3});
+    app.set({bar, post, foot});
+    app.fixed(foot);
+    app.distance(rail, bar, std::sqrt(2.0));
+    app.distance(ring, post, 2);
+    app.distance(ring, foot, std::sqrt(5.0));
+    EXPECT_TRUE(app.drag({ring}, motion::translation({0.06, 0.08, 0})));
+    EXPECT_TRUE(app.satisfied());
+    expect_near(ring->at, {0.46, 1.28, 3}, 0.01);
+    expect_near(bar->along, {0, 1, 0});
+  }
 }
 
 // Where both turn, however little they lean against each other on the way.
