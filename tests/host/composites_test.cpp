@@ -227,6 +227,19 @@ TEST(cones, are_touched_where_a_drag_has_led) {
     }
 }
 
+// Drawn upside down, it lies where the cone opens once it looks the other way.
+TEST(cones, hold_a_ring_that_another_constraint_turns_over) {
+  host cad;
+  object *const ground = cad.body(), *const body = cad.body();
+  cad.fix(ground);
+  const vec at{1, 0, 4}, down{0, 0.1, -1};
+  object* const ring = cad.circle(body, at, down, 1);
+  cad.parallel(cad.plane(ground, {}, {0, 0, 1}), cad.plane(body, at, down))->dimension->set_align(1);
+  cad.join(ZYR_COINCIDENCE, cad.cone(ground, {}, {0, 0, 1}, pi / 6), ring);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_LT(length(ring->at - vec{0, 0, std::sqrt(3.0)}), 1e-5);
+}
+
 TEST(cones, keep_a_distance_that_changes) {
   host cad;
   object *ground = cad.body(), *body = cad.body();
