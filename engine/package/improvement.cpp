@@ -100,11 +100,8 @@ outcome evaluate_all(eng_s* package) {
   if (traces_in_detail()) open_trace() << "evaluation HXL\n";
   package->evaluation(1);
   outcome result{analyse(package), unsatisfied(package)};
-  // What has turned over on its way may have to be on another side than the solver was told.
-  const auto is_unknown = [&found = result.contradicting](eng_d* each) {
-    return find_accused(found, each) == found.end();
-  };
-  if (std::ranges::any_of(result.failing, is_unknown)) {
+  // The solver doesn't know of it: what has turned over on its way may have to be on another side now.
+  if (result.contradicting.empty() && !result.failing.empty()) {
     package->evaluation(1);
     result = {analyse(package), unsatisfied(package)};
   }
