@@ -27,7 +27,7 @@ void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, boo
   HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
-  if (is_last && linked.bodies.size() > HXL3_few && HXL3_was_most_drawn_off(linked) &&
+  if (is_last && linked.bodies.size() > HXL3_few && HXL3_was_much_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))
     return;
   const HXL3_implied mirrored = HXL3_find_mirrored(nodes.constraints);

@@ -78,15 +78,16 @@ bool have_sides(const HXL3_linked_bodies& linked) {
 
 bool is_new(const HXL3_g_node* body) { return body->status.is_new(); }
 
+// All but half of a few, or a quarter of many: so much is seldom wrong.
 bool do_most_fit(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
-  const auto holding = std::ranges::count_if(linked.constraints, &HXL3_d_node::is_met_as_given);
-  return 2 * holding >= std::ssize(linked.constraints);
+  const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
+  return (linked.bodies.size() > few_bodies ? 4 : 2) * unmet <= std::ssize(linked.constraints);
 }
 
 }  // namespace
 
-bool HXL3_was_most_drawn_off(const HXL3_linked_bodies& linked) {
+bool HXL3_was_much_drawn_off(const HXL3_linked_bodies& linked) {
   constexpr std::size_t few = 3;
   return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) && !do_most_fit(linked);
 }
@@ -104,7 +105,7 @@ class joint_search {
         size_(linked.size()),
         reach_(where == from::here ? std::max(size_, linked.longest_asked()) : size_),
         is_from_here_(where == from::here),
-        is_far_(where == from::start && HXL3_was_most_drawn_off(linked)),
+        is_far_(where == from::start && HXL3_was_much_drawn_off(linked)),
         may_turn_over_(may_turn_over),
         descents_(descents),
         places_(linked) {
@@ -228,16 +229,20 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
-  // Where all have given way to several others in vain, only those do that hang closest to the next one.
+  // Those that hang closest to the next one give way first, and then all, if these haven't done so in vain
+  // for several others.
   bool find_together(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
     constexpr int often = 5;
     if (all.bodies.size() <= few_bodies) return find(all, most_hops_);
-    if (times_in_vain_ >= often && all.bodies.size() > HXL3_few) return find(near_to(next, all), few_hops);
+    if (find(near_to(next, all, few_bodies), most_hops_)) return true;
+    if (times_in_vain_ >= often && all.bodies.size() > HXL3_few)
+      return find(near_to(next, all, HXL3_few), few_hops);
     const bool is_found = find(all, few_hops);
     times_in_vain_ += is_found ? 0 : 1;
     return is_found;
   }
-  static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
+  static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all,
+                                    std::size_t most) {
     HXL3_linked_bodies near{.bodies = next.bodies, .radii = all.radii};
     std::unordered_set<const HXL3_d_node*> seen;
     for (std::size_t i = 0; i < near.bodies.size(); ++i)
@@ -246,7 +251,7 @@ class joint_search {
         if (std::ranges::count(joined, near.bodies[i]) == 0 || !seen.insert(d).second) continue;
         near.constraints.push_back(d);
         for (HXL3_g_node* body : joined)
-          if (near.bodies.size() < HXL3_few && std::ranges::count(near.bodies, body) == 0 &&
+          if (near.bodies.size() < most && std::ranges::count(near.bodies, body) == 0 &&
               std::ranges::count(all.bodies, body) > 0)
             near.bodies.push_back(body);
       }

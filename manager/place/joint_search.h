@@ -18,10 +18,10 @@ bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::functi
 // Once all hold: who could stay moves as well, where the others then go less far.
 void HXL3_share_movement(const HXL3_linked_bodies& linked);
 
-// From where most was drawn off, all together seldom find a place: one after the other goes to where most of
+// From where much was drawn off, all together seldom find a place: one after the other goes to where most of
 // its constraints hold to those before it. They stay there, also when some don't hold. Then it is false.
 bool HXL3_place_one_by_one(const HXL3_linked_bodies& linked);
-bool HXL3_was_most_drawn_off(const HXL3_linked_bodies& linked);
+bool HXL3_was_much_drawn_off(const HXL3_linked_bodies& linked);
 
 // Only from where they are; or with the first other starts, which seldom miss a place; that there is none
 // takes many more.

@@ -234,6 +234,38 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   }
 }
 
+// Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
+// way to those that come to it.
+TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
+  application app;
+  std::minstd_rand random(2);
+  const auto any = [&random] { return 2e-9 * double(random() % 1000000001) - 1; };
+  const auto any_way = [&any] {
+    const double along = any(), across = any(), up = any();
+    return vec{along, across, up};
+  };
+  std::vector<geometry*> parts = {app.fixed(app.set({}))};
+  std::vector<motion> drawn(1);
+  for (int i = 1; i < 24; ++i) {
+    parts.push_back(app.set({}));
+    const vec off = 10 * any_way(), axis = unit(any_way());
+    drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
+    for (const int other : {i - 1, i - 1, i - 1, i / 2}) {
+      const vec at = 9 * any_way(), way = unit(any_way());
+      const bool is_rod = random() % 2 == 0;
+      const double length = is_rod ? 3 : 2;
+      geometry *end = app.point(drawn[i](at + length * way)), *start = app.point(drawn[other](at)),
+               *face = app.plane(drawn[other](at), drawn[other].turn(way));
+      app.move_to_set(end, parts[i]);
+      app.move_to_set(start, parts[other]);
+      app.move_to_set(face, parts[other]);
+      app.distance(is_rod ? start : face, end, length);
+    }
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // The rod comes to lie on its axis only where the block under it is turned over as well, to whichever side.
 TEST(joint_search, turns_over_what_nothing_holds_across) {
   application app;
