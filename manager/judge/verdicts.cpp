@@ -26,7 +26,6 @@ class verdicts {
       : lists_(lists), contradictions_(contradictions) {}
 
   void run() {
-    if (contradictions_.is_empty()) images_ = HXL3_find_images(lists_);
     HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
       if (v.is_internal()) return;
       if (v.between_known)
@@ -146,6 +145,7 @@ class verdicts {
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
+    if (contradictions_.is_empty()) images_ = HXL3_find_images(lists_);
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, HXL3_does_hold))
       define_together(std::move(linked));

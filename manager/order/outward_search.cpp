@@ -39,29 +39,46 @@ class HXL3_outward_order::search {
         if (each.other == none) relieve(i, *each.constraint);
   }
 
-  // What is seen in a mirror comes after all others.
+  // Of what is left, those that are seen in a mirror come after all others, as long as one original has its
+  // place. Else both halves hold each other.
   void set_images_aside(const HXL3_node_lists& lists) {
+    if (order_.steps_.size() - first_step_ + HXL3_few >= model_.bodies.size()) return;
     images_ = HXL3_find_images(lists);
-    if (images_.empty()) return;
-    whole_.emplace(model_);
+    std::vector<char> are_images(model_.count());
+    bool does_any_stand = false;
     image_of_.assign(model_.count(), none);
-    for (int i = 0; i < model_.count(); ++i) {
-      const auto seen = images_.find(model_.bodies[i]);
-      if (seen == images_.end()) continue;
-      is_placed_[i] = true;
-      HXL3_g_node& original = *seen->second.original;
-      HXL3_free_body_of(original) ? void(image_of_[original.tag] = i) : images_of_standing_.push_back(i);
+    for (const auto& [body, as] : images_) {
+      const int original = HXL3_free_body_of(*as.original) ? as.original->tag : none;
+      const bool has_place = original == none || is_placed_[original];
+      does_any_stand |= has_place;
+      if (is_placed_[body->tag]) continue;
+      are_images[body->tag] = true;
+      has_place ? images_of_placed_.push_back(body->tag) : void(image_of_[original] = body->tag);
     }
-    model_.leave_out_joints_of(is_placed_);
+    if (!does_any_stand) return;
+    std::ranges::sort(images_of_placed_);
+    whole_.emplace(model_);
+    for (int i = 0; i < model_.count(); ++i) is_placed_[i] |= are_images[i];
+    model_.leave_out_joints_of(are_images);
+    first_original_ = order_.steps_.size();
   }
   // Group by group, as their originals were.
   void place_images() {
     if (!whole_) return;
     std::swap(model_, *whole_);
-    for (const auto& [body, as] : images_) is_placed_[body->tag] = false;
-    for (const int each : images_of_standing_) place_images({{each}, false, none});
+    do_images_hold_ = true;  // where they are, and then they stay
+    const auto set_free = [this](int image) {
+      is_placed_[image] = false;
+      do_images_hold_ &= std::ranges::all_of(
+          model_.joints_of(image), [](const joint& each) { return each.constraint->is_met_as_given(); });
+    };
+    std::ranges::for_each(images_of_placed_, set_free);
+    for (const int image : image_of_)
+      if (image != none) set_free(image);
+    for (const int each : images_of_placed_)
+      if (!place_images({{each}, false, none})) return;
     int ring = none, first = none;
-    for (std::size_t at = first_step_, end = order_.steps_.size(); at < end;) {
+    for (std::size_t at = first_original_, end = order_.steps_.size(); at < end;) {
       const std::span<const step> group = order_.group_at(static_cast<int>(at));
       at += group.size();
       std::vector<int> images;
@@ -251,9 +268,12 @@ class HXL3_outward_order::search {
     const HXL3_linked_bodies linked = order_.linked_in(entered);
     const auto go_as_seen = [&] {
       HXL3_trial seen(linked);
-      if (!linked.hold())
+      if (!do_images_hold_)
         for (HXL3_g_node* body : linked.bodies) HXL3_go_to_image(*body, images_.at(body));
-      return seen.keep(HXL3_place_group(linked, order_.size_));
+      if (!linked.hold()) return seen.keep(HXL3_place_group(linked, order_.size_));
+      for (HXL3_g_node* body : linked.bodies) HXL3_look_back(*body, linked.constraints);
+      for (HXL3_d_node* d : linked.constraints) d->remember_met();
+      return seen.keep(true);
     };
     if (!go_as_seen() && order_.place(entered) != HXL3_placed::there) return false;
     for (const step& each : entered) order_.settle(each);
@@ -296,7 +316,9 @@ class HXL3_outward_order::search {
   HXL3_joined_bodies model_;
   HXL3_images images_;
   std::optional<HXL3_joined_bodies> whole_;  // the model with these, while they are left out
-  std::vector<int> image_of_, images_of_standing_;
+  std::vector<int> image_of_, images_of_placed_;
+  std::size_t first_original_ = 0;
+  bool do_images_hold_ = false;
   std::vector<char> is_placed_, is_queued_;
   std::vector<int> missing_;  // the freedoms that known geometry doesn't take; at most as many
   std::vector<int> ready_;
@@ -312,9 +334,9 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   if (has_numbers && !HXL3_find_told_numbers(lists)) return false;
   search found(*this, HXL3_joined_bodies(lists));
-  found.set_images_aside(lists);
   found.place_held();
   number_steps();
+  found.set_images_aside(lists);
   found.place_loose();
   found.place_images();
   stuck_ = nullptr;

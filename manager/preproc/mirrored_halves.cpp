@@ -11,6 +11,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "nodes/node_lists.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "values/pla_3d.h"
 #include "values/turn_and_shift.h"
 
@@ -49,23 +50,35 @@ class image_search {
         std::swap(original, image);
       find_further(*original, *image, *d->symmetry_plane());
     }
-    // What hangs on others than its original does finds its own place, and so do those around it.
-    while (std::erase_if(images_, [this](const auto& each) {
-             return !is_held_alike(*each.second.original, *each.first, *each.second.mirror);
-           }) > 0) {
-    }
+    leave_out_others();
     if (images_.size() <= HXL3_few) images_.clear();  // these are placed as fast as they are found
     return std::move(images_);
   }
 
  private:
+  // What hangs on others than its original does finds its own place, and so do those around it.
+  void leave_out_others() {
+    std::vector<const HXL3_g_node*> waiting;
+    for (const auto& [image, as] : images_) waiting.push_back(image);
+    while (!waiting.empty()) {
+      const HXL3_g_node* next = waiting.back();
+      waiting.pop_back();
+      const auto found = images_.find(next);
+      if (found == images_.end() || is_held_alike(*found->second.original, *next, *found->second.mirror))
+        continue;
+      images_.erase(found);
+      for (const HXL3_d_node* d : around_[next]) waiting.push_back(&end_beside(*d, *next));
+    }
+  }
+
   // From a pair, others are found in turn.
   void find_further(HXL3_g_node& first, HXL3_g_node& its_image, HXL3_g_node& mirror) {
     std::vector<std::pair<HXL3_g_node*, HXL3_g_node*>> pairs;
     const auto add = [&](HXL3_g_node& original, HXL3_g_node& image) {
       if (&original == &image || is_known(image) || !is_lone(original) || !is_lone(image) ||
           images_.contains(&original) || images_.contains(&image) || originals_.contains(&image) ||
-          originals_.contains(&original))
+          originals_.contains(&original) || around_[&original].size() > HXL3_many ||
+          around_[&image].size() > HXL3_many)
         return;
       images_.emplace(&image, HXL3_image{&original, &mirror});
       originals_.insert(&original);
@@ -105,8 +118,8 @@ class image_search {
   static bool ask_alike(const HXL3_d_node& a, const HXL3_d_node& b) {
     const HXL3_dimension_data *data_a = a.dimension_data(), *data_b = b.dimension_data();
     const auto is_plain = [](const HXL3_d_node& d, const HXL3_dimension_data* data) {
-      return data && !d.variable_link && !d.angle_axis() && !d.symmetry_plane() &&
-             !data->has_parameter_nodes && data->n_help_points() == 0 &&
+      return data && (!d.variable_link || d.variable_node()->is_told) && !d.angle_axis() &&
+             !d.symmetry_plane() && !data->has_parameter_nodes && data->n_help_points() == 0 &&
              !data->half_space(*d.g_node_1()->geometry) && !data->half_space(*d.g_node_2()->geometry);
     };
     return a.dimension_type() == b.dimension_type() && is_plain(a, data_a) && is_plain(b, data_b) &&

@@ -52,7 +52,7 @@ struct towers {
 
 // Both were drawn off differently, and what is loose would else go to different places.
 TEST(mirrored_halves, one_tells_the_other) {
-  for (int fixed_feet : {0, 1, 3}) {
+  for (int fixed_feet : {1, 3}) {
     SCOPED_TRACE(fixed_feet);
     towers model(fixed_feet);
     model.app.evaluate();
