@@ -137,11 +137,18 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
   if (!first) return there;
   HXL3_dir_3d along;
   const HXL3_vec_3d offset = across(there - first->centre), free = shift.free_part(offset);
-  if (HXL3_is_zero_length(normalise(free, along))) return there;
+  const bool is_halfway = HXL3_is_zero_length(normalise(free, along));
   const HXL3_vec_3d foot = there - free;
   const double radius = std::sqrt(first->squared_radius), held = length(offset - free), depth = radius - held;
-  if (std::abs(depth) > HXL3_linear_resolution())
-    return foot + std::sqrt(std::max(depth, 0.0) * (radius + held)) * along;
+  const bool is_at_depth = std::abs(depth) > HXL3_linear_resolution();
+  if (is_halfway) {
+    // One place is as near as the other, unless it has come there from one of them.
+    const std::optional<HXL3_dir_3d> only_way = shift.last_free_way();
+    const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
+    if (!is_at_depth || !only_way || std::ranges::any_of(surfaces_, has_come)) return there;
+    along = *only_way;
+  }
+  if (is_at_depth) return foot + std::sqrt(std::max(depth, 0.0) * (radius + held)) * along;
   // They touch, which holds it in one place.
   surfaces_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
                            : HXL3_offset_surface::from(foot, 0.0));

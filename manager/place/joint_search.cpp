@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "closed_forms/closed_form.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
@@ -30,6 +31,7 @@
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
+#include "place/mirror_images.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
 #include "place/turned_over.h"
@@ -187,6 +189,7 @@ class joint_search {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
+    if (go_through_mirror_places()) return true;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
@@ -478,6 +481,38 @@ class joint_search {
   }
 
   // --- From where one of them is somewhere else ---
+
+  // What is known may hold one of them alone, and leave it a few places: these needn't be guessed.
+  bool go_through_mirror_places() {
+    if (linked_.bodies.size() < 2 || linked_.bodies.size() > few_bodies) return false;
+    const HXL3_kept_places stuck(linked_);
+    const auto [errors, misfit] = std::pair(errors_, misfit_);
+    if (std::ranges::any_of(linked_.bodies,
+                            [this](HXL3_g_node* body) { return find_from_mirror_place_of(*body); }))
+      return has_hopped_ = true;
+    stuck.put_back();
+    errors_ = errors, misfit_ = misfit;
+    return false;
+  }
+  // Who can follows it there, and all find together from there.
+  bool find_from_mirror_place_of(HXL3_g_node& body) {
+    std::vector<HXL3_d_node*> known = constraints_on(body);
+    std::erase_if(known, [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() > 1; });
+    if (known.empty() || body.as_set_g_node()) return false;
+    go_to_start();
+    if (HXL3_place_body(body, known) != HXL3_placed::there) return false;
+    const HXL3_geometry_change here = body.geometry->current_change();
+    return std::ranges::any_of(HXL3_find_mirror_images(body, known), [&](const HXL3_transform_3d& motion) {
+      go_to_start();
+      body.geometry->set_change(here);
+      body.geometry->apply_current(motion);
+      for (HXL3_g_node* other : linked_.bodies)
+        if (other != &body) HXL3_place_in_closed_form(*other, constraints_on(*other), false);
+      let_members_follow();
+      read_sides();
+      return descend(true, hastily);
+    });
+  }
 
   // Where all get stuck, one of those that are pulled at mostly lies on a wrong side or looks the wrong way.
   // It goes somewhere else, and all find together from there. What has led closer is kept (the basin hopping

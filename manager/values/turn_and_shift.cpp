@@ -50,3 +50,6 @@ HXL3_vec_3d HXL3_shift::free_part(HXL3_vec_3d of) const {
   for (int i = 0; i < held_count_; ++i) of -= dot(of, held_[i]) * held_[i];
   return of;
 }
+std::optional<HXL3_dir_3d> HXL3_shift::last_free_way() const {
+  return held_count_ == 2 ? std::optional(unit(cross(held_[0], held_[1]))) : std::nullopt;
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
 #include "foundation/transform_3d.h"
@@ -37,6 +38,7 @@ class HXL3_shift {
   const HXL3_vec_3d& way() const { return way_; }
   bool is_held() const { return held_count_ == 3; }
   HXL3_vec_3d free_part(HXL3_vec_3d of) const;
+  std::optional<HXL3_dir_3d> last_free_way() const;  // where only one is left
 
  private:
   void reach(const HXL3_dir_3d& along, double distance);

@@ -290,6 +290,25 @@ TEST(joint_search, turns_over_what_nothing_holds_across) {
 
 // Round in a ring, each shaft is at a right angle to the next. So two that face each other have to be
 // parallel, and as they are drawn, none are.
+// The nearer one is out of reach of the other ball, which has to roll round a third one.
+TEST(joint_search, takes_a_ball_to_the_farther_of_two_places) {
+  application app;
+  auto *hub = app.fixed(app.sphere({}, 1)), *floor = app.fixed(app.plane({0, 0, -1}, z));
+  auto *large = app.sphere({2.552, 0, 0.628}, 1.628), *small = app.sphere({4.517, 0, -0.407}, 0.593);
+  app.radius(large, 1.628);
+  app.radius(small, 0.593);
+  for (const auto& [ball, other] : {std::pair(large, hub), {small, large}}) {
+    app.tangent(ball, other);
+    app.tangent(ball, floor);
+  }
+  app.distance(small, app.fixed(app.plane({0, -20, 0}, y)), 20);
+  app.evaluate();
+  const vec pin{2.409, 2.89, -1.908};
+  app.distance(small, app.fixed(app.point(pin)), length(vec{-0.634, 0, -0.407} - pin));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
   application app;
   struct block {
