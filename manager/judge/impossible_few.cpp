@@ -303,6 +303,17 @@ constraints find_holding_off(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) 
   return {};
 }
 
+// One of the points that it joins may only have been drawn behind the others.
+bool is_end_drawn_behind(HXL3_v_node& missed, const HXL3_linked_nodes& linked) {
+  const std::vector<HXL3_basic_g_node*> ends = HXL3_nodes_at(missed);
+  return std::ranges::any_of(ends, [&linked](HXL3_basic_g_node* end) {
+    constraints ties;
+    std::ranges::copy_if(linked.constraints, std::back_inserter(ties),
+                         [end](HXL3_v_node* v) { return std::ranges::count(HXL3_nodes_at(*v), end) > 0; });
+    return HXL3_find_joint_place(HXL3_linked_nodes{{end}, ties}.with_numbers(), HXL3_look::first);
+  });
+}
+
 }  // namespace
 
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
@@ -314,6 +325,15 @@ bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   if (!HXL3_go_where_all_hold(others)) return false;
   const constraints few = find_holding_off(*missed.front(), linked);
   return !few.empty() && few.size() <= HXL3_most_examined && !find_place(few, linked, HXL3_look::first);
+}
+
+bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
+  const HXL3_trial only_a_look(linked.with_numbers());
+  only_a_look.before.places.go_as_drawn();
+  constraints missed;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(missed), std::not_fn(HXL3_does_hold));
+  return missed.size() == 1 && HXL3_is_held_by_others(*missed.front(), linked) &&
+         !is_end_drawn_behind(*missed.front(), linked);
 }
 
 constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many) {

@@ -27,3 +27,6 @@ std::vector<HXL3_v_node*> HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_li
 // Whether one constraint is all that doesn't hold near by, and contradicts a few others: then it is in vain
 // to search for a place of all.
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked);
+// The same of points that are drawn as they hold, but for one length that others tell: then only by chance
+// would another place fit it.
+bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked);

@@ -36,6 +36,7 @@ class opposed_constraints : public HXL3_linked_equations {
   }
   bool take_freedoms_twice();
   bool hold_points_twice();
+  bool is_held_by_others(const HXL3_v_node& one);
 
  private:
   std::vector<HXL3_v_node*> those_in(const std::unordered_set<const HXL3_v_node*>& some) const;
@@ -151,6 +152,29 @@ bool opposed_constraints::hold_points_twice() {
   return are_held;
 }
 
+// Only what the others leave free gives way without end where it pulls.
+bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
+  go_beside();
+  bool is_held = system_.evaluate();
+  std::vector<double> way(system_.column_count()), unused(system_.column_count());
+  for (const HXL3_equation_system::equation& each : system_.equations()) {
+    if (!is_held || asked_by(each) != &one) continue;
+    std::vector<double> pull(system_.column_count());
+    each.add_to(pull, 1.0);
+    const std::vector<double> own(each.derivatives.begin(), each.derivatives.end());
+    std::ranges::fill(each.derivatives, 0.0);
+    normal().read(system_);
+    normal().solve(HXL3_damping, unused);
+    normal().solve_again(pull, way);
+    std::ranges::copy(own, each.derivatives.begin());
+    double square = 0.0;
+    for (const double part : own) square += part * part;
+    is_held = std::abs(each.change_by(way)) * HXL3_damping < HXL3_hardly_crossing * square;
+  }
+  go_back();
+  return is_held;
+}
+
 // Where its ends are kept together, a distance grows whichever way they part, and where they are kept
 // parallel, an angle opens about any axis. Which one it names is chance.
 bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
@@ -202,4 +226,7 @@ bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked) {
 }
 bool HXL3_hold_points_twice(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).hold_points_twice();
+}
+bool HXL3_is_held_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).is_held_by_others(one);
 }

@@ -21,3 +21,5 @@ std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(const HXL3_linked_nodes& li
 // Whether some take a freedom that others of them take as well. Values don't matter for that.
 bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked);
 bool HXL3_hold_points_twice(const HXL3_linked_nodes& linked);  // the same, sooner found where all are points
+// Whether the others leave this one no freedom that it could take, wherever they are.
+bool HXL3_is_held_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked);

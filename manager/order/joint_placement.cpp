@@ -48,7 +48,12 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
     if (has_ended) return false;
     return HXL3_shift_across(block) ||
-           HXL3_search_joint_place(block, [&] { return ends() || HXL3_certainly_contradict(block); }) ||
+           HXL3_search_joint_place(
+               block, [&] { return ends() || HXL3_certainly_contradict(block); },
+               [&] {
+                 return HXL3_is_one_length_too_many({{block.bodies.begin(), block.bodies.end()},
+                                                     {block.constraints.begin(), block.constraints.end()}});
+               }) ||
            (ends(), false);
   };
   const auto place_all = [&](const way_to_place& place, bool is_last) {

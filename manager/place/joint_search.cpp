@@ -5,6 +5,7 @@
 #include <functional>
 #include <iterator>
 #include <numbers>
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -101,9 +102,10 @@ class joint_search {
   enum class from { start, here };
 
   joint_search(const HXL3_linked_bodies& linked, from where, HXL3_look descents, bool may_turn_over,
-               const std::function<bool()>& is_in_vain = {})
+               const std::function<bool()>& is_in_vain = {}, const std::function<bool()>& is_one_wrong = {})
       : linked_(linked),
         is_in_vain_(is_in_vain),
+        is_one_wrong_(is_one_wrong),
         size_(linked.size()),
         reach_(where == from::here ? std::max(size_, linked.longest_asked()) : size_),
         is_from_here_(where == from::here),
@@ -190,6 +192,8 @@ class joint_search {
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
     if (go_through_mirror_places()) return true;
+    if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && do_most_fit(linked_) && is_one_wrong_())
+      return false;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
@@ -560,7 +564,7 @@ class joint_search {
   }
   // Where the last descent got stuck. The more constraints pull at one, the more often it is there.
   std::vector<HXL3_g_node*> find_pulled() {
-    constexpr double clearly = 1e-3;
+    const double clearly = linked_.bodies.size() > HXL3_few ? HXL3_clearly_less : 1e-3;
     double greatest = 0.0;
     for (const auto& [v, error] : errors_) greatest = std::max(greatest, error);
     std::vector<HXL3_g_node*> found;
@@ -579,9 +583,34 @@ class joint_search {
     body.geometry->apply_current(HXL3_transform_3d::translation_by(beside * size_ * any_way()));
     go_across(body);
   }
+  // A point that three others hold has a second place, behind these.
+  std::optional<HXL3_vec_3d> way_behind_neighbours(const HXL3_g_node& body) const {
+    if (body.type != HXL3_g_node_type::point) return {};
+    std::vector<HXL3_vec_3d> others;
+    HXL3_vec_3d sum;
+    for (const HXL3_d_node* d : constraints_on(body)) {
+      const HXL3_geometry& other = *ends_from(*d, body).second;
+      if (!d->is_dimension(HXL3_DISTANCE) || !HXL3_is_about_points(*d)) return {};
+      others.push_back(other.position());
+      sum += other.position();
+    }
+    if (others.size() < 3) return {};
+    const HXL3_vec_3d middle = 1.0 / static_cast<double>(others.size()) * sum;
+    HXL3_vec_3d normal;  // of the polygon
+    for (const HXL3_vec_3d& a : others)
+      for (const HXL3_vec_3d& b : others) {
+        const HXL3_vec_3d across = cross(a - middle, b - middle);
+        normal += dot(across, normal) < 0.0 ? -1.0 * across : across;
+      }
+    HXL3_dir_3d along;
+    if (normalise(normal, along) == 0.0) return {};
+    return 2.0 * dot(middle - body.geometry->position(), along) * along;
+  }
   // One of the directions that it shares with others looks the other way then, or goes to the other side of
   // that to which it is at an angle.
   void turn_over(HXL3_g_node& body) {
+    if (const std::optional<HXL3_vec_3d> way = way_behind_neighbours(body))
+      return body.geometry->apply_current(HXL3_transform_3d::translation_by(*way));
     const auto [own, other] = ends_from(*any_of(constraints_on(body)), body);
     if (own->has_direction()) {
       const bool is_across = other->has_direction() && !HXL3_directions_parallel(*own, *other) && any() > 0.0;
@@ -703,7 +732,7 @@ class joint_search {
   }
 
   const HXL3_linked_bodies& linked_;
-  const std::function<bool()> is_in_vain_;
+  const std::function<bool()> is_in_vain_, is_one_wrong_;
   const double size_;
   const double reach_;  // by which turns are compared with shifts: what has to go far shouldn't turn for it
   const bool is_from_here_, is_far_, may_turn_over_;
@@ -731,8 +760,10 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
   return linked.bodies.size() > few_bodies && have_sides(linked) && do_most_fit(linked);
 }
 
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain) {
-  return joint_search(linked, joint_search::from::start, HXL3_look::all, true, is_in_vain).find_near();
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain,
+                             const std::function<bool()>& is_one_wrong) {
+  return joint_search(linked, joint_search::from::start, HXL3_look::all, true, is_in_vain, is_one_wrong)
+      .find_near();
 }
 
 void HXL3_share_movement(const HXL3_linked_bodies& linked) {

@@ -13,8 +13,10 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked);
 
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
 // other thrown elsewhere. False when it has found none; then all are where they were before.
-// What leads straight to a place is tried first, and only then whether the rest is in vain.
-bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain = {});
+// What leads straight to a place is tried first, and only then whether the rest is in vain. Where most of
+// many hold as drawn, but don't find together near by, a single wrong one may keep them from it.
+bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain = {},
+                             const std::function<bool()>& is_one_wrong = {});
 // Once all hold: who could stay moves as well, where the others then go less far.
 void HXL3_share_movement(const HXL3_linked_bodies& linked);
 
