@@ -145,7 +145,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
   HXL3_later_start start(node_lists_);
-  const bool have_come = HXL3_let_newcomers_come(HXL3_find_new_mates(part.constraints, contradictions_));
+  const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
   std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
   if (have_come) {
     start.go_on();

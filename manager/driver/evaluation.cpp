@@ -167,8 +167,12 @@ bool HXL3_evaluation::let_newcomers_come() {
   initialise_graph();
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
   std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });
-  if (do_others_hold) mates = HXL3_find_new_mates(mates, contradictions_);
-  return (do_others_stand || are_two) && HXL3_let_newcomers_come(std::move(mates));
+  if (!do_others_stand && !are_two) {
+    HXL3_find_new_mates(mates, contradictions_);
+    return false;
+  }
+  return do_others_hold ? HXL3_let_newcomers_come(mates, contradictions_)
+                        : HXL3_let_newcomers_come(std::move(mates));
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.

@@ -122,6 +122,13 @@ HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
   return is_held(alone) ? alone : HXL3_linked_bodies();
 }
 
+std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) {
+  std::vector<HXL3_d_node*> unmet;
+  std::ranges::copy_if(constraints, std::back_inserter(unmet),
+                       [](const HXL3_d_node* d) { return !d->between_known && !d->is_met_as_given(); });
+  return unmet;
+}
+
 // That is soon told of one body, as if all others stood. Where half of all constraints end there, what
 // contradicts the mate is as soon found.
 bool may_contradict(HXL3_d_node& mate) {
@@ -140,7 +147,7 @@ bool may_contradict(HXL3_d_node& mate) {
 // Among bodies that hang together, or are to.
 class newcomers {
  public:
-  explicit newcomers(HXL3_linked_bodies all) : all_(std::move(all)) {
+  newcomers(HXL3_linked_bodies all, HXL3_look look) : all_(std::move(all)), look_(look) {
     std::ranges::sort(all_.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all_.constraints, {}, &HXL3_d_node::number);
   }
@@ -181,6 +188,7 @@ class newcomers {
       for (std::size_t other = 0; coming > 1 && other < coming; ++other)
         if (bring(tied_to(groups, coming, other, other + 1))) return true;
     }
+    if (look_ == HXL3_look::here) return false;
     // Where all is asked of one part that was only drawn somewhere, it may have to turn over.
     for (std::size_t coming = groups.in_order().size(); coming > 0; --coming) {
       const HXL3_linked_bodies group = tied_to(groups, coming, 0, groups.in_order().size() + 1);
@@ -189,8 +197,7 @@ class newcomers {
       };
       if (group.bodies.size() == 1 && std::ranges::all_of(unmet, is_asked_of_it) &&
           std::ranges::none_of(group.constraints, [](HXL3_d_node* d) { return joins_bodies(*d); }) &&
-          bring(group,
-                [](const HXL3_linked_bodies& one) { return HXL3_find_joint_place(one, HXL3_look::first); }))
+          bring(group, [this](const HXL3_linked_bodies& one) { return HXL3_find_joint_place(one, look_); }))
         return true;
     }
     return false;
@@ -276,6 +283,7 @@ class newcomers {
   }
 
   HXL3_linked_bodies all_;
+  const HXL3_look look_;
   std::vector<HXL3_d_node*> mates_;  // that didn't hold as all were drawn
   std::vector<HXL3_kept_state> drawn_;
   bool were_joined_ = false;  // those who have come, to others
@@ -289,9 +297,7 @@ bool HXL3_is_new_mate(const HXL3_d_node& d) {
 
 std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,
                                               HXL3_contradictions& contradictions) {
-  std::vector<HXL3_d_node*> mates;
-  std::ranges::copy_if(constraints, std::back_inserter(mates),
-                       [](HXL3_d_node* d) { return !d->between_known && !d->is_met_as_given(); });
+  std::vector<HXL3_d_node*> mates = find_unmet(constraints);
   if (mates.size() > HXL3_most_new_mates) return {};
   std::vector<HXL3_d_node*> doubtful;
   std::ranges::copy_if(mates, std::back_inserter(doubtful),
@@ -301,7 +307,15 @@ std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> cons
   return mates;
 }
 
-bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates) {
+bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
+  const std::vector<HXL3_d_node*> unmet = find_unmet(constraints);
+  const bool are_new = unmet.size() <= HXL3_most_new_mates &&
+                       std::ranges::all_of(unmet, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
+  return (are_new && HXL3_let_newcomers_come(unmet, HXL3_look::here)) ||
+         HXL3_let_newcomers_come(HXL3_find_new_mates(unmet, contradictions));
+}
+
+bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_look look) {
   std::ranges::sort(mates, {}, &HXL3_d_node::number);
   std::unordered_map<HXL3_basic_g_node*, bool> standing;  // asked of each once: it takes long
   const auto stands = [&standing](HXL3_basic_g_node& node) {
@@ -315,7 +329,7 @@ bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates) {
                          [&stands](HXL3_g_node* body) { return !stands(*body); });
   std::vector<newcomers> groups;
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, stands))
-    groups.emplace_back(linked.with_numbers());
+    groups.emplace_back(linked.with_numbers(), look);
   const bool have_come = std::ranges::all_of(groups, [&mates](newcomers& each) {
     std::vector<HXL3_d_node*> own;
     std::ranges::copy_if(mates, std::back_inserter(own),
