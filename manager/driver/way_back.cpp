@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "driver/present_step.h"
+#include "linked/kept_sides.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/e_node.h"
@@ -55,6 +56,18 @@ std::vector<HXL3_g_node*> free_ends_of(std::vector<HXL3_v_node*> constraints) {
   return ends;
 }
 
+HXL3_kept_sides sides_of(const auto& constraints) {
+  HXL3_kept_sides sides;
+  for (HXL3_v_node* v : constraints)
+    if (HXL3_d_node* d = v->as_d_node()) sides.keep(*d);
+  return sides;
+}
+
+// What held there did so on the sides where it was then.
+bool held_there(const HXL3_kept_sides& sides, auto do_hold) {
+  return do_hold() || (sides.update() && do_hold());
+}
+
 }  // namespace
 
 void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
@@ -93,10 +106,13 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   if (ends.empty()) return {};
   stay(ends);
   const std::vector<HXL3_e_node*> equations = equations_among(changed);
-  const auto can_hold = [](HXL3_v_node* v) { return v->as_e_node() || HXL3_does_hold(v); };
+  const auto can_hold = [&changed] {
+    return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || HXL3_does_hold(v); });
+  };
+  const HXL3_kept_sides sides = sides_of(changed);
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
-    if (!std::ranges::all_of(changed, can_hold)) continue;
+    if (!held_there(sides, can_hold)) continue;
     HXL3_linked_bodies moved = moved_in_last(count, equations);
     // Merged since, they have no place of their own.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
@@ -105,11 +121,17 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
     measure_numbers(moved);
     // Without an order, more may hang on them.
-    if (moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_))) return moved;
+    const auto do_all_hold = [&] {
+      return moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_));
+    };
+    const HXL3_kept_sides all_sides = sides_of(moved.constraints);
+    if (held_there(all_sides, do_all_hold)) return moved;
+    all_sides.restore();
     stay(moved.bodies);
     measure_numbers(moved);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }
+  sides.restore();
   stay(ends);
   return {};
 }

@@ -901,4 +901,24 @@ TEST(evaluation_after_a_move, tells_all_that_contradict_each_other) {
   for (dimension* each : asked) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
 }
 
+// A fence runs between a tree and a post, until it gets too far from the tree for that.
+TEST(re_evaluation, returns_to_between_others) {
+  application app;
+  auto* ground = app.fixed(app.plane({}, z));
+  auto *tree = app.fixed(app.point({})), *post = app.point(10.5 * x),
+       *fence = app.line(6.2 * x, unit(y + 0.1 * x));
+  for (auto* each : {post, fence}) app.coincident(each, ground);
+  app.distance(post, tree, 10.5);
+  app.distance(fence, post, 4);
+  auto* to_tree = app.distance(fence, tree, 6);
+  app.evaluate();
+  const vec before = fence->at;
+  for (const double value : {7.0, 6.0}) {
+    to_tree->value = value;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+  EXPECT_NEAR(length(fence->at - before), 0, 1e-7);
+}
+
 }  // namespace
