@@ -8,6 +8,7 @@
 
 #include "numeric/dissection.h"
 #include "numeric/equation_system.h"
+#include "numeric/long_equations.h"
 
 namespace {
 
@@ -206,11 +207,17 @@ struct tied_bodies {
     }
     for (const HXL3_equation_system::equation& equation : system.all_equations()) {
       if (equation.index > 0) continue;
-      tie& made = ties.emplace_back();
-      for (const int column : equation.columns)  // those of a body mostly stand together
-        if (made.empty() || made.back() != body_of[column]) made.push_back(body_of[column]);
-      std::ranges::sort(made);
-      made.erase(std::ranges::unique(made).begin(), made.end());
+      const int pieces = HXL3_piece_count(equation);
+      for (int piece = 0; piece < pieces; ++piece) {
+        tie& made = ties.emplace_back();
+        if (piece > 0) made.push_back(static_cast<int>(sizes.size()) - 1);  // the sum of those before
+        if (piece + 1 < pieces) made.push_back(enter_sum(system));
+        const std::span columns = pieces > 1 ? HXL3_piece(equation.columns, piece) : equation.columns;
+        for (const int column : columns)  // those of a body mostly stand together
+          if (made.empty() || made.back() != body_of[column]) made.push_back(body_of[column]);
+        std::ranges::sort(made);
+        made.erase(std::ranges::unique(made).begin(), made.end());
+      }
     }
     std::ranges::sort(ties);
     ties.erase(std::ranges::unique(ties).begin(), ties.end());
@@ -218,6 +225,14 @@ struct tied_bodies {
 
   std::vector<int> first_columns, sizes;
   std::vector<tie> ties;
+
+ private:
+  int enter_sum(const HXL3_equation_system& system) {
+    first_columns.push_back(system.column_count() + sum_count_++);
+    sizes.push_back(1);
+    return static_cast<int>(sizes.size()) - 1;
+  }
+  int sum_count_ = 0;
 };
 
 using turn = elimination::turn;
@@ -292,8 +307,8 @@ std::vector<int> put_in_order(const std::vector<turn>& turns) {
 
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
   constexpr int few = 48;  // so many are eliminated in any order before a better one is found
-  if (system.column_count() <= few) {
-    HXL3_elimination_block all{std::vector<int>(system.column_count())};
+  if (const int count = system.column_count() + HXL3_sum_count(system); count <= few) {
+    HXL3_elimination_block all{std::vector<int>(count)};
     std::iota(all.columns.begin(), all.columns.end(), 0);
     return {all};
   }

@@ -6,11 +6,13 @@
 
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"
+#include "numeric/long_equations.h"
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
-      place_(size_),
-      column_at_(size_),
+      sum_count_(HXL3_sum_count(system)),
+      place_(size_ + sum_count_),
+      column_at_(size_ + sum_count_),
       products_(system.memory()),
       held_(size_),
       weights_(size_, 1.0),
@@ -18,7 +20,8 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       factor_(system.memory()),
       updates_(system.memory()),
       gradient_(size_),
-      solution_(size_) {
+      solution_(size_ + sum_count_) {
+  weights_.resize(size_ + sum_count_);  // sums aren't damped
   order_columns(system);
   find_products(system);
 }
@@ -82,7 +85,7 @@ void HXL3_normal_equations::find_rows_of(const block& before, const block& next,
 }
 
 void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
-  std::vector<int> block_of(size_);
+  std::vector<int> block_of(size_ + sum_count_);
   for (std::size_t i = 0; i < blocks_.size(); ++i)
     std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
   // Where a column of a block has its value for a later one, or its own.
@@ -94,30 +97,59 @@ void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
 
   std::vector<char> begins(size_);  // a body
   for (const int column : system.column_blocks()) begins[column] = true;
+  begins.resize(size_ + sum_count_, true);
   product_counts_.reserve(system.all_equations().size());
   std::vector<product> stretches;  // of one body each; the target is the first place
-  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
-    if (equation.index > 0) continue;
+  const auto add_products_of = [&](std::span<const int> columns, int start) {
     stretches.clear();
-    const int count = static_cast<int>(equation.columns.size());
-    for (int i = 0; i < count; ++i) {
-      const int column = equation.columns[i];
-      if (i > 0 && !begins[column] && column == equation.columns[i - 1] + 1)
+    for (int i = 0; i < std::ssize(columns); ++i) {
+      const int column = columns[i];
+      if (i > 0 && !begins[column] && column == columns[i - 1] + 1)
         ++stretches.back().rows;
       else
-        stretches.push_back({i, 0, i, 1, place_[column], 0});
+        stretches.push_back({start + i, 0, start + i, 1, place_[column], 0});
     }
-    const std::size_t first = products_.size();
     for (const product& left : stretches) {
       const block& own = blocks_[block_of[left.target]];
-      const int start = static_cast<int>(own.column(matrix_, left.target - own.first) - matrix_.data());
+      const int first = static_cast<int>(own.column(matrix_, left.target - own.first) - matrix_.data());
       for (const product& right : stretches)
         if (right.target + right.rows > left.target && right.target >= own.first)
           products_.push_back({left.right, left.rows, right.right, right.rows,
-                               start + row_in(own, right.target), own.height});
+                               first + row_in(own, right.target), own.height});
     }
-    product_counts_.push_back(static_cast<int>(products_.size() - first));
+  };
+  int next_sum = size_;
+  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
+    if (equation.index > 0) continue;
+    const std::size_t before = products_.size();
+    if (const int pieces = HXL3_piece_count(equation); pieces == 1) {
+      add_products_of(equation.columns, 0);
+    } else {
+      for (int piece = 0, start = 0; piece < pieces; ++piece) {
+        const std::span<const int> some = HXL3_piece(equation.columns, piece);
+        std::vector<int> columns(some.begin(), some.end());
+        if (piece > 0) columns.push_back(next_sum++);
+        if (piece + 1 < pieces) columns.push_back(next_sum);
+        add_products_of(columns, start);
+        start += static_cast<int>(columns.size());
+      }
+    }
+    product_counts_.push_back(static_cast<int>(products_.size() - before));
   }
+}
+
+// With the sums before and after each piece. All errors of the pieces together count as much as that of the
+// equation.
+std::span<const double> HXL3_normal_equations::derivatives_in_pieces(
+    const HXL3_equation_system::equation& equation, int count) {
+  const double weight = std::sqrt(count);
+  in_pieces_.clear();
+  for (int piece = 0; piece < count; ++piece) {
+    for (const double each : HXL3_piece(equation.derivatives, piece)) in_pieces_.push_back(weight * each);
+    if (piece > 0) in_pieces_.push_back(weight);
+    if (piece + 1 < count) in_pieces_.push_back(-weight);
+  }
+  return in_pieces_;
 }
 
 void HXL3_normal_equations::clear() {
@@ -144,7 +176,9 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
   const product* next = products_.data();
   const int* count = product_counts_.data();
   for (const HXL3_equation_system::equation& equation : equations) {
-    const double* derivatives = equation.derivatives.data();
+    const int pieces = HXL3_piece_count(equation);
+    const double* const derivatives =
+        pieces == 1 ? equation.derivatives.data() : derivatives_in_pieces(equation, pieces).data();
     for (const product& each : std::span(next, *count)) {
       double* const target = &matrix_[each.target];
       const double *left = derivatives + each.left, *right = derivatives + each.right;
@@ -236,7 +270,7 @@ void HXL3_normal_equations::eliminate(const block& own, double damping) {
       const int at = column_at_[own.first + i];
       const double before = own.column(matrix_, i)[i] + damping * weights_[at];
       // What is held, or isn't determined by anything, stays where it is.
-      const bool is_free = column[i] > vanished * before && !held_[at];
+      const bool is_free = column[i] > vanished * before && !is_held(at);
       const double inverse = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
       column[i] = inverse;
       for (int k = i + 1; k < own.height; ++k) column[k] *= inverse;
@@ -256,6 +290,7 @@ double HXL3_normal_equations::solve(double damping, std::span<double> step) {
 
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient[column];
+  for (int sum = size_; sum < size_ + sum_count_; ++sum) solution_[place_[sum]] = 0.0;
   substitute_forward();
   for (auto own = blocks_.rbegin(); own != blocks_.rend(); ++own) {
     const int later = own->later_size();
@@ -312,5 +347,5 @@ std::optional<int> HXL3_normal_equations::rank() {
       next_thinnest = std::min(next_thinnest, std::max(thinnest, share));
       thinnest = std::min(thinnest, share);
     }
-  return rank;
+  return rank - sum_count_;
 }

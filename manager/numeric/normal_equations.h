@@ -42,7 +42,7 @@ class HXL3_normal_equations {
   // The columns that aren't moved.
   std::vector<char>& held() { return held_; }
   // In the damping; 1 at first. Where the equations leave a choice, what weighs more moves less.
-  std::span<double> weights() { return weights_; }
+  std::span<double> weights() { return std::span(weights_).first(size_); }
 
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
@@ -75,6 +75,8 @@ class HXL3_normal_equations {
   void order_columns(const HXL3_equation_system& system);
   void find_rows_of(const block& before, const block& next, const std::vector<int>& later);
   void find_products(const HXL3_equation_system& system);
+  std::span<const double> derivatives_in_pieces(const HXL3_equation_system::equation& equation, int count);
+  bool is_held(int column) const { return column < size_ && held_[column]; }
   void read(std::span<const HXL3_equation_system::equation> equations);
   void clear();
   void factorise(double damping);
@@ -82,7 +84,8 @@ class HXL3_normal_equations {
   void eliminate(const block& own, double damping);
   void substitute_forward();  // the solution by L alone
 
-  int size_;
+  int size_;                    // columns of the system
+  int sum_count_;               // behind them, of long equations
   std::vector<int> place_;      // of each column in the order of elimination
   std::vector<int> column_at_;  // that place
   std::vector<block> blocks_;
@@ -99,4 +102,5 @@ class HXL3_normal_equations {
   std::vector<double> gradient_;
   std::vector<double> solution_;
   std::vector<double> later_part_;  // of the solution
+  std::vector<double> in_pieces_;   // the derivatives of a long equation
 };
