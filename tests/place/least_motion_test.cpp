@@ -546,6 +546,18 @@ TEST(free_radius, is_never_negative) {
   }
 }
 
+// A ring beside another one, drawn leaning: it needn't grow around that.
+TEST(free_radius, stays_where_a_ring_only_has_to_turn) {
+  application app;
+  const vec axis = unit({0.86, -0.343, 0.379});
+  auto* ring = app.circle({-2.929, -4.763, -7.322}, unit({0.778, -0.215, 0.59}), 2.71);
+  app.tangent(ring, app.fixed(app.circle({-3.33, 1.897, -4.926}, axis, 2.78)));
+  app.concentric(ring, app.fixed(app.line({-3.497, -3.867, -5.108}, axis)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ring->radius, 2.71, 0.02);
+}
+
 // Drawn roughly: one side has to lean a little, or else the other end would be smaller.
 TEST(free_radius, stays_where_a_line_beside_it_can_turn) {
   application app;
