@@ -143,7 +143,7 @@ class joint_search {
   // hold.
   bool place_one_by_one() {
     if (!is_far_) return false;
-    constexpr int often = 4;
+    const int often = linked_.bodies.size() <= few_bodies ? 4 : 2;
     const std::size_t first = most_hops_;
     for (int i = 0; i < often; ++i) {
       if (place_beside_each_other(false)) return true;
@@ -210,10 +210,31 @@ class joint_search {
     go_to_start();
     HXL3_linked_bodies some{.radii = linked_.radii};
     bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
-    while (!left.empty() && place_beside(some, take_next(left), may_leave_out)) continue;
+    for (std::size_t times_back = 0; !left.empty();) {
+      const HXL3_linked_bodies next = take_next(left);
+      if (place_beside(some, next, may_leave_out)) continue;
+      if (linked_.bodies.size() <= few_bodies || times_back++ == linked_.bodies.size()) return false;
+      take_back_around(*next.bodies.front(), some, left);
+    }
     if (!linked_.hold()) return false;
     come_near();
     return true;
+  }
+  // The more often it has found no place, the more of those around it lose theirs, and then come after it.
+  void take_back_around(HXL3_g_node& body, HXL3_linked_bodies& some, bodies_left& left) const {
+    const auto is_left = [&left](HXL3_g_node* each) { return left.contains(each); };
+    left.insert(&body);
+    std::vector<HXL3_g_node*> around{&body};
+    for (auto way = std::ranges::count(earlier_, &body) / 2; way > 0; --way)
+      for (const HXL3_g_node* each : std::vector(around))
+        for (HXL3_d_node* d : constraints_on(*each))
+          for (HXL3_g_node* other : HXL3_free_bodies_at(*d))
+            if (std::ranges::count(some.bodies, other) > 0 && left.insert(other).second)
+              around.push_back(other);
+    std::erase_if(some.bodies, is_left);
+    std::erase_if(some.constraints, [&is_left](HXL3_d_node* d) {
+      return std::ranges::any_of(HXL3_free_bodies_at(*d), is_left);
+    });
   }
   // Who has most ties to those that have a place, alone with these.
   HXL3_linked_bodies take_next(bodies_left& left) const {
@@ -236,17 +257,10 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
-  // Those that hang closest to the next one give way first, and then all, if these haven't done so in vain
-  // for several others.
+  // Of many, those that hang closest to the next one give way.
   bool find_together(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
-    constexpr int often = 5;
     if (all.bodies.size() <= few_bodies) return find(all, most_hops_);
-    if (find(near_to(next, all, few_bodies), most_hops_)) return true;
-    if (times_in_vain_ >= often && all.bodies.size() > HXL3_few)
-      return find(near_to(next, all, HXL3_few), few_hops);
-    const bool is_found = find(all, few_hops);
-    times_in_vain_ += is_found ? 0 : 1;
-    return is_found;
+    return find(near_to(next, all, few_bodies), most_hops_) || find(near_to(next, all, HXL3_few), few_hops);
   }
   static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all,
                                     std::size_t most) {
@@ -750,7 +764,6 @@ class joint_search {
   std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie
   static constexpr std::size_t few_hops = 1;  // where they may be in vain
   std::size_t most_hops_ = 10;
-  int times_in_vain_ = 0;  // that all have given way for one
   HXL3_random random_;
 };
 
