@@ -554,12 +554,10 @@ void HXL3_contradictions::remember() {
 
 bool HXL3_contradictions::still_stands(const contradiction& known, bool have_others_followed) const {
   if (!known.is_told() || std::ranges::all_of(known.few, HXL3_does_hold)) return false;
-  const bool is_same_beside =
-      std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths);
-  if (is_same_beside &&
+  if (std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths) &&
       std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))
     return true;
-  return (is_same_beside || have_others_followed) && is_found_again(known);
+  return have_others_followed && is_found_again(known);
 }
 
 // Without a search, and by the same constraints: else others would be named in vain.

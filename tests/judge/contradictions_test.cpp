@@ -235,4 +235,19 @@ TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
   EXPECT_NE(app.status(wrong), HXL3_D_SOLVED);
 }
 
+// Of the lengths to four corners, the last one and that which has changed are farthest from fitting.
+TEST(contradictions, are_named_as_in_a_new_model_when_a_value_in_them_changes) {
+  application app;
+  auto* lamp = app.point({2, -6, -4});
+  std::vector<application::dimension*> lengths;
+  for (const vec& corner : {vec{-4, -2, 6}, vec{3, 4, 0}, vec{5, 1, 1}})
+    lengths.push_back(app.distance(lamp, app.fixed(app.point(corner)), length(lamp->at - corner)));
+  app.evaluate();
+  lengths.push_back(app.distance(lamp, app.fixed(app.point({0, 5, -5})), 3));
+  app.evaluate();
+  lengths[1]->value = 15;
+  app.re_evaluate();
+  for (const int i : {0, 1, 2, 3}) EXPECT_EQ(app.status(lengths[i]) == HXL3_D_SOLVED, i % 2 == 0) << i;
+}
+
 }  // namespace
