@@ -19,6 +19,7 @@ void HXL3_body::take_step(const double* columns) {
   HXL3_vec_3d shift, turn;
   for (const freedom& f : *this) (f.is_turn() ? turn : shift) += columns[f.column] * f.axis;
   now_.pivot += shift;
+  if (!can_turn()) return;
 
   HXL3_dir_3d axis;
   const double angle = normalise(turn, axis);

@@ -40,11 +40,14 @@ class HXL3_body {
 
   // --- Its freedoms; none while it is held ---
 
+  // Shifts come first.
   void add_freedom(const freedom& f) {
     start_axes_[freedom_count_] = f.axis;
     freedoms_[freedom_count_++] = f;
+    if (!f.is_turn()) ++shift_count_;
   }
   int freedom_count() const { return freedom_count_; }
+  bool can_turn() const { return freedom_count_ > shift_count_; }
   freedom* begin() { return freedoms_.data(); }
   freedom* end() { return begin() + freedom_count_; }
   const freedom* begin() const { return freedoms_.data(); }
@@ -67,16 +70,16 @@ class HXL3_body {
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
 
   void add_force(double* derivatives, const HXL3_vec_3d& at, const HXL3_vec_3d& force) const {
-    const HXL3_vec_3d torque = cross(at - now_.pivot, force);
-    for (const freedom& f : *this) *derivatives++ += dot(f.is_turn() ? torque : force, f.axis);
+    for (int i = 0; i < shift_count_; ++i) derivatives[i] += dot(force, freedoms_[i].axis);
+    if (can_turn()) add_torque(derivatives, cross(at - now_.pivot, force));
   }
   void add_torque(double* derivatives, const HXL3_vec_3d& torque) const {
-    for (const freedom& f : *this) *derivatives++ += f.is_turn() ? dot(torque, f.axis) : 0.0;
+    for (int i = shift_count_; i < freedom_count_; ++i) derivatives[i] += dot(torque, freedoms_[i].axis);
   }
 
  private:
   std::array<freedom, 6> freedoms_{};
-  int freedom_count_ = 0;
+  int freedom_count_ = 0, shift_count_ = 0;
   std::array<HXL3_vec_3d, 6> start_axes_;
   HXL3_body_place now_;
   bool axes_turn_;

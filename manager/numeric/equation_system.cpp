@@ -173,13 +173,23 @@ void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) 
 void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   rows_.push_back(&row);
   const std::span<const int> columns = row.columns();
-  for (int i = 0; i < row.equation_count(); ++i)
-    equations_.push_back(
-        {&row, i, 0.0, columns, {memory().allocate_object<double>(columns.size()), columns.size()}});
+  for (int i = 0; i < row.equation_count(); ++i) equations_.push_back({&row, i, 0.0, columns, {}});
   if (!row.is_minimised()) held_count_ = equations_.size();
 }
 
+void HXL3_equation_system::make_room_for_derivatives() {
+  std::size_t count = 0;
+  for (const equation& each : equations_) count += each.columns.size();
+  derivatives_.resize(count);
+  double* next = derivatives_.data();
+  for (equation& each : equations_) {
+    each.derivatives = {next, each.columns.size()};
+    next += each.columns.size();
+  }
+}
+
 bool HXL3_equation_system::evaluate() {
+  if (!equations_.empty() && !equations_.back().derivatives.data()) make_room_for_derivatives();
   bring_followers();
   if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
   for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
@@ -264,6 +274,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
 }
 
 bool HXL3_equation_system::evaluate_rows() {
+  std::ranges::fill(derivatives_, 0.0);
   auto next = equations_.data();
   return std::ranges::all_of(rows_, [&](const HXL3_matrix_row* row) {
     const bool is_defined = evaluate_row(*row, next, false);
@@ -276,7 +287,6 @@ bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* fi
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   const std::span<equation> equations(first, row.equation_count());
   for (std::size_t k = 0; k < equations.size(); ++k) {
-    if (!is_beside) std::ranges::fill(equations[k].derivatives, 0.0);
     stated[k].residual = 0.0;
     if (is_beside) unread_.resize(std::max(unread_.size(), equations[k].derivatives.size()));
     stated[k].derivatives_ = is_beside ? unread_.data() : equations[k].derivatives.data();
@@ -364,24 +374,15 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
 
 void HXL3_equation_system::save(evaluated_places& saved) const {
   save(saved.places);
-  std::size_t count = equations_.size();
-  for (const equation& each : equations_) count += each.derivatives.size();
-  saved.numbers.resize(count);
-  double* next = saved.numbers.data();
-  for (const equation& each : equations_) {
-    *next++ = each.residual;
-    next = std::ranges::copy(each.derivatives, next).out;
-  }
+  saved.residuals.resize(equations_.size());
+  std::ranges::transform(equations_, saved.residuals.begin(), &equation::residual);
+  saved.derivatives.assign(derivatives_.begin(), derivatives_.end());
 }
 
 void HXL3_equation_system::restore(const evaluated_places& saved) {
   restore(saved.places);
-  const double* next = saved.numbers.data();
-  for (equation& each : equations_) {
-    each.residual = *next++;
-    std::copy_n(next, each.derivatives.size(), each.derivatives.begin());
-    next += each.derivatives.size();
-  }
+  for (std::size_t i = 0; i < equations_.size(); ++i) equations_[i].residual = saved.residuals[i];
+  std::ranges::copy(saved.derivatives, derivatives_.begin());
 }
 
 // --- When it ends ---

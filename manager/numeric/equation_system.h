@@ -122,7 +122,7 @@ class HXL3_equation_system {
   // The same with the equations as they were evaluated there.
   struct evaluated_places {
     HXL3_group_places places;
-    std::vector<double> numbers;  // the residual of each equation, and its derivatives
+    std::vector<double> residuals, derivatives;
   };
   void save(evaluated_places& saved) const;
   void restore(const evaluated_places& saved);
@@ -149,6 +149,7 @@ class HXL3_equation_system {
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
   void enter_row(HXL3_matrix_row& row);
+  void make_room_for_derivatives();
   static std::pmr::memory_resource* kept_memory();
 
   alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more
@@ -183,6 +184,7 @@ class HXL3_equation_system {
   HXL3_group_places before_shapes_;
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
+  std::pmr::vector<double> derivatives_{&memory_};  // of all equations, one after the other
   std::size_t held_count_ = 0;
   std::vector<double> accepted_;  // errors, of each equation that has to vanish
 };

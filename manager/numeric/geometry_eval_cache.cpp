@@ -29,6 +29,7 @@ void HXL3_geometry_eval_cache::set_frame(const HXL3_dir_3d& first_across) {
 void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
   carrier_ = &carrier;
   point = carrier.move_point(start_point_);
+  if (!carrier.can_turn()) return;
   direction = HXL3_dir_3d(carrier.turn_vector(start_direction_));
   for (int i : {0, 1}) across[i] = HXL3_dir_3d(carrier.turn_vector(start_across_[i]));
 }

@@ -98,7 +98,7 @@ class descent {
         half_square_ = half_square();
         const double left = half_square_ / before;
         damping_ = std::max(least_damping_, damping_ * (is_large_ ? std::pow(left, reluctance) : left));
-        if (is_large_ && half_square_ < nearly_straight * before) go_on();
+        if (is_large_ ? half_square_ < nearly_straight * before : is_last_near(before)) go_on();
         return half_square_ < (is_there() ? clearly : slightly) * before;
       }
       system_.restore(before_step_);
@@ -107,6 +107,12 @@ class descent {
     return false;
   }
 
+  // Newton's method squares the error with each step. The same matrix once more multiplies it by about twice
+  // the error before, and that may be enough.
+  bool is_last_near(double before) const {
+    const double enough = HXL3_rounding_error() * HXL3_linear_resolution();
+    return 4.0 * half_square_ * half_square_ < 0.5 * enough * enough * before;
+  }
   // What is left may mostly be that the step was straight and the equations aren't. Then the derivatives
   // where it began still lead on, and that takes far less than new ones. Those of here don't go with the old
   // matrix: along ways that are hardly felt, the two together would lead far off.
@@ -114,11 +120,9 @@ class descent {
     for (double error = HXL3_greatest_error(system_); half_square_ > 0.0 && error > HXL3_rounding_error();) {
       system_.save(after_step_);
       gradient_.assign(step_.size(), 0.0);
-      const double* next = before_step_.numbers.data();
-      for (const HXL3_equation_system::equation& each : system_.equations()) {
-        ++next;  // its residual
+      const double* next = before_step_.derivatives.data();
+      for (const HXL3_equation_system::equation& each : system_.equations())
         for (const int column : each.columns) gradient_[column] += each.residual * *next++;
-      }
       normal_.solve_again(gradient_, step_);
       system_.shorten_to_limit(step_);
       const double before = half_square_, after = arrive_by(step_);

@@ -88,7 +88,7 @@ class HXL3_row_number {
 // also holds for directions that are taken from one of the ends (`across`), but not for world axes.
 class HXL3_equation {
  public:
-  double residual = 0.0;  // a length, or an angle in radians where the row says so
+  double residual;  // a length, or an angle in radians where the row says so
 
   void push(const HXL3_row_end& end, const HXL3_vec_3d& at, const HXL3_vec_3d& force) {
     end.entry_->carrier->body.add_force(derivatives_ + end.derivative_, at, force);
@@ -112,7 +112,7 @@ class HXL3_equation {
 
  private:
   friend class HXL3_equation_system;
-  double* derivatives_ = nullptr;
+  double* derivatives_;
 };
 
 class HXL3_matrix_row {
