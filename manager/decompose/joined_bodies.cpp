@@ -4,7 +4,6 @@
 #include <functional>
 #include <numeric>
 #include <ranges>
-#include <unordered_set>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -179,14 +178,14 @@ void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_o
 
 bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
-  std::unordered_set<int> seen;
   HXL3_linked_bodies linked;
-  for (const int body : among) {
-    linked.bodies.push_back(bodies[body]);
-    for (const auto& [constraint, other, third] : joints_of(body))
-      if (third == none && (other == none || is_placed[other] || seen.contains(other)))
-        linked.constraints.push_back(constraint);
-    seen.insert(body);
+  for (auto body = among.begin(); body != among.end(); ++body) {
+    linked.bodies.push_back(bodies[*body]);
+    const auto is_known = [&](int other) {
+      return other == none || is_placed[other] || std::find(among.begin(), body, other) != body;
+    };
+    for (const auto& [constraint, other, third] : joints_of(*body))
+      if (third == none && is_known(other)) linked.constraints.push_back(constraint);
   }
   const HXL3_implied found = HXL3_find_implied(linked);
   for (const int body : among) {

@@ -26,7 +26,7 @@ class HXL3_joint_ring {
 
  private:
   struct joint {
-    std::vector<HXL3_small_motion> ways;
+    HXL3_motion_basis ways;
     HXL3_transform_3d gone;
   };
   static constexpr int columns = 6, most_equations = 8;

@@ -389,7 +389,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
       const HXL3_motion_space free = space_of(find_ways(body));
       const double bend = rounding + straight * part / radius();
-      const auto keep = [&](HXL3_motion_space& space, const HXL3_motion_space::linear_map& seen) {
+      const auto keep = [&](HXL3_motion_space& space, const auto& seen) {
         space = space.common_with(free.seen_by(seen), bend);
       };
       keep(in_space, [&](const HXL3_small_motion& m) {

@@ -242,21 +242,30 @@ class HXL3_outward_order::search {
     int missing = 0;
     for (const int body : group) {
       if (model_.is_left_out(body)) return false;
-      missing += model_.bodies[body]->geometry->n_dof();
-      std::map<int, std::vector<HXL3_d_node*>> asked;  // by each neighbour
-      for (const joint& each : model_.joints_of(body))
-        if (const int other = std::max(each.other, each.third); is_known(each) || body > other)
-          asked[is_known(each) ? none : other].push_back(each.constraint);
-      for (const auto& [other, constraints] : asked) missing -= freedoms_taken(body, constraints);
+      missing += model_.bodies[body]->geometry->n_dof() - freedoms_taken(body);
     }
     return missing <= 0;
   }
-  int freedoms_taken(int body, const std::vector<HXL3_d_node*>& by) const {
+  // By those before it, and by what is known.
+  int freedoms_taken(int body) const {
     const HXL3_g_node& g = *model_.bodies[body];
-    if (g.type == HXL3_g_node_type::set && by.size() > 1)
-      if (const auto left = HXL3_find_joint(g, by, g.centroid(), order_.size_)) return 6 - left->freedoms();
+    const bool is_set = g.type == HXL3_g_node_type::set;
     int taken = 0;
-    for (const HXL3_d_node* d : by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    std::map<int, std::vector<HXL3_d_node*>> asked;  // by each neighbour
+    for (const joint& each : model_.joints_of(body)) {
+      const int other = is_known(each) ? none : std::max(each.other, each.third);
+      if (other > body) continue;
+      if (is_set)
+        asked[other].push_back(each.constraint);
+      else
+        taken += HXL3_joined_bodies::freedoms_taken(*each.constraint);
+    }
+    const HXL3_vec_3d centre = is_set ? g.centroid() : HXL3_vec_3d();
+    for (const auto& [other, by] : asked)
+      if (const auto left = by.size() > 1 ? HXL3_find_joint(g, by, centre, order_.size_) : std::nullopt)
+        taken += 6 - left->freedoms();
+      else
+        for (const HXL3_d_node* d : by) taken += HXL3_joined_bodies::freedoms_taken(*d);
     return taken;
   }
 

@@ -103,9 +103,9 @@ bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be
     return true;
   if (linked.bodies.size() == 2 &&
       std::ranges::all_of(linked.bodies, [](HXL3_g_node* body) { return body->as_set_g_node(); })) {
+    if (swing_together(linked, size)) return true;
     const auto is_loose = [&](const HXL3_g_node* body) { return can_move_alone(body, linked, size); };
     if (!may_be_loose && std::ranges::any_of(linked.bodies, is_loose)) return false;
-    if (swing_together(linked, size)) return true;
   }
   return place(linked, size, may_be_loose, false);
 }

@@ -213,6 +213,11 @@ class shifts_across {
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
 bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
+// What lies in a plane isn't before or behind it.
+bool has_side(const HXL3_d_node* d) {
+  return !d->is_coincident() &&
+         std::ranges::any_of(d->ends(), [](const HXL3_g_node* end) { return end->geometry->is_plane(); });
+}
 
 }  // namespace
 
@@ -224,6 +229,7 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,
                        bool are_placed) {
+  if (are_placed && std::ranges::none_of(linked.constraints, has_side)) return false;
   const HXL3_kept_places reached(linked);
   const double size = linked.size();
   double gone = are_placed ? 0.0 : std::numeric_limits<double>::infinity();

@@ -157,9 +157,17 @@ bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
   return false;
 }
 
+// Such distances follow from nothing else that is certain.
+bool keeps_points_apart(const HXL3_d_node* d) {
+  double value = 0.0;
+  return d->is_dimension(HXL3_DISTANCE) && d->g_node_1()->type == HXL3_g_node_type::point &&
+         d->g_node_2()->type == HXL3_g_node_type::point && d->stated_value(value) && value != 0.0;
+}
+
 }  // namespace
 
 HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked) {
+  if (std::ranges::all_of(linked.constraints, keeps_points_apart)) return {};
   HXL3_implied implied, asking;  // some say several things
   std::vector<stated> all;
   std::vector<tie> others;

@@ -6,7 +6,6 @@
 
 #include "foundation/dense_kernels.h"
 #include "foundation/singular_values.h"
-#include "foundation/thresholds.h"
 
 namespace {
 
@@ -24,15 +23,7 @@ HXL3_svd decompose(std::span<const HXL3_small_motion> motions) {
   return svd;
 }
 
-std::vector<HXL3_small_motion> images(const std::vector<HXL3_small_motion>& motions,
-                                      const HXL3_motion_space::linear_map& map) {
-  std::vector<HXL3_small_motion> result;
-  result.reserve(motions.size());
-  for (const HXL3_small_motion& each : motions) result.push_back(map(each));
-  return result;
-}
-
-HXL3_small_motion combine(const std::vector<HXL3_small_motion>& motions, const double* factors) {
+HXL3_small_motion combine(const HXL3_motion_basis& motions, const double* factors) {
   HXL3_small_motion sum;
   for (const HXL3_small_motion& each : motions) sum = sum + *factors++ * each;
   return sum;
@@ -43,7 +34,7 @@ HXL3_small_motion combine(const std::vector<HXL3_small_motion>& motions, const d
 HXL3_motion_space::HXL3_motion_space(std::span<const HXL3_small_motion> motions, double tolerance) {
   if (motions.empty()) return;
   const HXL3_svd svd = decompose(motions);
-  for (int k = 0; k < svd.values.size() && svd.values.at(k) > tolerance; ++k) {
+  for (int k = 0; k < std::min(6, svd.values.size()) && svd.values.at(k) > tolerance; ++k) {
     const double* axis = svd.left.row(k);
     basis_.push_back({{axis[0], axis[1], axis[2]}, {axis[3], axis[4], axis[5]}});
   }
@@ -64,19 +55,14 @@ HXL3_small_motion HXL3_motion_space::part_within(const HXL3_small_motion& motion
   return part;
 }
 
-HXL3_motion_space HXL3_motion_space::seen_by(const linear_map& map) const {
-  return HXL3_motion_space(images(basis_, map), HXL3_only_rounding);
-}
-
 // The longest image tells next what doesn't vanish: the basis is reflected so that only its first motion is
 // led that way, and goes without it (Householder 1958).
-HXL3_motion_space HXL3_motion_space::where_vanishes(const linear_map& map, double tolerance) const {
+HXL3_motion_space HXL3_motion_space::without(HXL3_motion_basis led, double tolerance) const {
   HXL3_motion_space rest = *this;
-  std::vector<HXL3_small_motion> led = images(basis_, map);
   std::array<double, 6> normal;
-  const auto reflect = [&normal](std::vector<HXL3_small_motion>& motions, double factor) {
+  const auto reflect = [&normal](HXL3_motion_basis& motions, double factor) {
     const HXL3_small_motion sum = factor * combine(motions, normal.data());
-    for (std::size_t i = 1; i < motions.size(); ++i) motions[i - 1] = motions[i] - normal[i] * sum;
+    for (int i = 1; i < motions.size(); ++i) motions[i - 1] = motions[i] - normal[i] * sum;
     motions.pop_back();
   };
   while (!rest.is_empty()) {
@@ -84,7 +70,7 @@ HXL3_motion_space HXL3_motion_space::where_vanishes(const linear_map& map, doubl
     const HXL3_small_motion longest = *std::ranges::max_element(led, {}, square);
     const double size = length(longest);
     if (!(size > tolerance)) break;
-    for (std::size_t i = 0; i < led.size(); ++i) normal[i] = dot(led[i], longest) / size;
+    for (int i = 0; i < led.size(); ++i) normal[i] = dot(led[i], longest) / size;
     const double way = std::sqrt(HXL3_dot(normal.data(), normal.data(), rest.freedoms()));
     normal[0] += std::copysign(way, normal[0]);
     const double factor = 1.0 / (way * std::abs(normal[0]));
@@ -106,6 +92,6 @@ HXL3_motion_space HXL3_motion_space::at_right_angles_to(const HXL3_motion_space&
   return where_vanishes([&other](const HXL3_small_motion& m) { return other.part_within(m); });
 }
 
-HXL3_small_motion HXL3_motion_space::longest_under(const linear_map& map) const {
-  return is_empty() ? HXL3_small_motion{} : combine(basis_, decompose(images(basis_, map)).right.row(0));
+HXL3_small_motion HXL3_motion_space::longest_where(const HXL3_motion_basis& led) const {
+  return is_empty() ? HXL3_small_motion{} : combine(basis_, decompose(led).right.row(0));
 }
