@@ -125,13 +125,13 @@ bool is_newly_driven(const HXL3_d_node& d) {
   return !d.between_known && d.reported.is_new() && d.variable_link;
 }
 
-// As all was drawn. None where there are too many.
-std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists) {
+// As all was drawn. None where there are more than so many.
+std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists, std::size_t most) {
   const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
     if ((!d.between_known && !d.is_met_as_given()) || is_newly_driven(d)) found.push_back(&d);
-    if (found.size() > HXL3_most_new_mates) return {};
+    if (found.size() > most) return {};
   }
   return found;
 }
@@ -161,9 +161,10 @@ void tell_value(HXL3_d_node& mate) {
 bool HXL3_evaluation::let_newcomers_come() {
   reset();  // what the manager has made for itself ends
   const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
-  std::vector<HXL3_d_node*> mates = find_unmet(node_lists_);
+  std::vector<HXL3_d_node*> mates =
+      find_unmet(node_lists_, do_others_stand || are_two ? HXL3_most_new_mates : 1);
+  if (mates.empty()) return false;
   const bool do_others_hold = do_others_stand || mates.size() == 1;
-  if (mates.empty() || !(do_others_hold || are_two)) return false;
   initialise_graph();
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
   std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });

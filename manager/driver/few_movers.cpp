@@ -8,6 +8,7 @@
 #include "driver/present_step.h"
 #include "foundation/bounding_box.h"
 #include "foundation/thresholds.h"
+#include "foundation/undoable.h"
 #include "linked/trial.h"
 #include "place/local_change.h"
 
@@ -50,8 +51,7 @@ class few_movers : HXL3_driver_part {
   }
   // Else the model was only drawn somewhere.
   bool are_few_asked() const {
-    const HXL3_trial drawn(moved_);
-    drawn.before.places.go_as_drawn();
+    const HXL3_as_drawn view;
     const std::size_t asked = find_unmet().size();
     return asked <= few && 2 * asked <= moved_.constraints.size();
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <functional>
-#include <optional>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -13,25 +13,22 @@
 
 namespace {
 
-template <typename List, typename Key>
-bool is_newest_first(const List& list, Key key_of) {
-  std::optional<decltype(key_of(*list.first()))> last;
-  for (auto& node : list) {
-    const auto key = key_of(node);
-    if (last && *last < key) return false;
-    last = key;
-  }
-  return true;
-}
+using place_in_order = std::tuple<int, int, int, int>;
 
-template <typename List, typename Key>
-void sort_newest_first(const List& list, Key key_of) {
-  if (is_newest_first(list, key_of)) return;  // as mostly
-  std::vector<std::pair<decltype(key_of(*list.first())), HXL3_node*>> keyed;
-  for (auto& node : list) keyed.emplace_back(key_of(node), &node);
-  std::ranges::sort(keyed, std::greater());
-  for (const auto& [key, node] : keyed) node->move_to_back();
-}
+class newest_first {
+ public:
+  void sort(const auto& list, auto place_of) {
+    nodes_.clear();
+    for (auto& node : list) nodes_.emplace_back(place_of(node), &node);
+    if (std::ranges::is_sorted(nodes_, std::greater(), &placed::first)) return;  // as mostly
+    std::ranges::sort(nodes_, std::greater(), &placed::first);
+    for (const auto& [place, node] : nodes_) node->move_to_back();
+  }
+
+ private:
+  using placed = std::pair<place_in_order, HXL3_node*>;
+  std::vector<placed> nodes_;
+};
 
 }  // namespace
 
@@ -41,18 +38,19 @@ std::tuple<int, int, int, int> HXL3_place_in_order(const HXL3_d_node& d) {
 }
 
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
-  const auto number_of = [](const auto& node) { return node.number; };
-  sort_newest_first(lists.unknown_g_nodes, number_of);
-  sort_newest_first(lists.d_nodes, HXL3_place_in_order);
-  sort_newest_first(lists.r_nodes, number_of);
-  sort_newest_first(lists.e_nodes, number_of);
+  newest_first order;
+  const auto by_number = [](const auto& node) { return place_in_order{node.number, 0, 0, 0}; };
+  order.sort(lists.unknown_g_nodes, by_number);
+  order.sort(lists.d_nodes, HXL3_place_in_order);
+  order.sort(lists.r_nodes, by_number);
+  order.sort(lists.e_nodes, by_number);
   // The entries of a geometry keep to their order, too.
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
     const HXL3_g_node* g = node.as_any_g_node();
     if (!g) continue;
-    sort_newest_first(g->h_nodes, [](const HXL3_h_node& half) { return HXL3_place_in_order(half.d_node()); });
-    sort_newest_first(g->radius_entries, [](const HXL3_hr_node& entry) { return entry.r_node.number; });
+    order.sort(g->h_nodes, [](const HXL3_h_node& half) { return HXL3_place_in_order(half.d_node()); });
+    order.sort(g->radius_entries, [&](const HXL3_hr_node& entry) { return by_number(entry.r_node); });
     if (const HXL3_set_g_node* set = node.as_set_g_node())
-      sort_newest_first(set->member_list, [](const HXL3_si_node& entry) { return entry.member.number; });
+      order.sort(set->member_list, [&](const HXL3_si_node& entry) { return by_number(entry.member); });
   }
 }
