@@ -191,13 +191,12 @@ class joint_search {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
-    if (go_through_mirror_places()) return true;
     if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && do_most_fit(linked_) && is_one_wrong_())
       return false;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
-    return hop(std::clamp(enough / cost, least, useful_hops()));
+    return hop(std::clamp(enough / cost, least, useful_hops())) || go_through_mirror_places();
   }
   // Where most held as they were drawn, another place for all is soon found or nowhere. Else it takes more
   // hops. But what takes part in most constraints, such as a plate on its pins, soon takes all along.
@@ -500,17 +499,11 @@ class joint_search {
 
   // --- From where one of them is somewhere else ---
 
-  // What is known may hold one of them alone, and leave it a few places: these needn't be guessed.
+  // What is known may hold one of them alone, and leave it a few places, of which a throw hits only some.
   bool go_through_mirror_places() {
     if (linked_.bodies.size() < 2 || linked_.bodies.size() > few_bodies) return false;
-    const HXL3_kept_places stuck(linked_);
-    const auto [errors, misfit] = std::pair(errors_, misfit_);
-    if (std::ranges::any_of(linked_.bodies,
-                            [this](HXL3_g_node* body) { return find_from_mirror_place_of(*body); }))
-      return has_hopped_ = true;
-    stuck.put_back();
-    errors_ = errors, misfit_ = misfit;
-    return false;
+    return std::ranges::any_of(linked_.bodies,
+                               [this](HXL3_g_node* body) { return find_from_mirror_place_of(*body); });
   }
   // Who can follows it there, and all find together from there.
   bool find_from_mirror_place_of(HXL3_g_node& body) {
