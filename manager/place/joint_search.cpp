@@ -206,25 +206,31 @@ class joint_search {
     return linked_.bodies.size() > few_bodies ? some : most;
   }
   bool place_beside_each_other(bool may_leave_out) {
+    constexpr std::ptrdiff_t most_times = 5;  // who finds none so often mostly contradicts others
     go_to_start();
     HXL3_linked_bodies some{.radii = linked_.radii};
     bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
     for (std::size_t times_back = 0; !left.empty();) {
       const HXL3_linked_bodies next = take_next(left);
       if (place_beside(some, next, may_leave_out)) continue;
-      if (linked_.bodies.size() <= few_bodies || times_back++ == linked_.bodies.size()) return false;
-      take_back_around(*next.bodies.front(), some, left);
+      HXL3_g_node& body = *next.bodies.front();
+      const bool is_in_vain = times_back++ == linked_.bodies.size() || times_without_place(body) > most_times;
+      if (linked_.bodies.size() <= few_bodies || is_in_vain) return false;
+      take_back_around(body, some, left);
     }
     if (!linked_.hold()) return false;
     come_near();
     return true;
+  }
+  std::ptrdiff_t times_without_place(const HXL3_g_node& body) const {
+    return std::ranges::count(earlier_, &body) / 2;  // which then has it twice
   }
   // The more often it has found no place, the more of those around it lose theirs, and then come after it.
   void take_back_around(HXL3_g_node& body, HXL3_linked_bodies& some, bodies_left& left) const {
     const auto is_left = [&left](HXL3_g_node* each) { return left.contains(each); };
     left.insert(&body);
     std::vector<HXL3_g_node*> around{&body};
-    for (auto way = std::ranges::count(earlier_, &body) / 2; way > 0; --way)
+    for (std::ptrdiff_t way = times_without_place(body); way > 0; --way)
       for (const HXL3_g_node* each : std::vector(around))
         for (HXL3_d_node* d : constraints_on(*each))
           for (HXL3_g_node* other : HXL3_free_bodies_at(*d))
