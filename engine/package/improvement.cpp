@@ -148,7 +148,9 @@ void touch_as_drawn_again(eng_s* package) {
     std::vector<eng_c*> changed;
     std::ranges::copy_if(constraints_of(package), std::back_inserter(changed),
                          [each](eng_c* other) { return last_change(other) > each->as_dimension->chosen_at; });
-    if (contains(find_open_contacts(package, changed), each)) turn_around({each});
+    if (!contains(find_open_contacts(package, changed), each)) continue;
+    turn_around({each});
+    each->as_dimension->chosen_at = 0;  // nor has it to stay so
   }
 }
 

@@ -112,8 +112,12 @@ TEST(composites, touch_the_other_way_where_others_leave_only_that) {
     }
     cad.coincide(cad.plane(ground, {5, 0, 0}, x), cad.plane(body, {3.5, 0, 0}, x));
     cad.coincide(cad.plane(ground, {}, y), cad.plane(body, {}, y));
-    cad.solve();
-    EXPECT_EQ(cad.reported.empty(), !is_asked_for);
+    constraint* const height = cad.distance(cad.plane(body, {}, z), cad.plane(cad.body(), 5 * z, z), 5);
+    for (const double value : {5., 6.}) {  // which has nothing to do with it
+      height->dimension->value(height->value = value);
+      cad.solve();
+      EXPECT_EQ(cad.reported.empty(), !is_asked_for) << value;
+    }
   }
 }
 
