@@ -117,9 +117,9 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   const bool does_hold = HXL3_equal_lengths(distance(place1.point(), place2.point()), dimension.value());
   if (pair && !is_kept && !does_hold) pair.place(centre1, centre2, place1, place2);
   // Rims that lean have further places with the same tangent, on far sides of them.
-  const bool are_rims =
-      g1.solving_kind() == HXL3_g_node_type::circle && g2.solving_kind() == g1.solving_kind();
-  if (are_rims && !dimension.keeps_places && !does_hold)
+  const bool are_leaning_rims = g1.solving_kind() == HXL3_g_node_type::circle &&
+                                g2.solving_kind() == g1.solving_kind() && !HXL3_directions_parallel(g1, g2);
+  if (are_leaning_rims && !dimension.keeps_places && !does_hold)
     HXL3_find_nearest_places(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2))
         .place(place1, place2);
   const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
