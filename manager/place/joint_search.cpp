@@ -262,10 +262,14 @@ class joint_search {
     some.add(next);
     some.radii = linked_.radii;
   }
-  // Of many, those that hang closest to the next one give way.
+  // Of many, those that hang closest to the next one give way. If they have done so in vain before, it mostly
+  // contradicts them, and looks less long.
   bool find_together(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
     if (all.bodies.size() <= few_bodies) return find(all, most_hops_);
-    return find(near_to(next, all, few_bodies), most_hops_) || find(near_to(next, all, HXL3_few), few_hops);
+    constexpr std::size_t hops_again = 2;
+    const std::ptrdiff_t times = times_without_place(*next.bodies.front());
+    return find(near_to(next, all, few_bodies), times > 1 ? hops_again : most_hops_) ||
+           (times == 0 && find(near_to(next, all, HXL3_few), few_hops));
   }
   static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all,
                                     std::size_t most) {
