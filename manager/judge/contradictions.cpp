@@ -275,7 +275,7 @@ void HXL3_contradictions::begin_look() {
 
 namespace {
 
-// All that joins the same bodies as this one: mostly that tells what is wrong.
+// All that joins the same bodies as this one, and their radii: mostly that tells what is wrong.
 HXL3_linked_nodes find_beside(HXL3_d_node& one) {
   const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
   std::vector<HXL3_v_node*> found;
@@ -284,6 +284,10 @@ HXL3_linked_nodes find_beside(HXL3_d_node& one) {
       if (!d.between_known && HXL3_free_bodies_at(d) == joined) found.push_back(&d);
     });
   });
+  for (HXL3_g_node* body : joined)
+    HXL3_for_each_in_body(*body, [&found](const HXL3_g_node& own) {
+      for (const HXL3_hr_node& entry : own.radius_entries) found.push_back(&entry.r_node);
+    });
   return with_nodes(std::move(found));
 }
 
@@ -443,9 +447,11 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
       continue;
     }
     std::vector<HXL3_v_node*> unmet = go_where_most_hold(linked, starts[i]);
+    const bool are_many = unmet.size() > most_searched;
     // What is left out for several lets others be asked again.
     for (bool again = false; !unmet.empty() && take_up_opposed(unmet, linked, again); again = true) {
       has_found = true;
+      if (!are_many) break;  // the next look soon tells it, from where all were drawn
       linked = all_asked;
       leave_out_known(linked);
       unmet = find_unmet(linked);

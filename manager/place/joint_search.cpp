@@ -515,11 +515,11 @@ class joint_search {
     return std::ranges::any_of(linked_.bodies,
                                [this](HXL3_g_node* body) { return find_from_mirror_place_of(*body); });
   }
-  // Who can follows it there, and all find together from there.
+  // Who can follows it there, and all find together from there. What may also grow has no such places.
   bool find_from_mirror_place_of(HXL3_g_node& body) {
     std::vector<HXL3_d_node*> known = constraints_on(body);
     std::erase_if(known, [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() > 1; });
-    if (known.empty() || body.as_set_g_node()) return false;
+    if (known.empty() || body.as_set_g_node() || HXL3_may_have_any_radius(body)) return false;
     go_to_start();
     if (HXL3_place_body(body, known) != HXL3_placed::there) return false;
     const HXL3_geometry_change here = body.geometry->current_change();

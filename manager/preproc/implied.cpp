@@ -141,14 +141,15 @@ constexpr look looks[] = {
      &HXL3_known_places::find_turned},
     {[](const tie& of) { return of.gap && of.is_all(shape::line); }, &HXL3_known_places::find_beside}};
 
-// A point on a line or circle lies in the plane in which that lies.
+// A point on a line or circle lies in the plane in which that lies. But a plane that can move needs its
+// points: without them it is placed by the lines alone, and all may go far.
 bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
   constexpr std::uint32_t flat =
       HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::circle);
-  const HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
+  HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
   if (point->geometry->is_plane()) std::swap(point, plane);
   if (!d.is_dimension(HXL3_COINCIDENT) || point->type != HXL3_g_node_type::point ||
-      !plane->geometry->is_plane())
+      !plane->geometry->is_plane() || HXL3_free_body_of(*plane))
     return false;
   for (const HXL3_h_node& half : point->h_nodes)
     if (const HXL3_g_node& other = *half.partner()->owner();
