@@ -192,6 +192,14 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
   }
 }
 
+struct chance {
+  std::minstd_rand random;
+
+  explicit chance(unsigned seed) : random(seed) {}
+  double operator()() { return 2e-9 * double(random() % 1000000001) - 1; }
+  vec way() { return {(*this)(), (*this)(), (*this)()}; }
+};
+
 // Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
 // Nor does one that is wrong keep the others from theirs.
 TEST(joint_search, finds_many_that_were_drawn_anywhere) {
@@ -202,12 +210,7 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   } nets[] = {{16, 29}, {24, 10}, {24, 17}, {16, 29, 9}, {24, 10, 20}};
   for (const auto& [count, seed, wrong] : nets) {
     application app;
-    std::minstd_rand random(seed);
-    const auto any = [&random] { return 2e-9 * double(random() % 1000000001) - 1; };
-    const auto any_way = [&any] {
-      const double along = any(), across = any(), up = any();
-      return vec{along, across, up};
-    };
+    chance any(seed);
     std::vector<geometry*> parts = {app.fixed(app.set({}))};
     std::vector<motion> drawn(1);
     std::vector<application::dimension*> asked;
@@ -217,10 +220,10 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
     };
     for (int i = 1; i < count; ++i) {
       parts.push_back(app.set({}));
-      const vec off = 10 * any_way(), axis = unit(any_way());
+      const vec off = 10 * any.way(), axis = unit(any.way());
       drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
       for (const int other : {i - 1, i / 2}) {
-        const vec joint = 9 * any_way(), face = 9 * any_way(), way = unit(any_way());
+        const vec joint = 9 * any.way(), face = 9 * any.way(), way = unit(any.way());
         asked.push_back(
             app.coincident(put(other, app.point(drawn[other](joint))), put(i, app.point(drawn[i](joint)))));
         asked.push_back(app.distance(put(other, app.plane(drawn[other](face), drawn[other].turn(way))),
@@ -238,21 +241,16 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
 // way to those that come to it.
 TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
   application app;
-  std::minstd_rand random(2);
-  const auto any = [&random] { return 2e-9 * double(random() % 1000000001) - 1; };
-  const auto any_way = [&any] {
-    const double along = any(), across = any(), up = any();
-    return vec{along, across, up};
-  };
+  chance any(2);
   std::vector<geometry*> parts = {app.fixed(app.set({}))};
   std::vector<motion> drawn(1);
   for (int i = 1; i < 24; ++i) {
     parts.push_back(app.set({}));
-    const vec off = 10 * any_way(), axis = unit(any_way());
+    const vec off = 10 * any.way(), axis = unit(any.way());
     drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
     for (const int other : {i - 1, i - 1, i - 1, i / 2}) {
-      const vec at = 9 * any_way(), way = unit(any_way());
-      const bool is_rod = random() % 2 == 0;
+      const vec at = 9 * any.way(), way = unit(any.way());
+      const bool is_rod = any.random() % 2 == 0;
       const double length = is_rod ? 3 : 2;
       geometry *end = app.point(drawn[i](at + length * way)), *start = app.point(drawn[other](at)),
                *face = app.plane(drawn[other](at), drawn[other].turn(way));
