@@ -28,6 +28,12 @@ struct HXL3_meeting {
   bool is_along(const HXL3_turn& turn) const {
     return parallel(place.direction, turns ? turn.from : turn.to);
   }
+  // The shortest one, of a body that needn't turn and is held by nothing else.
+  HXL3_vec_3d shift() const {
+    HXL3_shift found(HXL3_hardly_crossing);
+    found.go_to({place.on, place.direction, to - from});
+    return found.way();
+  }
 };
 
 // Shorter ones tell no direction.

@@ -1,5 +1,6 @@
 #include "closed_forms/symmetry.h"
 
+#include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/symmetry_row.h"
 #include "values/pla_3d.h"
@@ -12,17 +13,6 @@ kind place_kind(const HXL3_geometry& g) {
   return g.is_plane()                                       ? kind::plane
          : g.has_axis() && g.solving_kind() != kind::circle ? kind::line
                                                             : kind::point;
-}
-
-HXL3_told_by_symmetry tell_image(const HXL3_geometry& moving, const HXL3_geometry& known,
-                                 const HXL3_pla_3d& mirror, bool is_opposite) {
-  HXL3_told_by_symmetry told;
-  const HXL3_dir_3d direction = oriented(is_opposite, reflect(known.direction(), mirror));
-  if (moving.has_direction()) told.turn = HXL3_turn{moving.direction(), direction};
-  told.place = {.place = {place_kind(moving), direction, {}},
-                .from = moving.position(),
-                .to = reflect(known.position(), mirror)};
-  return told;
 }
 
 // Halfway between the places, or else between the directions.
@@ -43,6 +33,30 @@ std::optional<HXL3_pla_3d> find_mirror(const HXL3_geometry& g1, const HXL3_geome
 
 }  // namespace
 
+HXL3_told_by_symmetry HXL3_tell_image(const HXL3_geometry& moving, const HXL3_geometry& original,
+                                      const HXL3_pla_3d& mirror, bool is_opposite) {
+  HXL3_told_by_symmetry told;
+  const HXL3_dir_3d direction = oriented(is_opposite, reflect(original.direction(), mirror));
+  if (moving.has_direction()) told.turn = HXL3_turn{moving.direction(), direction};
+  told.place = {.place = {place_kind(moving), direction, {}},
+                .from = moving.position(),
+                .to = reflect(original.position(), mirror)};
+  return told;
+}
+
+void HXL3_go_to_image(HXL3_g_node& body, const HXL3_g_node& original, const HXL3_g_node& mirror) {
+  HXL3_geometry& own = *body.geometry;
+  const auto [turn, there] = HXL3_tell_image(own, *original.geometry, HXL3_pla_3d(*mirror.geometry));
+  if (turn) {
+    const HXL3_turn nearest{turn->from, oriented(dot(turn->from, turn->to) < 0.0, turn->to)};
+    HXL3_transform_3d motion{HXL3_find_rotation({&nearest, 1}), {}};
+    motion.place_point(there.from, there.from);
+    own.apply_current(motion);
+  }
+  own.apply_current(HXL3_transform_3d::translation_by(there.shift()));
+  if (HXL3_may_have_any_radius(body)) own.move_radius_to(original.geometry->radius());
+}
+
 std::optional<HXL3_told_by_symmetry> HXL3_read_symmetry(const HXL3_d_node& symmetry,
                                                         const HXL3_g_node& body) {
   const auto is_own = [&body](HXL3_g_node* g) { return g->set_or_self() == &body; };
@@ -50,8 +64,8 @@ std::optional<HXL3_told_by_symmetry> HXL3_read_symmetry(const HXL3_d_node& symme
   if (is_own(first) + is_own(second) + is_own(plane) != 1 || first->n_parameters() > 0) return {};
   const HXL3_geometry &g1 = *first->geometry, &g2 = *second->geometry, &mirror = *plane->geometry;
   const bool is_opposite = HXL3_symmetry_row::shall_be_opposite(symmetry);
-  if (is_own(first)) return tell_image(g1, g2, HXL3_pla_3d(mirror), is_opposite);
-  if (is_own(second)) return tell_image(g2, g1, HXL3_pla_3d(mirror), is_opposite);
+  if (is_own(first)) return HXL3_tell_image(g1, g2, HXL3_pla_3d(mirror), is_opposite);
+  if (is_own(second)) return HXL3_tell_image(g2, g1, HXL3_pla_3d(mirror), is_opposite);
 
   const std::optional<HXL3_pla_3d> found = find_mirror(g1, g2, is_opposite);
   if (!found) return {};

@@ -2,6 +2,7 @@
 #include <map>
 #include <utility>
 
+#include "closed_forms/symmetry.h"
 #include "decompose/joined_bodies.h"
 #include "decompose/place_by_clusters.h"
 #include "decompose/rigid_clusters.h"
@@ -278,7 +279,10 @@ class HXL3_outward_order::search {
     const auto go_as_seen = [&] {
       HXL3_trial seen(linked);
       if (!do_images_hold_)
-        for (HXL3_g_node* body : linked.bodies) HXL3_go_to_image(*body, images_.at(body));
+        for (HXL3_g_node* body : linked.bodies) {
+          const auto [original, mirror] = images_.at(body);
+          HXL3_go_to_image(*body, *original, *mirror);
+        }
       if (!linked.hold()) return seen.keep(HXL3_place_group(linked, order_.size_));
       for (HXL3_g_node* body : linked.bodies) HXL3_look_back(*body, linked.constraints);
       for (HXL3_d_node* d : linked.constraints) d->remember_met();

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "closed_forms/symmetry.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "model/dimension_data.h"
@@ -13,7 +14,6 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "values/pla_3d.h"
-#include "values/turn_and_shift.h"
 
 namespace {
 
@@ -21,15 +21,6 @@ using kind = HXL3_g_node_type;
 
 bool is_known(HXL3_g_node& g) { return !HXL3_free_body_of(g); }
 bool is_lone(HXL3_g_node& g) { return is_known(g) || HXL3_free_body_of(g) == &g; }
-
-// Of a point, line, plane or circle in the mirror.
-HXL3_held_place find_way(const HXL3_geometry& from, const HXL3_geometry& original,
-                         const HXL3_pla_3d& mirror) {
-  const kind is = from.surface_centre_kind();
-  return {is == kind::circle ? kind::point : is,
-          is == kind::point ? HXL3_dir_3d() : reflect(original.direction(), mirror),
-          reflect(original.position(), mirror) - from.position()};
-}
 
 class image_search {
  public:
@@ -133,15 +124,10 @@ class image_search {
   }
   // With turns as in the size of the model.
   double way_between(const HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) const {
-    const HXL3_pla_3d plane(*mirror.geometry);
-    const HXL3_held_place at = find_way(*image.geometry, *original.geometry, plane);
-    HXL3_shift shift(HXL3_hardly_crossing);
-    shift.go_to(at);
-    const double turned =
-        at.on == kind::point && !image.geometry->has_direction()
-            ? 0.0
-            : length(cross(reflect(original.geometry->direction(), plane), image.geometry->direction()));
-    return length(shift.way()) + turned / HXL3_noticeable * near_;
+    const auto [turn, there] =
+        HXL3_tell_image(*image.geometry, *original.geometry, HXL3_pla_3d(*mirror.geometry));
+    const double turned = turn ? length(cross(turn->from, turn->to)) : 0.0;
+    return length(there.shift()) + turned / HXL3_noticeable * near_;
   }
 
   bool is_held_alike(HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) {
@@ -172,22 +158,5 @@ class image_search {
 };
 
 }  // namespace
-
-void HXL3_go_to_image(HXL3_g_node& body, const HXL3_image& as) {
-  HXL3_geometry& own = *body.geometry;
-  const HXL3_geometry& original = *as.original->geometry;
-  const HXL3_pla_3d mirror(*as.mirror->geometry);
-  if (own.has_direction()) {
-    const HXL3_dir_3d seen = reflect(original.direction(), mirror);
-    const HXL3_turn turn{own.direction(), oriented(dot(seen, own.direction()) < 0.0, seen)};
-    HXL3_transform_3d motion{HXL3_find_rotation({&turn, 1}), {}};
-    motion.place_point(own.position(), own.position());
-    own.apply_current(motion);
-  }
-  HXL3_shift shift(HXL3_hardly_crossing);
-  shift.go_to(find_way(own, original, mirror));
-  own.apply_current(HXL3_transform_3d::translation_by(shift.way()));
-  if (HXL3_may_have_any_radius(body)) own.move_radius_to(original.radius());
-}
 
 HXL3_images HXL3_find_images(const HXL3_node_lists& lists) { return image_search(lists).find(); }

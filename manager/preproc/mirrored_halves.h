@@ -16,6 +16,3 @@ struct HXL3_image {
 using HXL3_images = std::unordered_map<const HXL3_g_node*, HXL3_image>;
 
 HXL3_images HXL3_find_images(const HXL3_node_lists& lists);
-
-// To where it is seen in the mirror now.
-void HXL3_go_to_image(HXL3_g_node& body, const HXL3_image& as);
