@@ -165,15 +165,17 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
   }
 }
 
+void HXL3_joined_bodies::erase_joints(int body, auto is_left_out) {
+  const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
+  ends_[body] = static_cast<int>(std::remove_if(first, end, is_left_out) - joints_.begin());
+}
+
 void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_out) {
-  for (int body = 0; body < count(); ++body) {
-    const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
-    const auto is_left_out = [&](const joint& each) {
-      const auto is_among = [&](int other) { return other != none && are_left_out[other]; };
+  const auto is_among = [&](int body) { return body != none && are_left_out[body]; };
+  for (int body = 0; body < count(); ++body)
+    erase_joints(body, [&](const joint& each) {
       return is_among(body) || is_among(each.other) || is_among(each.third);
-    };
-    ends_[body] = static_cast<int>(std::remove_if(first, end, is_left_out) - joints_.begin());
-  }
+    });
 }
 
 bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
@@ -188,11 +190,8 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
       if (third == none && is_known(other)) linked.constraints.push_back(constraint);
   }
   const HXL3_implied found = HXL3_find_implied(linked);
-  for (const int body : among) {
-    const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
-    const auto says_nothing_new = [&found](const joint& each) { return found.contains(each.constraint); };
-    ends_[body] = static_cast<int>(std::remove_if(first, end, says_nothing_new) - joints_.begin());
-  }
+  for (const int body : among)
+    erase_joints(body, [&found](const joint& each) { return found.contains(each.constraint); });
   for (HXL3_d_node* d : linked.constraints)
     if (found.contains(d)) implied_.push_back(d);
   return !found.empty();

@@ -63,6 +63,7 @@ class HXL3_joined_bodies {
   void leave_out_repeated(std::vector<edge>& edges);
   static edge with_mirror(const edge& ends, int mirror);
   void enter_joints(const std::vector<edge>& edges);
+  void erase_joints(int body, auto is_left_out);
 
   std::vector<int> starts_, ends_;  // of the joints of each body
   std::vector<joint> joints_;
