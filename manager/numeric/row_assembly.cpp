@@ -9,6 +9,7 @@
 #include "model/relations.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
+#include "numeric/common_contact.h"
 #include "numeric/equation_system.h"
 #include "numeric/known_contact.h"
 #include "numeric/rows/angle_row.h"
@@ -39,6 +40,7 @@ class row_assembly {
         add(*d);
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node(); d && is_about_parameters(*d)) add(*d);
+    HXL3_state_common_contacts(system_, constraints_);
   }
 
  private:

@@ -30,6 +30,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/minimisation.h"
 #include "numeric/row_assembly.h"
+#include "place/common_contact.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
 #include "place/mirror_images.h"
@@ -128,6 +129,7 @@ class joint_search {
   bool find_near(std::span<HXL3_v_node* const> others = {}) {
     if (!find_any()) return false;
     come_near(others);
+    HXL3_meet_in_one_place(linked_.bodies, linked_.constraints);
     return true;
   }
   // From the start straight to where all hold: nobody stays for the others, so none goes as far.

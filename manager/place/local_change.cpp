@@ -10,6 +10,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
+#include "place/common_contact.h"
 #include "place/least_motion.h"
 
 namespace {
@@ -88,6 +89,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     HXL3_let_members_follow(around.bodies);
     return {};
   }
+  HXL3_meet_in_one_place(around.bodies, around.constraints);
   for (HXL3_d_node* d : around.constraints) d->remember_met();
   std::vector<HXL3_g_node*> moved;
   for (std::size_t i = 0; i < before.size(); ++i) {

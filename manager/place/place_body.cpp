@@ -12,6 +12,7 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "place/common_contact.h"
 #include "place/open_sides.h"
 #include "place/shift_across.h"
 #include "place/single_body.h"
@@ -96,7 +97,11 @@ void HXL3_look_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
-  if (found == HXL3_placed::there) HXL3_look_back(body, constraints);
+  if (found == HXL3_placed::there) {
+    HXL3_g_node* const bodies[] = {&body};
+    HXL3_meet_in_one_place(bodies, constraints);
+    HXL3_look_back(body, constraints);
+  }
   if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
     return found;
   return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},

@@ -14,6 +14,7 @@
 #include "numeric/iteration.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
+#include "place/common_contact.h"
 #include "place/hinged_pair.h"
 #include "place/least_motion.h"
 #include "place/place_body.h"
@@ -74,7 +75,10 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
 bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
   const HXL3_kept_places start(linked);
   if (solve(linked, size, may_be_loose, is_near)) {
-    if (do_all_hold(linked)) return true;
+    if (do_all_hold(linked)) {
+      HXL3_meet_in_one_place(linked.bodies, linked.constraints);
+      return true;
+    }
     start.put_back();
   }
   return false;

@@ -571,6 +571,20 @@ TEST(constraint_balance, counts_all_that_a_line_touches_a_circle_by) {
   EXPECT_EQ(found.freedoms - found.taken, 1);
 }
 
+// The lower ball rolls under the table as the upper one does on it.
+TEST(constraint_balance, counts_all_that_one_place_of_contact_holds) {
+  application app;
+  auto *table = app.fixed(app.plane({}, z)), *upper = app.sphere({0, 0, 2}, 2),
+       *lower = app.sphere({0.3, 0.2, -1.1}, 1);
+  app.radius(upper, 2);
+  app.radius(lower, 1);
+  app.tangent(upper, table);
+  app.tangent(lower, table);
+  app.tangent(upper, lower);
+  const balance found(app);
+  EXPECT_EQ(found.freedoms - found.taken, 2);
+}
+
 TEST(constraint_balance, counts_numbers_too) {
   application app;
   auto *a = app.sphere({}, 1), *b = app.sphere({5, 0, 0}, 2);

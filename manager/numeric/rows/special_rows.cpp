@@ -152,13 +152,15 @@ HXL3_singular_surface_tangent_row::HXL3_singular_surface_tangent_row(HXL3_equati
                                                                      HXL3_d_node& d, HXL3_g_node& sphere,
                                                                      HXL3_g_node& surface,
                                                                      HXL3_d_node& on_surface)
-    : HXL3_matrix_row(system, d, 2), sphere_(end(sphere)), surface_(place(on_surface, surface)) {}
+    : HXL3_matrix_row(system, d, surface.geometry->is_surface() ? 2 : 1),
+      sphere_(end(sphere)),
+      surface_(place(on_surface, surface)) {}
 
 bool HXL3_singular_surface_tangent_row::evaluate(HXL3_equation* equations) const {
   const HXL3_located_place contact(surface_);
   if (!contact.is_defined()) return false;
   const HXL3_vec_3d spoke = contact.point.now - sphere_->point;
-  for (int i : {0, 1}) {
+  for (int i = 0; i < equation_count(); ++i) {
     const HXL3_vec_3d& tangent = contact.tangents[i].now;
     equations[i].residual = dot(spoke, tangent);
     equations[i].push(sphere_, sphere_->point, -tangent);

@@ -72,7 +72,8 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   double scale_ = 1.0;  // makes residuals lengths
 };
 
-// The same for a sphere and a parametric surface. The contact is where the given dimension ends on that.
+// The same for a sphere and a parametric surface, or a circle and a curve in its plane. The contact is where
+// the given dimension ends there.
 class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
  public:
   HXL3_singular_surface_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& sphere,

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <array>
+#include <span>
+#include <vector>
+
+class HXL3_d_node;
+class HXL3_equation_system;
+class HXL3_g_node;
+class HXL3_v_node;
+
+// Three that touch each other in one place, as two circles do from both sides of a line. Distances tell that
+// place only to half of its digits: beside it, the gap is still next to nothing. But the centres of two lie
+// on one normal of the third there.
+struct HXL3_common_contact {
+  std::array<HXL3_g_node*, 3> nodes;  // the first two are those with centres
+  HXL3_d_node* by;                    // between the first and the last
+  double off = 0.0;                   // beside that normal
+
+  bool is_exact() const;
+  void state(HXL3_equation_system& system) const;
+};
+
+// Those in which a tangency takes part.
+void HXL3_find_common_contacts(const HXL3_d_node& tangency, std::vector<HXL3_common_contact>& found);
+// Where the place is exact, all three keep to it.
+void HXL3_state_common_contacts(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints);
