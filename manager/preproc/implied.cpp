@@ -81,14 +81,16 @@ bool asks_for_no_more(const HXL3_d_node& d) {
 std::optional<HXL3_common_place> find_common_place(const tie& of) {
   HXL3_common_place found{of.ends[0], of.ends[1]};
   auto& [here, there, is_place] = found;
-  if (here.is != there.is || (here.is != shape::point && (!of.angle || !HXL3_is_zero_angle(*of.angle))))
+  const bool are_directions = of.by->is_dimension(HXL3_PARALLEL);
+  if ((here.is != there.is && !are_directions) ||
+      (here.is != shape::point && (!of.angle || !HXL3_is_zero_angle(*of.angle))))
     return {};
   if (here.is != shape::point) {
     const double cosine = dot(here.along, there.along);
     if (std::abs(cosine) < HXL3_slight) return {};
     there.along = oriented((of.way != 0.0 ? of.way : cosine) < 0.0, there.along);
   }
-  if (of.by->is_dimension(HXL3_PARALLEL)) {
+  if (are_directions) {
     is_place = false;
   } else if (here.is == shape::plane) {
     const auto over = HXL3_find_over(of, 0);

@@ -157,6 +157,22 @@ TEST(implied, constraints_follow_from_several) {
   }
 }
 
+// Two plates that share two axes can only slide along these.
+TEST(implied, directions_follow_from_two_axes) {
+  mated model;
+  application& app = model.app;
+  const vec slope = unit(x + 2 * y + 3 * z);
+  for (const bool is_upper : {false, true}) {
+    in_memory::geometry* slanted = is_upper ? app.plane(x, -slope) : app.line(x, slope);
+    model.add({app.line({}, z), app.line(4 * x, z), slanted});
+  }
+  const auto& lower = model.bodies[0]->members;
+  const auto& upper = model.bodies[1]->members;
+  for (int i : {0, 1}) model.mates.push_back(app.coincident(lower[i], upper[i]));
+  model.mates.push_back(app.parallel(lower[2], upper[2]));
+  EXPECT_EQ(model.find_implied(), std::vector({false, false, true}));
+}
+
 // Nobody goes elsewhere for what others say already. Each case answers the constraint that says nothing new.
 TEST(implied, constraints_carry_over_to_what_is_one) {
   using in_memory::dimension;
