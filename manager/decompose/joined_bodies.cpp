@@ -123,7 +123,7 @@ void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
   std::vector<HXL3_v_node*> constraints;
   constraints.reserve(edges.size());
   for (const edge& each : edges) constraints.push_back(each.constraint);
-  if (const auto repeated = HXL3_find_repeated(constraints); !repeated.empty())
+  if (const auto repeated = HXL3_find_duplicate_constraints(constraints); !repeated.empty())
     std::erase_if(edges, [&repeated](const edge& each) { return repeated.contains(each.constraint); });
   // Around a free mirror further pairs count: else it would move rather than one of the two bodies.
   if (const auto mirrored = HXL3_find_mirrored(constraints); !mirrored.empty())

@@ -163,7 +163,7 @@ class verdicts {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
     if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
-    for (const auto find : {HXL3_find_repeated, HXL3_find_mirrored})
+    for (const auto find : {HXL3_find_duplicate_constraints, HXL3_find_mirrored})
       if (const HXL3_implied again = find(linked.constraints); !again.empty())
         std::erase_if(linked.constraints, [&again](HXL3_v_node* v) { return again.contains(v); });
     const auto is_image = [this](HXL3_basic_g_node* node) { return images_.contains(node->as_any_g_node()); };

@@ -27,7 +27,7 @@ bool asks_by_itself(const HXL3_d_node& d) {
          data->n_help_points() == 0;
 }
 
-bool ask_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
+bool is_duplicate(const HXL3_d_node& a, const HXL3_d_node& b) {
   if (a.g_node_1() != b.g_node_1() || a.g_node_2() != b.g_node_2() ||
       a.dimension_type() != b.dimension_type() || !asks_by_itself(a) || !asks_by_itself(b))
     return false;
@@ -46,7 +46,7 @@ bool ask_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
 
 }  // namespace
 
-HXL3_implied HXL3_find_repeated(std::span<HXL3_v_node* const> constraints) {
+HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> constraints) {
   using between = std::pair<std::pair<int, int>, const HXL3_d_node*>;
   std::vector<between> sorted;
   sorted.reserve(constraints.size());
@@ -58,7 +58,7 @@ HXL3_implied HXL3_find_repeated(std::span<HXL3_v_node* const> constraints) {
   for (auto first = sorted.begin(), next = first; next != sorted.end(); ++next) {
     if (next->first != first->first) first = next;
     const auto asks_again = [next](const between& before) {
-      return ask_the_same(*before.second, *next->second);
+      return is_duplicate(*before.second, *next->second);
     };
     if (std::any_of(first, next, asks_again)) repeated.insert(next->second);
   }

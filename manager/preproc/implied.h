@@ -11,7 +11,7 @@ struct HXL3_linked_bodies;
 using HXL3_implied = std::unordered_set<const HXL3_v_node*>;
 
 // Those that ask again for what one before them asks of the same two geometries, on the same sides.
-HXL3_implied HXL3_find_repeated(std::span<HXL3_v_node* const> constraints);
+HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> constraints);
 // Those that follow from what others before them hold together, as in a ring of parallel faces, or with the
 // third bolt through two plates. All look the way that they do now; where somebody has to turn over, what was
 // implied may no longer hold.

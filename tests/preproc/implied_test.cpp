@@ -43,7 +43,7 @@ TEST(implied, constraints_that_are_repeated_take_no_freedom_and_are_still_judged
   std::vector<HXL3_v_node*> all;
   for (const auto& some : drawn.mates)
     for (in_memory::dimension* each : some) all.push_back(app.node(each));
-  const auto repeated = HXL3_find_repeated(all);
+  const auto repeated = HXL3_find_duplicate_constraints(all);
   for (int again : {0, 1})
     for (in_memory::dimension* each : drawn.mates[again])
       EXPECT_EQ(repeated.contains(app.node(each)), again == 1);
