@@ -506,7 +506,7 @@ class joint_search {
     if (!has_choices_) return false;
     descend(false);
     read_sides();
-    return descend(true);
+    return descend(true) || descend_with_leaning_flat();
   }
 
   // --- From where one of them is somewhere else ---
@@ -641,6 +641,20 @@ class joint_search {
   void go_across(HXL3_g_node& body) {
     for (const HXL3_d_node* d : constraints_on(body))
       if (any() > 0.0) body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(*d, body)));
+  }
+  // Axes that were drawn nearly side by side cross far away, so they pull the wrong way.
+  bool descend_with_leaning_flat() {
+    constexpr double leaning = 0.25;
+    const HXL3_kept_places reached(linked_);
+    go_to_start();
+    for (HXL3_d_node* d : linked_.constraints) {
+      const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
+      if (may_lie_flat(*d) && length(cross(g1.direction(), g2.direction())) < leaning) flat_.insert(d);
+    }
+    if (flat_.empty()) return reached.put_back(), false;
+    const bool is_found = descend(true);
+    flat_.clear();
+    return is_found;
   }
   void lay_some_flat() {
     flat_.clear();

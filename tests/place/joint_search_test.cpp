@@ -444,6 +444,43 @@ TEST(joint_search, places_axes_that_are_nearly_parallel) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Drawn only a little off, but then their axes cross far away.
+TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
+  constexpr unsigned blocks = 15, joints = 30;
+  for (const unsigned seed : {26U, 28U, 29U}) {
+    std::mt19937 random(seed);
+    const auto any = [&random] { return static_cast<double>(random()) / 2147483648.0 - 1.0; };
+    const auto any_way = [&any] { return vec{any(), any(), any()}; };
+    application app;
+    std::vector<geometry*> sets;
+    std::vector<motion> drawn;
+    for (std::size_t i = 0; i < blocks; ++i) {
+      sets.push_back(app.set({}));
+      const vec by = 0.1 * any_way(), about = unit(any_way());
+      drawn.push_back(i == 0 ? motion{}
+                             : motion::translation(by) * motion::rotation({}, about, 0.01 * any()));
+    }
+    for (std::size_t i = 0; i < joints; ++i) {
+      const std::size_t a = i < blocks - 1 ? i + 1 : random() % blocks;
+      const std::size_t b = i < blocks - 1 ? random() % (i + 1) : (a + 1 + random() % (blocks - 1)) % blocks;
+      const vec at = 9.0 * any_way(), along = unit(any_way()), across = unit(cross(along, any_way()));
+      const auto add = [&](std::size_t block, const vec& where) {
+        const vec place = drawn[block](where), axis = drawn[block].turn(along);
+        geometry* made = i % 2 == 0 ? app.line(place, axis) : app.cylinder(place, axis, 1);
+        app.move_to_set(made, sets[block]);
+        return made;
+      };
+      if (i % 2 == 0)
+        app.coincident(add(a, at), add(b, at));
+      else
+        app.tangent(add(a, at), add(b, at + 2.0 * across));
+    }
+    app.fixed(sets[0]);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 // Its carriage may slide along both pins, and nothing says how far.
 TEST(joint_search, keeps_a_carriage_near_its_cage) {
   application app;
