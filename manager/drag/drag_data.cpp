@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <functional>
 #include <unordered_set>
+#include <utility>
 
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
@@ -195,9 +196,10 @@ void HXL3_drag_data::follow_hand() {
   if (moving_.bodies.empty()) return;
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_, variables_);
   trail_.go_on(hand(), moving_, variables_, size_);
-  const HXL3_kept_places start(moving_);
+  const HXL3_kept_places start(moving_with_numbers());
   go_to_hand();
   if (trail_.left() > HXL3_linear_resolution()) come_off_dead_end(start);
+  come_back_to_hand(start);
   if (is_enough_ && !has_contradiction_) settle();
 }
 
@@ -205,22 +207,52 @@ void HXL3_drag_data::follow_hand() {
 // two ways lead back. They take the one on whose side they began.
 void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
   const double left = left_, resolution = HXL3_linear_resolution();
-  const bool is_in_reach = left <= resolution;
+  const bool is_in_reach = left <= resolution, goes_on = goes_on_;
   if (!is_enough_ || has_contradiction_ || !(is_in_reach || trail_.has_stood())) return;
   const double gone = trail_.way_from_last(moving_);
-  const HXL3_kept_places reached(moving_);
+  const HXL3_kept_places reached(moving_with_numbers());
   start.put_back();
   slide_home(trail_.way(), false);
   go_to_hand();
   // What merely stands on has gained nothing by it.
-  const double most_left = is_in_reach || gone > resolution ? left + resolution : left - resolution;
-  const double longest_way = std::max(trail_.longest_way(size_), gone + resolution);
+  const double more = goes_on ? trail_.way() : resolution;  // what still goes on isn't there yet
+  const double most_left = is_in_reach || gone > resolution ? left + more : left - resolution;
+  const double longest_way = std::max(trail_.longest_way(size_), gone + more);
   if (is_enough_ && !has_contradiction_ && left_ <= most_left && trail_.way_from_last(moving_) <= longest_way)
     return;
   reached.put_back();
+  goes_on_ = goes_on;
   left_ = left;
   is_enough_ = true;
   has_contradiction_ = false;
+}
+
+// Led round beyond its reach, a linkage may hang in another valley when the hand comes back. It leaves that
+// the way that it came, step by step, for all to see.
+void HXL3_drag_data::come_back_to_hand(const HXL3_kept_places& start) {
+  const bool has_hung = std::exchange(comes_back_, false);
+  const double left = left_;
+  if (!is_enough_ || has_contradiction_ || left <= HXL3_linear_resolution() || (goes_on_ && !has_hung) ||
+      !trail_.has_led_nearer(hand(), left))
+    return;
+  const HXL3_linked_bodies all = moving_with_numbers();
+  const HXL3_kept_places hanging(all);
+  start.put_back();
+  const std::optional<double> left_there = trail_.go_back(hand(), all, size_);
+  if (!left_there) return hanging.put_back();
+  const HXL3_kept_places on_the_way(all);
+  go_to_hand();
+  if (is_enough_ && !has_contradiction_ && left_ < HXL3_drag_trail::clearly_nearer * left) return;
+  on_the_way.put_back();
+  left_ = *left_there;
+  comes_back_ = is_enough_ = true;
+  has_contradiction_ = false;
+}
+
+HXL3_linked_bodies HXL3_drag_data::moving_with_numbers() const {
+  HXL3_linked_bodies all = moving_;
+  all.numbers = variables_;
+  return all;
 }
 
 // A body that can't tell how far it reaches has some say, too.

@@ -103,6 +103,8 @@ class HXL3_drag_data {
 
   // Towards where the drag began, as far as the hand lets them.
   void come_off_dead_end(const HXL3_kept_places& start);
+  void come_back_to_hand(const HXL3_kept_places& start);
+  HXL3_linked_bodies moving_with_numbers() const;
   void settle();
   void slide_home(double longest_way, bool is_at_hand);
   void hold_directions(HXL3_equation_system& system) const;
@@ -123,7 +125,9 @@ class HXL3_drag_data {
   bool is_enough_ = true;   // that these move
   bool can_settle_ = true;  // they can move while the dragged geometry stays
   bool has_contradiction_ = false;
-  double left_ = 0.0;  // between the hand and what is dragged
-  double size_ = 0.0;  // of all that hangs together
-  double arm_ = 0.0;   // how far the largest of the bodies reaches
+  bool goes_on_ = false;     // to the hand, with the next step
+  bool comes_back_ = false;  // from where it hung, though that was nearer
+  double left_ = 0.0;        // between the hand and what is dragged
+  double size_ = 0.0;        // of all that hangs together
+  double arm_ = 0.0;         // how far the largest of the bodies reaches
 };

@@ -133,6 +133,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
       return true;
     }
     const double at_start = HXL3_distance_left(system);
+    goes_on_ = false;
     go_close_by(system);
     const double left = left_ = HXL3_distance_left(system);
     const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
@@ -153,8 +154,7 @@ void HXL3_drag_data::settle() {
   if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand())) return;
   if (can_settle_) slide_home(quickly * trail_.way(), true);
   if (!trail_.closes(hand(), left_, moving_)) return;
-  HXL3_linked_bodies all = moving_;
-  all.numbers = variables_;
+  const HXL3_linked_bodies all = moving_with_numbers();
   const HXL3_kept_places here(all);
   const double left = trail_.close(moving_, variables_);
   if (all.hold())  // also what has changed since
@@ -318,8 +318,10 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !strains_others(system);
   if (is_enough_) {
-    HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept,
-                  [&, steps = 0]() mutable { return ++steps < most_steps && can_be_followed(system); });
+    HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept, [&, steps = 0]() mutable {
+      goes_on_ = ++steps == most_steps || !can_be_followed(system);
+      return !goes_on_;
+    });
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);
@@ -335,10 +337,16 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
 // Where the nearest place ceases to be one, such as the side of a circle that a hand leaves through the
 // middle, the next one may be far off. So they go on to there step by step, for all to see.
 bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
-  return std::ranges::all_of(dragged_bodies_, [&](HXL3_g_node* body) {
+  double gone = 0.0;
+  for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d place = place_at_hand(*body);
     const HXL3_vec_3d way = system.entry(*body).body.move_point(place) - place;
-    return length(seen_from_hand(way)) <= quickly * trail_.way();
+    if (length(seen_from_hand(way)) > quickly * trail_.way()) return false;
+    gone = std::max(gone, length(way));
+  }
+  return std::ranges::all_of(moving_.bodies, [&](HXL3_g_node* body) {
+    return HXL3_way_by(system.entry(*body).body.place().motion(), *body, 0.0) <=
+           gone + trail_.longest_way(size_);
   });
 }
 

@@ -33,6 +33,8 @@ double distance_from_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::
 
 }  // namespace
 
+double HXL3_drag_trail::place::left_at(const hand& now) const { return left + apart(at, now); }
+
 void HXL3_drag_trail::place::take_in(const HXL3_linked_bodies& moving) {
   for (std::size_t i = changes.size(); i < moving.bodies.size(); ++i) {
     const HXL3_geometry& geometry = *moving.bodies[i]->geometry;
@@ -129,6 +131,26 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, n
   before.put_back(moving, tied);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);
+}
+
+std::vector<HXL3_drag_trail::place>::const_iterator HXL3_drag_trail::nearest_to(const hand& now) const {
+  return std::ranges::min_element(places_, {}, [&now](const place& each) { return each.left_at(now); });
+}
+
+bool HXL3_drag_trail::has_led_nearer(const hand& now, double left) const {
+  return nearest_to(now)->left_at(now) < clearly_nearer * left;
+}
+
+std::optional<double> HXL3_drag_trail::go_back(const hand& now, const HXL3_linked_bodies& moving,
+                                               double size) {
+  const double longest = longest_way(size);
+  const auto next = std::find_if(nearest_to(now), places_.cend(),
+                                 [&](const place& each) { return each.greatest_way(moving) <= longest; });
+  if (next == places_.end() || next->greatest_way(moving) <= HXL3_linear_resolution()) return {};
+  next->put_back(moving, moving.numbers);
+  if (!moving.hold()) return {};  // a value has changed since
+  taken_back_ = places_.end() - next - 1;
+  return next->left_at(now);
 }
 
 // It needn't be known exactly, but for its ends.

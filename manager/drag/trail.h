@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,6 +16,7 @@ class HXL3_drag_trail {
  public:
   using hand = std::vector<HXL3_vec_3d>;  // points that move with it
   using numbers = std::span<HXL3_variable_g_node* const>;
+  static constexpr double clearly_nearer = 0.75;  // so much of a distance: that is worth a long way
 
   bool is_empty() const { return places_.empty(); }
   // It has led them there, but for so much.
@@ -22,6 +24,10 @@ class HXL3_drag_trail {
   // The hand goes on from there. If it takes back its way, all go back to an earlier place first, but for
   // one from which they had jumped.
   void go_on(const hand& now, const HXL3_linked_bodies& moving, numbers tied, double size);
+  // Whether it has led them clearly nearer to there before than they are now, left so far away.
+  bool has_led_nearer(const hand& now, double left) const;
+  // A part of the way back to that place. Answers how far it leaves them, or none where no way leads back.
+  std::optional<double> go_back(const hand& now, const HXL3_linked_bodies& moving, double size);
 
   // Whether the hand is back at the beginning, and all that are close to where they were then, or have lost
   // it on the way.
@@ -48,12 +54,14 @@ class HXL3_drag_trail {
     std::vector<double> values = {};                 // of the numbers
     std::vector<HXL3_geometry_change> changes = {};  // of the moving bodies since the drag began
 
+    double left_at(const hand& now) const;           // at most, for a hand that is there
     void take_in(const HXL3_linked_bodies& moving);  // who joins in later has stood still until then
     HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
     double greatest_way(const HXL3_linked_bodies& moving) const;                // of any point
     void put_back(const HXL3_linked_bodies& moving, numbers tied) const;
   };
 
+  std::vector<place>::const_iterator nearest_to(const hand& now) const;
   void forget_last(std::size_t count) { places_.erase(places_.end() - count, places_.end()); }
   void start_from_last(const hand& now);
   void thin_out();

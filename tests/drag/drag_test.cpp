@@ -873,7 +873,8 @@ TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
     }
 }
 
-// Out of its reach, the rocker has gone to where it can't follow the hand back.
+// Out of its reach, the rocker has gone to where it can't follow the hand back. It comes from there as it
+// went, for all to see, though the hand has less than a third of that way left.
 TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
   for (const bool does_length_change : {false, true}) {
     application app;
@@ -883,11 +884,13 @@ TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
     for (geometry* joint : {crank, rocker}) app.coincident(joint, sheet);
     in_memory::dimension* const reach = app.distance(app.fixed(app.point({0, 0, 0})), crank, std::sqrt(8.0));
     bar(app, app.fixed(app.point({4, 0, 0})), bar(app, crank, rocker));
-    for (int i = 0; i <= 60; ++i) {
-      const double angle = 2 * std::numbers::pi * i / 60;
-      if (i == 40 && does_length_change) reach->value += 0.01;
+    for (int i = 0; i <= 200; ++i) {
+      const double angle = 2 * std::numbers::pi * i / 200;
+      const vec last = rocker->at;
+      if (i == 130 && does_length_change) reach->value += 0.01;
       app.drag({rocker}, motion::translation({3 * std::cos(angle) - 3, 3 * std::sin(angle), 0}));
       EXPECT_TRUE(app.satisfied());
+      if (!does_length_change) expect_near(rocker->at, last, 1.3);
     }
     if (does_length_change) continue;
     expect_near(crank->at, places[0]);
