@@ -26,16 +26,13 @@ double turn_between(const HXL3_g_node& first, const HXL3_g_node& second, const H
   return length(cross(unit_or(second.geometry->position() - centre, {}), unit_or(place - centre, {})));
 }
 
-// Of an evaluated one it is solved for.
-bool has_parameters(const HXL3_common_contact& at) { return at.nodes[2]->n_parameters() > 0; }
-
 }  // namespace
 
 bool HXL3_common_contact::is_exact() const { return HXL3_is_zero_length(off); }
 
 void HXL3_common_contact::state(HXL3_equation_system& system) const {
   const auto& [first, second, third] = nodes;
-  if (!has_parameters(*this)) {
+  if (third->n_parameters() == 0) {
     system.add_row<HXL3_singular_tangent_row>(*by, *second, first->type == kind::sphere);
     return;
   }
@@ -74,5 +71,5 @@ void HXL3_state_common_contacts(HXL3_equation_system& system, std::span<HXL3_v_n
   for (HXL3_v_node* each : constraints)
     if (const HXL3_d_node* d = each->as_d_node()) HXL3_find_common_contacts(*d, contacts);
   for (const HXL3_common_contact& each : contacts)
-    if (each.is_exact() && !has_parameters(each)) each.state(system);
+    if (each.is_exact()) each.state(system);
 }

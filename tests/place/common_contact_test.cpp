@@ -66,12 +66,20 @@ TEST(common_contact, of_two_that_touch_each_other_is_exact) {
     app.tangent(upper, lower);
     if (!is_flat) app.distance(upper, paper, 0.5)->to_centre();
     in_memory::dimension* across = app.distance(upper, app.fixed(app.plane({}, x)), 1)->to_centre();
-    for (const double value : {1.0, 1.5, 3.0}) {
-      across->value = value;
-      app.evaluate();
+    const auto expect_one_place = [&] {
       EXPECT_TRUE(app.satisfied());
       const vec way = unit(lower->at - upper->at);
       for (const vec& tangent : tangents_at(upper->at + 3 * way)) EXPECT_NEAR(dot(way, tangent), 0, 1e-11);
+    };
+    for (const double value : {1.0, 1.5, 3.0}) {
+      across->value = value;
+      app.evaluate();
+      expect_one_place();
+    }
+    app.erase(across);
+    for (const double way : {0.5, 1.0, 1.5}) {
+      EXPECT_TRUE(app.drag({upper}, motion::translation(way * x)));
+      expect_one_place();
     }
   }
 }
