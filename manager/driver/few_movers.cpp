@@ -71,7 +71,7 @@ class few_movers : HXL3_driver_part {
             std::ranges::any_of(groups_, [this](const bodies& staying) { return go_without(staying); }));
   }
   bool go_without(const bodies& staying) {
-    const double way = way_of(movers_);
+    const double most = (1.0 + HXL3_slight) * way_of(movers_);
     bodies going;
     std::ranges::copy_if(movers_, std::back_inserter(going),
                          [&](const HXL3_g_node* body) { return !is_among(staying, *body); });
@@ -92,10 +92,10 @@ class few_movers : HXL3_driver_part {
       return true;
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    const auto corrected = HXL3_correct_nearby(unmet, goes, counts, size_);
+    const auto corrected = HXL3_correct_nearby(unmet, goes, counts, size_, most);
     if (!corrected) return false;
     if (do_others_go) going = *corrected;
-    if (!fewer.keep(going.size() < movers_.size() && way_of(going) < (1.0 + HXL3_slight) * way)) {
+    if (!fewer.keep(going.size() < movers_.size() && way_of(going) < most)) {
       for (HXL3_g_node* body : *corrected) body->geometry->clear_change();
       HXL3_let_members_follow(*corrected);
       return false;

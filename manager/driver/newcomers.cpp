@@ -270,8 +270,9 @@ class newcomers {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size) &&
-                      all_.greatest_motion(size) < nearer * gone))
+    const double most = nearer * gone;
+    if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size, most) &&
+                      all_.greatest_motion(size) < most))
       drawn_ = {drawn};
   }
 

@@ -50,9 +50,18 @@ class neighbourhood {
   std::unordered_set<const void*> seen_;
 };
 
+// As far as somebody has to go at least, by the same measure as HXL3_way_by.
+double greatest_gap(const HXL3_equation_system& system, double size) {
+  const double way_per_radian = 0.5 * size / system.length_per_radian();
+  double greatest = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    greatest =
+        std::max(greatest, std::abs(each.residual) * (each.row->is_angle(each.index) ? way_per_radian : 1.0));
+  return greatest;
+}
+
 // As far as the equations are linear. That is soon told.
-bool can_be_met(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  if (!system.evaluate()) return false;
+bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
   std::vector<double> step(system.column_count());
   normal.read(system);
   normal.solve(HXL3_damping, step);
@@ -67,7 +76,8 @@ bool can_be_met(HXL3_equation_system& system, HXL3_normal_equations& normal) {
 
 using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
 
-std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, iteration move) {
+std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, double most_way,
+                                                 iteration move) {
   std::vector<HXL3_geometry_change> before;
   {
     HXL3_equation_system system(size);
@@ -79,7 +89,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     }
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    if (!can_be_met(system, normal)) return {};
+    if (!system.evaluate() || greatest_gap(system, size) > most_way || !can_be_met(system, normal)) return {};
     if (move(system, normal) != HXL3_iteration_end::solved) return {};
     system.commit();
   }
@@ -104,9 +114,10 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
 
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
-    const std::function<bool(HXL3_d_node&)>& counts, double size) {
+    const std::function<bool(HXL3_d_node&)>& counts, double size, double most_way) {
   const neighbourhood around(unmet, may_move, counts, HXL3_few);
   if (around.bodies.empty() || around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
-  return correct(around, size, around.bodies.size() < HXL3_few ? HXL3_move_least : HXL3_shift_least);
+  return correct(around, size, most_way,
+                 around.bodies.size() < HXL3_few ? HXL3_move_least : HXL3_shift_least);
 }
