@@ -117,7 +117,8 @@ class direct_placement {
       const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places, is_reached)) {
-        if (is_turn_known && are_clearly_missed(places, shift.way())) return HXL3_placed::lost;
+        if (is_turn_known ? are_clearly_missed(places, shift.way()) : are_heights_apart(places))
+          return HXL3_placed::lost;
         return {};
       }
       if (may_be_loose && leads_far(shift.way(), places)) return {};
@@ -218,12 +219,25 @@ class direct_placement {
 
   // By more than what holds least can add to rounding: no other shift leads to all of them.
   static bool are_clearly_missed(std::span<const HXL3_meeting> places, const HXL3_vec_3d& shift) {
-    const double clearly = HXL3_hardly_crossing * HXL3_current_globals().model_size;
-    return std::ranges::any_of(places, [&](const HXL3_meeting& each) {
+    return std::ranges::any_of(places, [&shift](const HXL3_meeting& each) {
       return each.place.on == kind::plane &&
-             std::abs(dot(each.place.way - shift, each.place.direction)) > clearly;
+             std::abs(dot(each.place.way - shift, each.place.direction)) > clearly();
     });
   }
+  // Along a told direction, where no turn about it changes them.
+  bool are_heights_apart(std::span<const HXL3_meeting> places) const {
+    if (told_turns_ == 0) return false;
+    const HXL3_dir_3d& along = turns_.axis()->to;
+    std::optional<double> first;
+    for (const HXL3_meeting& each : places) {
+      if (each.place.on != kind::plane || !parallel(each.place.direction, along)) continue;
+      const double height = dot(each.place.way, along);
+      if (std::abs(height - first.value_or(height)) > clearly()) return true;
+      if (!first) first = height;
+    }
+    return false;
+  }
+  static double clearly() { return HXL3_hardly_crossing * HXL3_current_globals().model_size; }
 
   // Where little is missing, a turn may lead there sooner.
   static bool leads_far(const HXL3_vec_3d& way, std::span<const HXL3_meeting> places) {

@@ -10,6 +10,7 @@
 #include "foundation/transform_3d.h"
 #include "interface/enumeration_names.h"
 #include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 
 namespace {
@@ -160,6 +161,21 @@ TEST(held_bodies, seldom_need_equations_on_curves_and_surfaces) {
 
 TEST(loose_bodies, seldom_need_equations_on_curves_and_surfaces) {
   for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20, true);
+}
+
+// However it turns on the floor, its faces are as far apart.
+TEST(loose_bodies, need_no_equations_to_have_no_place) {
+  application app;
+  const vec z{0, 0, 1};
+  geometry *floor = app.fixed(app.plane({}, z)), *seat = app.plane(3 * z, z), *top = app.plane(9 * z, z);
+  geometry* chair = app.set({seat, top});
+  app.distance(floor, seat, 3);
+  app.distance(floor, top, 9);
+  app.evaluate();
+  HXL3_linked_bodies alone;
+  alone.add_with_constraints(*app.node(chair));
+  alone.constraints.back()->dimension_data()->value_holder() = 7;
+  EXPECT_EQ(HXL3_place_in_closed_form(*app.node(chair), alone.constraints, true), HXL3_placed::lost);
 }
 
 }  // namespace
