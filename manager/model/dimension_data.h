@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <tuple>
 
 #include "model/bearings.h"
 #include "model/internal_dimension.h"
@@ -84,6 +85,12 @@ class HXL3_dimension_data {
   bool has_parameter_nodes = false;     // of its places, which are solved for then
   std::array<int, 2> sides_to_face{};   // of surfaces that face each other as asked
   std::optional<HXL3_contact> contact;  // of a tangency, see tangency.h
+
+  // What was read, as one value. A contact moves on by itself, and isn't in it.
+  auto sides() const {
+    return std::tuple(half_space_pair, alignment_value, flat_side, position_code, sides_to_face,
+                      runs_side_by_side);
+  }
 
   // --- Where it ends on a geometry ---
 

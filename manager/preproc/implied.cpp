@@ -37,8 +37,7 @@ bool is_duplicate(const HXL3_d_node& a, const HXL3_d_node& b) {
     return data_a.half_space(g) == data_b.half_space(g) && data_a.help_status(g) == data_b.help_status(g);
   };
   const auto sides = [](const HXL3_dimension_data& data) {
-    return std::tuple(data.alignment(), data.surface_orientation(), data.half_space_pair,
-                      data.alignment_value, data.flat_side, data.position_code);
+    return std::tuple(data.alignment(), data.surface_orientation(), data.sides());
   };
   return data_a.value() == data_b.value() && sides(data_a) == sides(data_b) && end_alike(a.g_node_1()) &&
          end_alike(a.g_node_2());

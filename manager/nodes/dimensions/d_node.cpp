@@ -63,7 +63,7 @@ void HXL3_d_node::reset() {
 
 bool HXL3_d_node::ask_application() {
   HXL3_v_node::ask_application();
-  met_at_ = {};
+  last_seen_ = {};
   return is_internal();  // nobody tells a copy
 }
 

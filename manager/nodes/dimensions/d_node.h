@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <utility>
 
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
@@ -105,8 +106,8 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
-  // What was met between the given ends needn't be checked again until one of them moves.
-  void remember_met();
+  // Who has placed an end by what it asks for needn't have it checked.
+  void remember_met() { remember(true); }
   // In all that it says.
   virtual bool is_met_as_given() const;
 
@@ -185,14 +186,19 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_size_met(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense() const;
 
-  std::pair<std::uint32_t, std::uint32_t> given_revisions() const {
-    return {g_node_1()->geometry->revision(), g_node_2()->geometry->revision()};
-  }
-  bool has_stayed_met() const { return met_at_ == given_revisions(); }
+  // Where its ends are, and on which sides they shall be: what was found there needn't be checked again.
+  struct situation {
+    std::uint32_t revision1 = 0, revision2 = 0;
+    decltype(std::declval<HXL3_dimension_data>().sides()) sides = {};
+    bool operator==(const situation&) const = default;
+  };
+  situation present_situation() const;
+  void remember(bool is_met) const;
 
   std::int32_t type_;
-  std::pair<std::uint32_t, std::uint32_t> met_at_;  // the revisions of the given ends
-  mutable HXL3_h_node first_half_;                  // who reads a dimension may go on from it
+  mutable situation last_seen_;  // where it was checked
+  mutable bool was_met_ = false;
+  mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;
 };
 

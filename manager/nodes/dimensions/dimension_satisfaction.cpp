@@ -124,13 +124,20 @@ bool HXL3_d_node::can_be_checked() const {
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }
 
-// Unless it depends on more than where these are.
-void HXL3_d_node::remember_met() {
+HXL3_d_node::situation HXL3_d_node::present_situation() const {
+  const std::uint32_t revision1 = g_node_1()->geometry->revision(),
+                      revision2 = g_node_2()->geometry->revision();
+  return data_ ? situation{revision1, revision2, data_->sides()} : situation{revision1, revision2};
+}
+
+// Unless it depends on more than that.
+void HXL3_d_node::remember(bool is_met) const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
       g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
     return;
-  met_at_ = given_revisions();
+  last_seen_ = present_situation();
+  was_met_ = is_met;
 }
 
 // What it implies about directions isn't looked at.
@@ -147,7 +154,12 @@ bool HXL3_d_node::is_value_met() const {
   return has_open_value || (sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense());
 }
 
-bool HXL3_d_node::is_met_as_given() const { return has_stayed_met() || (is_value_met() && directions_ok()); }
+bool HXL3_d_node::is_met_as_given() const {
+  if (last_seen_ == present_situation()) return was_met_;
+  const bool is_met = is_value_met() && directions_ok();
+  if (!is_dimension(HXL3_TANGENT)) remember(is_met);  // which may touch elsewhere by now
+  return is_met;
+}
 
 // About an axis an angle has a sense of turning. Else it is that of two directions, or of two lines.
 bool HXL3_d_node::is_angle_met() const {
