@@ -238,7 +238,7 @@ bool holds(const dimension& d) {
     case HXL3_EQUAL_PARAMETER: {
       const dimension_end& a = d.parameters[0]->of->end(d.parameters[0]->on);
       const dimension_end& b = d.parameters[1]->of->end(d.parameters[1]->on);
-      return is_near(a.u, b.u) && is_near(a.v, b.v);
+      return is_near(a.u, b.u) && (!d.parameters[0]->on->surface || is_near(a.v, b.v));
     }
     case HXL3_DEPENDENCE: return true;
     default: break;
