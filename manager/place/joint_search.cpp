@@ -200,12 +200,11 @@ class joint_search {
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     return hop(std::clamp(enough / cost, least, useful_hops())) || go_through_mirror_places();
   }
-  // Where most held as they were drawn, another place for all is soon found or nowhere. Else it takes more
-  // hops. But what takes part in most constraints, such as a plate on its pins, soon takes all along.
+  // Where most of a few held as they were drawn, another place for all is sooner found or nowhere.
   std::size_t useful_hops() const {
-    constexpr std::size_t some = 10, for_few = 25, most = 100;
-    if (do_most_fit(linked_)) return linked_.constraints.size() > some ? some : for_few;
-    return linked_.bodies.size() > few_bodies ? some : most;
+    constexpr std::size_t some = 10, for_few = 40, most = 100;
+    if (linked_.bodies.size() > few_bodies) return some;
+    return do_most_fit(linked_) ? for_few : most;
   }
   bool place_beside_each_other(bool may_leave_out) {
     constexpr std::ptrdiff_t most_times = 5;  // who finds none so often mostly contradicts others
