@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 #include <optional>
 #include <utility>
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 #include "place/single_body.h"
 #include "preproc/common_motion.h"
 
@@ -227,4 +229,14 @@ class cluster_search {
 std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
                                                          const std::vector<int>& part, double size) {
   return cluster_search(model, part, size).find();
+}
+
+std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_linked_bodies& linked, double size) {
+  HXL3_model_part part{{}, linked.constraints};
+  for (HXL3_g_node* body : linked.bodies)
+    HXL3_for_each_in_body(*body, [&part](HXL3_g_node& node) { part.nodes.push_back(&node); });
+  const HXL3_joined_bodies model(part);
+  std::vector<int> numbers(model.bodies.size());
+  std::iota(numbers.begin(), numbers.end(), 0);
+  return HXL3_find_rigid_clusters(model, numbers, size);
 }

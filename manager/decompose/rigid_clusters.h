@@ -4,6 +4,8 @@
 
 #include "decompose/joined_bodies.h"
 
+struct HXL3_linked_bodies;
+
 // Bodies that hold each other as firmly as if they were one. They are found by growing: each comes after
 // those that hold it to one place beside them, so they can be placed one by one, wherever the first one is.
 // Where none is held so, the smallest group of them that others hold comes next, and then they are placed all
@@ -17,3 +19,4 @@ struct HXL3_rigid_cluster {
 // Among some that hang together, as if all others were known. What is too small to save anything isn't told.
 std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
                                                          const std::vector<int>& part, double size);
+std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_linked_bodies& linked, double size);

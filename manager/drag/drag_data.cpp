@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <unordered_set>
 #include <utility>
 
@@ -86,13 +87,27 @@ bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const {
   return std::ranges::count(dragged_bodies_, &body) > 0;
 }
 
-// All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
-// out, or nothing would move.
 void HXL3_drag_data::take_hold() {
   for (HXL3_g_node* node : dragged_)
     if (!is_dragged(*node->set_or_self())) dragged_bodies_.push_back(node->set_or_self());
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   const bool drags_fixed = free_to_move.has_any();
+  find_linked(drags_fixed);
+  if (variables_.empty()) led_.find(linked_);
+  if (!led_.are_none()) find_linked(drags_fixed);  // those that go as one join in together
+  size_ = linked_.size();
+  for (HXL3_g_node* body : linked_.bodies)
+    arm_ = std::max(arm_, distance(body->centroid(), led_.leader_of(body)->centroid()) + own_reach_of(*body));
+  if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * size_;
+  add_next_bodies();
+}
+
+// All that hangs together with the dragged geometry, up to what can't move. What doesn't hold now is left
+// out, or nothing would move.
+void HXL3_drag_data::find_linked(bool drags_fixed) {
+  linked_ = {};
+  steps_away_.clear();
+  constraint_counts_.clear();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
     if (stays(*body)) return false;
     return drags_fixed || body->solve_state != HXL3_solve_state::held ||
@@ -110,9 +125,12 @@ void HXL3_drag_data::take_hold() {
   std::unordered_set<const HXL3_g_node*> reached;
   std::unordered_set<const HXL3_d_node*> entered;
   const auto enter = [&](HXL3_g_node* body, int steps_away) {
-    if (!can_move(body) || !reached.insert(body).second) return;
-    linked_.bodies.push_back(body);
-    steps_away_.push_back(steps_away);
+    if (!can_move(body) || reached.contains(body)) return;
+    for (HXL3_g_node* each : led_.led_by(body)) {
+      reached.insert(each);
+      linked_.bodies.push_back(each);
+      steps_away_.push_back(steps_away);
+    }
   };
   const auto enter_constraint = [&](HXL3_d_node& d, int steps_away) {
     if (!entered.insert(&d).second) return;
@@ -132,10 +150,6 @@ void HXL3_drag_data::take_hold() {
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
     constraint_counts_.push_back(linked_.constraints.size());
   }
-  size_ = linked_.size();
-  for (HXL3_g_node* body : linked_.bodies) arm_ = std::max(arm_, own_reach_of(*body));
-  if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * size_;
-  add_next_bodies();
 }
 
 // --- Who gives way ---
@@ -169,8 +183,25 @@ HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   next.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
                           linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
   moving_.add(next);
+  find_felt();
   can_settle_ = true;
   return next;
+}
+
+void HXL3_drag_data::find_felt() {
+  felt_.clear();
+  std::ranges::copy_if(moving_.constraints, std::back_inserter(felt_),
+                       [this](const HXL3_d_node* d) { return !led_.are_joined_by(*d); });
+}
+
+// Where a value has changed, they no longer go as one.
+void HXL3_drag_data::part_changed() {
+  const auto has_changed = [this](HXL3_d_node* d) { return led_.are_joined_by(*d) && !d->is_met_as_given(); };
+  if (led_.are_none() || HXL3_current_graph().changes.are_none() ||
+      std::ranges::none_of(moving_.constraints, has_changed))
+    return;
+  led_.forget();
+  find_felt();
 }
 
 void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
@@ -194,6 +225,7 @@ void HXL3_drag_data::follow_hand() {
   if (!is_enough_) return;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   if (moving_.bodies.empty()) return;
+  part_changed();
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_, variables_);
   trail_.go_on(hand(), moving_, variables_, size_);
   const HXL3_kept_places start(moving_with_numbers());
@@ -228,12 +260,12 @@ void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
 }
 
 // Led round beyond its reach, a linkage may hang in another valley when the hand comes back. It leaves that
-// the way that it came, step by step, for all to see.
+// the way that it came, step by step, for all to see. What the hand turns is farther from it for that.
 void HXL3_drag_data::come_back_to_hand(const HXL3_kept_places& start) {
   const bool has_hung = std::exchange(comes_back_, false);
   const double left = left_;
   if (!is_enough_ || has_contradiction_ || left <= HXL3_linear_resolution() || (goes_on_ && !has_hung) ||
-      !trail_.has_led_nearer(hand(), left))
+      turning_ == turning::none || !trail_.has_led_nearer(hand(), left))
     return;
   const HXL3_linked_bodies all = moving_with_numbers();
   const HXL3_kept_places hanging(all);

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "drag/led_bodies.h"
 #include "drag/trail.h"
 #include "interface/enumerations.h"
 #include "linked/linked_bodies.h"
@@ -85,9 +86,14 @@ class HXL3_drag_data {
   std::vector<HXL3_g_node*> dragged_bodies_;  // their rigid sets, or themselves
 
  private:
+  void find_linked(bool drags_fixed);
   void enter_variable(HXL3_variable_g_node& variable);
+  void find_felt();
+  void part_changed();
 
   void state_constraints(HXL3_stated_constraints& stated) const;
+  void add_body(HXL3_equation_system& system, HXL3_g_node& body, bool as_set) const;
+  void commit(HXL3_equation_system& system) const;
   bool try_pull(const pulls& add_pulls);
   void go_close_by(HXL3_equation_system& system);
   bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
@@ -116,6 +122,8 @@ class HXL3_drag_data {
   HXL3_linked_bodies linked_;                     // nearest first
   std::vector<std::size_t> constraint_counts_;    // on each of these and all before it
   HXL3_linked_bodies moving_;                     // the first of them
+  HXL3_led_bodies led_;                           // among all of these
+  std::vector<HXL3_d_node*> felt_;                // of its constraints, those that don't join led ones
   std::vector<HXL3_variable_g_node*> variables_;  // on its constraints, and tied to these by equations
   std::vector<HXL3_v_node*> equations_;
   std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body

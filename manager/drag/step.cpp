@@ -25,6 +25,11 @@ namespace {
 
 constexpr double quickly = 4.0;  // so many times as fast as the hand
 
+// That moves it: itself, or who leads it.
+HXL3_body& body_of(HXL3_equation_system& system, HXL3_g_node& node) {
+  return system.entry(node).carrier->body;
+}
+
 // The variables drive the statements of their constraints, too, as long as it lives.
 class driven_statements {
  public:
@@ -101,12 +106,26 @@ void HXL3_drag_data::pull(const pulls& add_pulls, turning how) {
 }
 
 void HXL3_drag_data::state_constraints(HXL3_stated_constraints& stated) const {
-  for (HXL3_d_node* d : moving_.constraints) {
+  for (HXL3_d_node* d : felt_) {
     stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
                  std::ranges::count(side_by_side_, d) > 0 || HXL3_lies_within_other(*d));
   }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
+}
+
+// Those that are led have their leader before them.
+void HXL3_drag_data::add_body(HXL3_equation_system& system, HXL3_g_node& body, bool as_set) const {
+  HXL3_g_node& leader = *led_.leader_of(&body);
+  if (&leader != &body)
+    system.add_follower(body, leader);
+  else
+    system.add_mover(body, as_set || led_.leads(body) ? HXL3_g_node_type::set : body.type);
+}
+
+void HXL3_drag_data::commit(HXL3_equation_system& system) const {
+  system.commit();
+  led_.follow(moving_.bodies, system);
 }
 
 // False, and nothing has moved, when what lay side by side has slipped apart, or kept the others from moving.
@@ -121,7 +140,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
       if (may_grow(*body))
         add_round(system, *body);
       else
-        system.add_mover(*body, turns_with_hand ? HXL3_g_node_type::set : body->type);
+        add_body(system, *body, turns_with_hand);
     }
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
     HXL3_add_rows(system, stated.nodes());
@@ -140,7 +159,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
     const bool is_stuck =
         can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - HXL3_hardly_any) * at_start;
     if (have_slipped_apart(system, is_stuck)) return false;
-    system.commit();
+    commit(system);
   }
   HXL3_let_members_follow(moving_.bodies);
   HXL3_follow_shapes(moving_.constraints);
@@ -200,7 +219,7 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
       return is_at_hand && is_dragged(*body) && !may_slide_at_hand(*body);
     };
     for (HXL3_g_node* body : moving_.bodies)
-      if (!stays(body)) system.add_mover(*body, body->type);
+      if (!stays(led_.leader_of(body))) add_body(system, *body, false);
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
     HXL3_add_rows(system, stated.nodes());
     HXL3_add_rows(system, equations_);
@@ -221,7 +240,7 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
     const HXL3_slide end = HXL3_slide_closer(system, normal, longest_way);
     can_settle_ = end != HXL3_slide::blocked;
     if (end != HXL3_slide::closer) return;
-    system.commit();
+    commit(system);
   }
   HXL3_let_members_follow(moving_.bodies);
   HXL3_follow_shapes(moving_.constraints);
@@ -234,11 +253,11 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_st
     HXL3_g_node* body = HXL3_free_body_of(end);
     const HXL3_ray_3d before(*end.geometry);
     if (!body) return before;
-    const HXL3_transform_3d motion = system.entry(*body).body.place().motion();
+    const HXL3_transform_3d motion = body_of(system, *body).place().motion();
     return HXL3_ray_3d(motion.apply_to_point(before.point), unit(motion.apply_to_vector(before.direction)));
   };
   const std::size_t count = side_by_side_.size();
-  for (HXL3_d_node* d : moving_.constraints) {
+  for (HXL3_d_node* d : felt_) {
     HXL3_g_node &end1 = *d->g_node_1(), &end2 = *d->g_node_2();
     const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
                             end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
@@ -276,7 +295,7 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
   const auto way = [&system, this] {
     double longest = 0.0;
     for (HXL3_g_node* body : moving_.bodies)
-      longest = std::max(longest, system.entry(*body).body.place().way(system.length_per_radian()));
+      longest = std::max(longest, body_of(system, *body).place().way(system.length_per_radian()));
     return longest;
   };
   std::vector<std::vector<char>> kept{kept_at_first(system)};
@@ -340,12 +359,12 @@ bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
   double gone = 0.0;
   for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d place = place_at_hand(*body);
-    const HXL3_vec_3d way = system.entry(*body).body.move_point(place) - place;
+    const HXL3_vec_3d way = body_of(system, *body).move_point(place) - place;
     if (length(seen_from_hand(way)) > quickly * trail_.way()) return false;
     gone = std::max(gone, length(way));
   }
   return std::ranges::all_of(moving_.bodies, [&](HXL3_g_node* body) {
-    return HXL3_way_by(system.entry(*body).body.place().motion(), *body, 0.0) <=
+    return HXL3_way_by(body_of(system, *body).place().motion(), *body, 0.0) <=
            gone + trail_.longest_way(size_);
   });
 }
@@ -357,7 +376,7 @@ bool HXL3_drag_data::strains_others(HXL3_equation_system& system) const {
   const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
   const int farthest = steps_away_[moving_.bodies.size() - 1];
   for (std::size_t i = moving_.bodies.size(); i-- > 0 && steps_away_[i] == farthest;)
-    if (std::ranges::any_of(system.entry(*moving_.bodies[i]).body, is_strained)) return true;
+    if (std::ranges::any_of(body_of(system, *moving_.bodies[i]), is_strained)) return true;
   return false;
 }
 
@@ -368,7 +387,7 @@ std::vector<char> HXL3_drag_data::kept_columns(HXL3_equation_system& system, boo
                          [](HXL3_column_kind kind) { return kind == HXL3_column_kind::size; });
   if (may_turn) return kept;
   for (HXL3_g_node* body : dragged_bodies_)
-    for (const HXL3_body::freedom& f : system.entry(*body).body) kept[f.column] = f.is_turn();
+    for (const HXL3_body::freedom& f : body_of(system, *body)) kept[f.column] = f.is_turn();
   return kept;
 }
 
@@ -377,7 +396,7 @@ std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) co
   std::vector<char> kept = kept_columns(system, false);
   for (std::size_t i = 0; i < kept.size(); ++i) kept[i] |= system.column_kinds()[i] == HXL3_column_kind::turn;
   for (HXL3_g_node* body : shaping_bodies())
-    for (const HXL3_body::freedom& f : system.entry(*body).body) kept[f.column] = true;
+    for (const HXL3_body::freedom& f : body_of(system, *body)) kept[f.column] = true;
   return kept;
 }
 
@@ -394,7 +413,7 @@ std::vector<HXL3_g_node*> HXL3_drag_data::shaping_bodies() const {
 // To where the motion of the dragged geometry takes the others, as far as they can.
 void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                  const HXL3_group_places& start) const {
-  const HXL3_transform_3d motion = system.entry(*moving_.bodies.front()).body.place().motion();
+  const HXL3_transform_3d motion = body_of(system, *moving_.bodies.front()).place().motion();
   HXL3_group_places met;
   system.save(met);
   system.restore(start);
@@ -402,7 +421,7 @@ void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equat
   const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
   const HXL3_vec_3d arc = -system.length_per_radian() * std::atan2(turn.sine, turn.cosine) * turn.axis;
   for (HXL3_g_node* body : moving_.bodies) {
-    const HXL3_body& moved = system.entry(*body).body;
+    const HXL3_body& moved = body_of(system, *body);
     const HXL3_vec_3d shift = motion.apply_to_point(moved.pivot()) - moved.pivot();
     for (const HXL3_body::freedom& f : moved)
       step[f.column] = f.is_turn() ? system.length_per_radian() * dot(arc, f.axis) : dot(shift, f.axis);

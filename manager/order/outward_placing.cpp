@@ -1,9 +1,7 @@
 #include <algorithm>
-#include <numeric>
 #include <queue>
 #include <utility>
 
-#include "decompose/joined_bodies.h"
 #include "decompose/place_by_clusters.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
@@ -65,15 +63,7 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, boo
 bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& group) {
   if (group.bodies.size() <= HXL3_few || !group.numbers.empty()) return false;
   const auto [clusters, are_new] = clusters_.try_emplace(first);
-  if (are_new) {
-    HXL3_model_part part{{}, group.constraints};
-    for (HXL3_g_node* body : group.bodies)
-      HXL3_for_each_in_body(*body, [&part](HXL3_g_node& node) { part.nodes.push_back(&node); });
-    const HXL3_joined_bodies model(part);
-    std::vector<int> numbers(model.bodies.size());
-    std::iota(numbers.begin(), numbers.end(), 0);
-    clusters->second = HXL3_find_rigid_clusters(model, numbers, size_);
-  }
+  if (are_new) clusters->second = HXL3_find_rigid_clusters(group, size_);
   return HXL3_place_by_clusters(group, clusters->second);
 }
 

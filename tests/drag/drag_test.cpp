@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 #include "application/application.h"
 #include "application/check.h"
@@ -871,6 +872,74 @@ TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
       }
       expect_near(pin->at, 2 * unit(vec{-2, beside, 0}), 1e-4);
     }
+}
+
+struct welded_row {
+  std::vector<geometry*> marks;
+  in_memory::dimension* gap;  // in its middle
+};
+
+welded_row girder_of_bars(application& app) {
+  welded_row made{};
+  geometry* const floor = app.fixed(app.plane({}, up));
+  for (int i = 0; i < 60; ++i) {
+    geometry* const joint = app.point({0.5 * i, i % 2 ? 0.8 : 0.0, 0});
+    app.coincident(joint, floor);
+    for (int k = 1; k <= std::min(i, 2); ++k) {
+      geometry* const before = made.marks[i - k];
+      in_memory::dimension* const length_of_bar = app.distance(before, joint, length(joint->at - before->at));
+      if (i == 30) made.gap = length_of_bar;
+    }
+    made.marks.push_back(joint);
+  }
+  app.coincident(made.marks.front(), app.fixed(app.point({})));
+  return made;
+}
+
+welded_row row_of_blocks(application& app) {
+  welded_row made{};
+  std::array<geometry*, 3> last{};
+  for (int i = 0; i < 30; ++i) {
+    const vec at{1.0 * i, 0, 0};
+    const std::array<geometry*, 3> sides{app.plane(at, {1, 0, 0}), app.plane(at, {0, 1, 0}),
+                                         app.plane(at, up)};
+    geometry* const hinge = app.line(at, up);
+    made.marks.push_back(app.point(at));
+    app.set({sides[0], sides[1], sides[2], hinge, made.marks.back()});
+    if (i == 0) {
+      app.coincident(hinge, app.fixed(app.line({}, up)));
+      app.coincident(sides[2], app.fixed(app.plane({}, up)));
+    } else {
+      in_memory::dimension* const gap = app.distance(last[0], sides[0], 1);
+      if (i == 15) made.gap = gap;
+      for (int k : {1, 2}) app.coincident(last[k], sides[k]);
+    }
+    last = sides;
+  }
+  return made;
+}
+
+// On its hinge it is led all the way round. When it gets longer in the middle while the hand holds it, all
+// behind that make way.
+TEST(drag, swings_what_is_welded_of_many_parts_as_one) {
+  for (const auto make : {girder_of_bars, row_of_blocks}) {
+    application app;
+    const welded_row row = make(app);
+    std::vector<vec> starts;
+    for (const geometry* mark : row.marks) starts.push_back(mark->at);
+    for (int i = 0; i <= 36; ++i) {
+      const motion turn = motion::rotation({}, up, std::numbers::pi / 18 * i);
+      EXPECT_TRUE(app.drag_to_ray(row.marks.back(), turn(starts.back()), up));
+      EXPECT_TRUE(app.satisfied());
+      for (std::size_t k = 0; k < starts.size(); ++k) expect_near(row.marks[k]->at, turn(starts[k]));
+    }
+    row.gap->value += 0.1;
+    app.drag_to_ray(row.marks.back(), row.marks.back()->at, up);
+    EXPECT_TRUE(app.satisfied());
+    app.drag_to_ray(row.marks.back(), {0, 20, 0}, up);
+    EXPECT_TRUE(app.satisfied());
+    expect_near(unit(row.marks.back()->at), {0, 1, 0});
+  }
 }
 
 // Out of its reach, the rocker has gone to where it can't follow the hand back. It comes from there as it
