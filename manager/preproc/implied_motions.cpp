@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
 
 #include "foundation/body_rings.h"
+#include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
@@ -52,7 +54,7 @@ class implied_motions {
     std::vector<HXL3_body_ring> rings = HXL3_find_body_rings(joined_, count);
     HXL3_linked_bodies closed;
     for (const HXL3_body_ring& ring : rings)
-      if (ring.bodies.size() > 1)
+      if (ring.bodies.size() > 1 && !turn_alike(ring))
         for (const int i : ring.constraints)
           closed.constraints.push_back(linked_.constraints[i]->as_d_node());
     if (closed.constraints.empty()) return rings;
@@ -134,9 +136,87 @@ class implied_motions {
     }
   }
 
+  // How a body hangs on the top of its ring: about one axis at most.
+  struct hinged {
+    std::vector<HXL3_d_node*> held = {};
+    HXL3_vec_3d centre = {};
+    HXL3_motion_space shifts = {};
+    std::optional<HXL3_small_motion> turn = {};  // of length 1
+    HXL3_eq_elt alike = {};                      // with these
+  };
+  bool read_hinge(int body, hinged& found) const {
+    const HXL3_g_node& g = *linked_.nodes[body - 1]->as_any_g_node();
+    found.centre = g.centroid();
+    const auto joint = HXL3_find_joint(g, found.held, found.centre, size_);
+    if (!joint) return false;
+    found.shifts = joint->translations();
+    const HXL3_motion_space turns = joint->at_right_angles_to(found.shifts);
+    if (turns.freedoms() > 1) return false;
+    if (!turns.is_empty()) {
+      const HXL3_small_motion& any = turns.basis().front();
+      found.turn = 1.0 / length(any.turn) * any;
+    }
+    return true;
+  }
+
+  // Shafts in parallel bearings turn alike where nothing but directions ties them to each other. False when
+  // the ring is another one.
+  bool turn_alike(const HXL3_body_ring& ring) {
+    std::map<int, hinged> bodies;
+    for (const int body : ring.bodies) bodies[body];
+    std::vector<int> ties;
+    for (const int i : ring.constraints) {
+      const std::vector<int>& ends = joined_[i];
+      if (ends.size() != 2) return false;
+      HXL3_d_node* const d = linked_.constraints[i]->as_d_node();
+      if (ends[0] == ring.top || ends[1] == ring.top)
+        bodies[ends[ends[0] == ring.top]].held.push_back(d);
+      else if (d->is_purely_angular())
+        ties.push_back(i);
+      else
+        return false;
+    }
+    std::optional<HXL3_vec_3d> axis;
+    for (auto& [body, each] : bodies) {
+      if (!read_hinge(body, each)) return false;
+      if (!each.turn) continue;
+      if (!axis) axis = each.turn->turn;
+      const double sense = dot(*axis, each.turn->turn);
+      if (length(cross(*axis, each.turn->turn)) > HXL3_hardly_any) return false;
+      if (sense < 0.0) each.turn = -1.0 * *each.turn;
+    }
+    for (const int i : ties) {
+      const auto turns = [&axis](const HXL3_g_node* end) {
+        return axis && length(cross(*axis, end->geometry->direction())) > HXL3_hardly_any;
+      };
+      if (std::ranges::all_of(linked_.constraints[i]->as_d_node()->ends(), turns))
+        HXL3_eq_elt::join(bodies[joined_[i][0]].alike, bodies[joined_[i][1]].alike);
+    }
+    std::unordered_map<const HXL3_eq_elt*, double> angles;
+    for (auto& [body, each] : bodies) {
+      double& angle = angles.try_emplace(each.alike.find(), any_way()).first->second;
+      if (!each.turn) angle = 0.0;
+    }
+    for (auto& [body, each] : bodies) {
+      HXL3_small_motion any;
+      if (each.turn) any = angles.at(each.alike.find()) * *each.turn;
+      for (const HXL3_small_motion& shift : each.shifts.basis()) any = any + any_way() * shift;
+      alike_[body] = HXL3_go_along(any, each.centre, size_);
+    }
+    return true;
+  }
+
   // Round a ring, those that are one body are taken as one. Mostly it falls into smaller ones then.
   void move(const HXL3_body_ring& ring) {
     if (ring.bodies.size() == 1) return move(ring, {ring.top}, true);
+    if (alike_.contains(ring.bodies.front())) {
+      const way top = ways_[ring.top];
+      for (const int body : ring.bodies) {
+        const HXL3_transform_3d there = top.all * alike_.at(body);
+        ways_[body] = top.is_free ? carried_by(top) : way{there, there, top.least};
+      }
+      return;
+    }
     std::vector<HXL3_d_node*> constraints;
     for (const int i : ring.constraints) constraints.push_back(linked_.constraints[i]->as_d_node());
     const HXL3_same_bodies same(constraints, size_);
@@ -194,8 +274,7 @@ class implied_motions {
       if (const auto joint = takes_one_freedom(held) ? HXL3_motion_space::of_free_body()
                                                      : HXL3_find_joint(body, held, centre, size_)) {
         HXL3_small_motion any;
-        for (const HXL3_small_motion& each : joint->basis())
-          any = any + longest_ * size_ * (2.0 * random_.uniform() - 1.0) * each;
+        for (const HXL3_small_motion& each : joint->basis()) any = any + any_way() * each;
         const HXL3_transform_3d there = top.all * HXL3_go_along(any, centre, size_);
         for (const int each : ring.bodies) ways_[each] = {there, there, top.least, joint->freedoms() == 6};
         return;
@@ -248,6 +327,8 @@ class implied_motions {
       found_.push_back({&node, turned > HXL3_hardly_any, {}});
   }
 
+  double any_way() { return longest_ * size_ * (2.0 * random_.uniform() - 1.0); }
+
   static constexpr double longest_ = 0.1;    // of the size of everything
   static constexpr double slightly_ = 0.02;  // of that, where equations have only nearly led back
 
@@ -256,7 +337,8 @@ class implied_motions {
   std::vector<std::vector<int>> joined_;                                           // by each constraint
   bool hangs_on_nothing_ = true;                                                   // then all can move as one
   std::unordered_map<const HXL3_basic_g_node*, std::vector<HXL3_v_node*>> radii_;  // that are asked for
-  std::vector<way> ways_;  // of each body, from where it is
+  std::unordered_map<int, HXL3_transform_3d> alike_;  // those that turn alike, from where their top is
+  std::vector<way> ways_;                             // of each body, from where it is
   std::vector<HXL3_mobility::movable> found_;
   std::unordered_set<const HXL3_basic_g_node*> are_found_;  // round a ring, and the bodies that have a way
   HXL3_random random_;

@@ -44,4 +44,26 @@ TEST(implied_motions, are_shared_by_those_that_are_one_body) {
   EXPECT_EQ(app.status(lid), HXL3_G_UNDER_DEFINED);
 }
 
+// Shafts in bearings of one frame, whose keys look the same way.
+TEST(implied_motions, are_alike_where_only_directions_tie_bodies) {
+  for (const bool is_one_held : {false, true}) {
+    application app;
+    const vec y{0, 1, 0};
+    std::vector<in_memory::geometry*> axles, keys;
+    for (int i = 0; i < 3; ++i) {
+      axles.push_back(app.line(4 * i * x, y)), keys.push_back(app.plane(4 * i * x + z, z));
+      app.set({axles[i], keys[i]});
+      app.coincident(axles[i], app.fixed(app.line(4 * i * x, y)));
+      if (i > 0) app.parallel(keys[i - 1], keys[i]);
+    }
+    app.parallel(keys[2], keys[0]);  // that closes anyway
+    if (is_one_held) app.perpendicular(keys[1], app.fixed(app.line({}, x)));
+    app.evaluate();
+    for (int i = 0; i < 3; ++i) {
+      EXPECT_EQ(app.status(axles[i]), HXL3_G_WELL_DEFINED) << i;
+      EXPECT_EQ(app.status(keys[i]), is_one_held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED) << i;
+    }
+  }
+}
+
 }  // namespace
