@@ -1,6 +1,8 @@
 #include "preproc/joint.h"
 
+#include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
@@ -43,15 +45,51 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
   }
 }
 
+// What only turns about one axis changes any angle but those with that axis. None where it turns in more
+// ways.
+std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const HXL3_d_node& d) {
+  const HXL3_motion_space turns = open.at_right_angles_to(open.translations());
+  if (turns.freedoms() != 1) return turns.is_empty() ? std::optional(open) : std::nullopt;
+  const HXL3_vec_3d& axis = turns.basis().front().turn;
+  const auto lies_along = [&axis](const HXL3_g_node* end) {
+    return length(cross(axis, end->geometry->direction())) <= HXL3_hardly_any * length(axis);
+  };
+  return std::ranges::any_of(d.ends(), lies_along) ? open : open.translations();
+}
+// None where it turns: then the height may need both.
+std::optional<HXL3_motion_space> keep_height(const HXL3_motion_space& open, const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  if (open.translations().freedoms() < open.freedoms()) return {};
+  const HXL3_dir_3d normal = g1.is_plane() ? g1.direction() : g2.direction();
+  return open.where_vanishes(
+      [&normal](const HXL3_small_motion& m) {
+        return HXL3_small_motion{{}, dot(m.shift, normal) * normal};
+      },
+      HXL3_hardly_any);
+}
+
+bool is_height(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_COINCIDENT)) && !d.variable_link &&
+         (g1.is_plane() || g2.is_plane()) && !g1.has_radius() && !g2.has_radius() && g1.n_parameters() == 0 &&
+         g2.n_parameters() == 0;
+}
+
 }  // namespace
 
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
                                                  const HXL3_vec_3d& centre, double size) {
-  HXL3_motion_space open = HXL3_motion_space::of_free_body();
+  std::optional<HXL3_motion_space> open = HXL3_motion_space::of_free_body();
+  std::vector<const HXL3_d_node*> angles, heights;
   for (const HXL3_d_node* d : constraints) {
     const std::optional<kept> found = find_kept(body, *d);
-    if (!found) return {};
+    if (!found) {
+      const bool is_angle = d->is_purely_angular() && !d->variable_link && !d->angle_axis();
+      if (!is_angle && !is_height(*d)) return {};
+      (is_angle ? angles : heights).push_back(d);
+      continue;
+    }
     const auto leads_away = [&](const HXL3_small_motion& m) {
       const HXL3_vec_3d turned = cross(m.turn, found->along);
       const HXL3_vec_3d shift = m.shift + 1.0 / size * cross(m.turn, found->at - centre);
@@ -63,8 +101,15 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
         default: return HXL3_small_motion{turned, shift};
       }
     };
-    open = open.where_vanishes(leads_away, HXL3_hardly_any);
+    open = open->where_vanishes(leads_away, HXL3_hardly_any);
   }
+  // A line in a plane keeps its angle to that, too.
+  for (const HXL3_d_node* d : heights)
+    if (d->implies_perpendicular()) angles.push_back(d);
+  for (const HXL3_d_node* d : angles)
+    if (open) open = keep_angle(*open, *d);
+  for (const HXL3_d_node* d : heights)
+    if (open) open = keep_height(*open, *d);
   return open;
 }
 

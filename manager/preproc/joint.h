@@ -11,8 +11,9 @@ class HXL3_g_node;
 
 // What constraints leave a body while the others stay: a group of motions. Faces on faces, axes on axes,
 // places on places and parallel directions can each be gone along again and again, and so can what several of
-// them have in common. So it is read off the body alone, wherever that is, and is the same everywhere. None
-// where only equations know.
+// them have in common; angles, too, where these leave one axis to turn about, and heights over planes where
+// nothing turns. So it is read off the body alone, wherever that is, and is the same everywhere. None where
+// only equations know.
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
                                                  const HXL3_vec_3d& centre, double size);
