@@ -1,6 +1,8 @@
 #include "numeric/common_contact.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <utility>
 
 #include "foundation/thresholds.h"
@@ -9,21 +11,65 @@
 #include "numeric/rows/special_rows.h"
 
 using kind = HXL3_g_node_type;
+using touching = std::array<HXL3_g_node*, 3>;
 
 namespace {
 
 bool is_round(const HXL3_g_node* node) { return node->type == kind::circle || node->type == kind::sphere; }
+bool is_tangency(const HXL3_d_node& d) { return d.is_dimension(HXL3_TANGENT); }
 
 HXL3_d_node* find_tangency(const HXL3_g_node& round, const HXL3_g_node& other) {
   for (const HXL3_h_node& half : round.h_nodes)
-    if (half.partner()->owner() == &other && half.d_node().is_dimension(HXL3_TANGENT)) return &half.d_node();
+    if (half.partner()->owner() == &other && is_tangency(half.d_node())) return &half.d_node();
   return nullptr;
 }
 
-// The sine by which a place lies beside the line between two centres, as the first one sees it.
-double turn_between(const HXL3_g_node& first, const HXL3_g_node& second, const HXL3_vec_3d& place) {
-  const HXL3_vec_3d centre = first.geometry->position();
-  return length(cross(unit_or(second.geometry->position() - centre, {}), unit_or(place - centre, {})));
+// Mostly they touch side by side, as balls on a table do.
+bool may_meet(const touching& all) {
+  const auto& [first, second, third] = all;
+  const HXL3_vec_3d centre = first->geometry->position(), way = second->geometry->position() - centre;
+  const double least = HXL3_hardly_crossing * length(way);
+  switch (third->type) {
+    case kind::line: return std::abs(dot(way, third->geometry->direction())) <= least;
+    case kind::plane: return length(cross(way, third->geometry->direction())) <= least;
+    case kind::circle:
+    case kind::sphere: {
+      const HXL3_vec_3d other = third->geometry->position() - centre;
+      return length(cross(way, other)) <= least * length(other);
+    }
+    default: return true;
+  }
+}
+
+// With all that touches both ends. What is flat may touch thousands.
+void look_around(const HXL3_d_node& tangency, std::vector<touching>& found) {
+  auto [one, other] = tangency.ends();
+  if (!is_round(one)) std::swap(one, other);
+  if (!is_round(one)) return;
+  for (const HXL3_h_node& half : one->h_nodes) {
+    if (!is_tangency(half.d_node())) continue;
+    touching all{one, other, half.partner()->owner()};
+    if (!is_round(other)) std::swap(all[1], all[2]);
+    if (all[1] == all[2] || all[1]->type != one->type || !may_meet(all)) continue;
+    std::ranges::sort(all, {}, [](auto* node) { return std::pair(!is_round(node), node->number); });
+    found.push_back(all);
+  }
+}
+
+// None where they don't all touch each other, or in several places. Rims that lean to each other touch beside
+// the line between their centres.
+std::optional<HXL3_common_contact> find_contact(const touching& all) {
+  const auto& [first, second, third] = all;
+  HXL3_d_node* const by[] = {find_tangency(*first, *third), find_tangency(*first, *second),
+                             find_tangency(*second, *third)};
+  if (std::ranges::any_of(by, [](const HXL3_d_node* d) { return !d || !d->is_met_as_given(); })) return {};
+  const HXL3_vec_3d centre = first->geometry->position(),
+                    way = unit_or(second->geometry->position() - centre, {}),
+                    there =
+                        is_round(third) ? third->geometry->position() : by[0]->help_point_position(*first);
+  const double off = length(cross(way, there - centre));
+  if (off > HXL3_hardly_crossing * distance(there, centre)) return {};
+  return HXL3_common_contact{all, by[0], off};
 }
 
 }  // namespace
@@ -40,36 +86,17 @@ void HXL3_common_contact::state(HXL3_equation_system& system) const {
     system.add_row<HXL3_singular_surface_tangent_row>(*by, *round, *third, *by);
 }
 
-void HXL3_find_common_contacts(const HXL3_d_node& tangency, std::vector<HXL3_common_contact>& found) {
-  auto [one, other] = tangency.ends();
-  if (!is_round(one)) std::swap(one, other);  // what is flat may touch thousands
-  if (!tangency.is_dimension(HXL3_TANGENT) || !is_round(one)) return;
-  for (const HXL3_h_node& half : one->h_nodes) {
-    if (!half.d_node().is_dimension(HXL3_TANGENT)) continue;
-    auto [second, third] = std::pair(other, half.partner()->owner());
-    if (!is_round(second)) std::swap(second, third);
-    if (second == third || second->type != one->type) continue;
-    const bool are_all_round = is_round(third);  // mostly side by side
-    if (are_all_round && turn_between(*one, *second, third->geometry->position()) > HXL3_hardly_crossing)
-      continue;
-    std::array nodes{one, second, third};
-    std::ranges::sort(nodes, {}, [](auto* node) { return std::pair(!is_round(node), node->number); });
-    if (std::ranges::count(found, nodes, &HXL3_common_contact::nodes) > 0) continue;
-    HXL3_d_node* const by[] = {find_tangency(*nodes[0], *nodes[2]), find_tangency(*nodes[0], *nodes[1]),
-                               find_tangency(*nodes[1], *nodes[2])};
-    if (std::ranges::any_of(by, [](const HXL3_d_node* d) { return !d || !d->is_met_as_given(); })) continue;
-    // Rims that lean to each other touch beside that line.
-    const HXL3_vec_3d place =
-        are_all_round ? nodes[2]->geometry->position() : by[0]->help_point_position(*nodes[0]);
-    if (const double turn = turn_between(*nodes[0], *nodes[1], place); turn < HXL3_hardly_crossing)
-      found.push_back({nodes, by[0], turn * distance(place, nodes[0]->geometry->position())});
-  }
-}
-
-void HXL3_state_common_contacts(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
-  std::vector<HXL3_common_contact> contacts;
+std::vector<HXL3_common_contact> HXL3_find_common_contacts(std::span<HXL3_v_node* const> constraints) {
+  std::vector<touching> all;
   for (HXL3_v_node* each : constraints)
-    if (const HXL3_d_node* d = each->as_d_node()) HXL3_find_common_contacts(*d, contacts);
-  for (const HXL3_common_contact& each : contacts)
-    if (each.is_exact()) each.state(system);
+    if (const HXL3_d_node* d = each->as_d_node(); d && is_tangency(*d)) look_around(*d, all);
+  std::ranges::sort(all, {}, [](const touching& each) {
+    return std::array{each[0]->number, each[1]->number, each[2]->number};
+  });
+  const auto again = std::ranges::unique(all);
+  all.erase(again.begin(), again.end());
+  std::vector<HXL3_common_contact> found;
+  for (const touching& each : all)
+    if (const auto contact = find_contact(each)) found.push_back(*contact);
+  return found;
 }

@@ -21,7 +21,5 @@ struct HXL3_common_contact {
   void state(HXL3_equation_system& system) const;
 };
 
-// Those in which a tangency takes part.
-void HXL3_find_common_contacts(const HXL3_d_node& tangency, std::vector<HXL3_common_contact>& found);
-// Where the place is exact, all three keep to it.
-void HXL3_state_common_contacts(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints);
+// Those in which these constraints take part.
+std::vector<HXL3_common_contact> HXL3_find_common_contacts(std::span<HXL3_v_node* const> constraints);

@@ -40,7 +40,8 @@ class row_assembly {
         add(*d);
     for (HXL3_v_node* constraint : constraints_)
       if (HXL3_d_node* d = constraint->as_d_node(); d && is_about_parameters(*d)) add(*d);
-    HXL3_state_common_contacts(system_, constraints_);
+    for (const HXL3_common_contact& each : HXL3_find_common_contacts(constraints_))
+      if (each.is_exact()) each.state(system_);  // and stays so
   }
 
  private:

@@ -14,13 +14,12 @@
 void HXL3_meet_in_one_place(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
   const auto touches = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_TANGENT); };
   if (std::ranges::count_if(constraints, touches) < 2) return;
-  const HXL3_linked_bodies linked{{bodies.begin(), bodies.end()}, {constraints.begin(), constraints.end()}};
-  std::vector<HXL3_common_contact> contacts;
-  for (const HXL3_d_node* d : constraints) HXL3_find_common_contacts(*d, contacts);
+  std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
+  const std::vector<HXL3_common_contact> contacts = HXL3_find_common_contacts(rows);
   if (std::ranges::all_of(contacts, &HXL3_common_contact::is_exact)) return;
 
+  const HXL3_linked_bodies linked{{bodies.begin(), bodies.end()}, {constraints.begin(), constraints.end()}};
   HXL3_equation_system system(linked.size());
-  std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_g_node* body : bodies) {
     system.add_unknown(*body);
     for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
