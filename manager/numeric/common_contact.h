@@ -14,7 +14,8 @@ class HXL3_v_node;
 // on one normal of the third there.
 struct HXL3_common_contact {
   std::array<HXL3_g_node*, 3> nodes;  // the first two are those with centres
-  HXL3_d_node* by;                    // between the first and the last
+  HXL3_d_node* asked;                 // one of the constraints for which it was looked
+  HXL3_d_node* contact;               // by which the first and the last touch
   double off = 0.0;                   // beside that normal
 
   bool is_exact() const;

@@ -46,9 +46,6 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   // point take two equations.
   HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& third,
                             bool has_second_equation);
-  bool evaluate(HXL3_equation* equations) const override;
-
- private:
   struct roles {
     HXL3_g_node* contact;
     HXL3_g_node* tangent;  // that tells its tangents there
@@ -57,7 +54,9 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   static roles assign_roles(const HXL3_d_node& d, HXL3_g_node& third);
   HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, const roles& ends,
                             bool has_second_equation);
+  bool evaluate(HXL3_equation* equations) const override;
 
+ private:
   // A tangent runs along an axis of the geometry, or around it.
   struct tangent_axis {
     const HXL3_dir_3d& direction;
