@@ -66,7 +66,10 @@ eng_n::~eng_n() {
     }
   }
   while (!as_element->solvers.empty()) as_element->solvers.back()->forget(this);
-  for (eng_s* package : as_element->packages) remove_last(package->as_package->elements, this);
+  for (eng_s* package : as_element->packages) {
+    remove_last(package->as_package->elements, this);
+    package->as_package->last_motions.clear();
+  }
   set_owner(this, nullptr);
   if (as_element->root != nullptr) as_element->root->rem_root(this);
   pull();

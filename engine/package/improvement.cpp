@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <ranges>
 #include <string>
 #include <utility>
 #include <vector>
@@ -211,8 +212,24 @@ class contacts_as_drawn {
   std::vector<eng_d*> open_;
 };
 
+// To before the last solve. False when something doesn't hold there; then all stay.
+bool go_back(eng_s* package) {
+  if (!may_go_back(package)) return false;
+  const double* const noted = package->as_package->solver->motion_of(package);
+  const HXL3_transform_3d of_all = noted == nullptr ? HXL3_transform_3d() : read_motion(noted);
+  untold_motions moved(package);
+  for (const auto& [element, motion] : std::vector(package->as_package->last_motions) | std::views::reverse)
+    moved.add(element, of_all * motion.inverse() * of_all.inverse());
+  const outcome present = evaluate_all(package);
+  if (!present.contradicting.empty() || !present.failing.empty()) return false;
+  package->as_package->last_motions.clear();
+  moved.tell();
+  return true;
+}
+
 // Evaluates until nothing more has to be released.
 outcome place_what_can_hold(eng_s* package) {
+  if (go_back(package)) return {};
   for (;;) {
     untold_motions moved(package);
     outcome present = evaluate_all(package);
@@ -230,6 +247,7 @@ outcome place_what_can_hold(eng_s* package) {
         continue;
       }
     }
+    package->as_package->last_motions = moved.all();
     moved.tell();
     return present;
   }
@@ -248,6 +266,14 @@ class released_constraints {
 };
 
 }  // namespace
+
+bool may_go_back(eng_s* package) {
+  const eng_s::package_data& its = *package->as_package;
+  if (!its.has_lost_constraint || its.last_motions.empty() || package->is_sequential() != 0) return false;
+  for (eng_s* above = package->as_element->owner; above != nullptr; above = above->as_element->owner)
+    if (!above->as_package->contradicting.empty()) return true;
+  return false;
+}
 
 void current_evaluation::receive(eng_n* element, double (*motion)[4]) {
   const bool are_kept = received_ == motions::kept;
@@ -292,6 +318,7 @@ int eng_s::solve_optimize() {
   touch_as_drawn_again(this);
   const auto [contradicting, failing] = place_what_can_hold(this);
   finding& found = as_package->contradicting = contradicting;
+  as_package->has_lost_constraint = false;
   // What contradicts the rest is released where the host wants that; else the solve has failed.
   const auto is_released = [&](eng_d* each) {
     return each->as_constraint->is_released ||

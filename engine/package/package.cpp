@@ -94,6 +94,7 @@ void eng_s::defgeom(int mode, eng_n* element, int position) {
     if (REFENGINE != nullptr) REFENGINE->rem_root(element);
   } else if (remove_first(as_package->elements, element)) {
     remove_last(element->as_element->packages, this);
+    as_package->last_motions.clear();
     if (REFENGINE != nullptr) REFENGINE->add_root(element);
   }
 }
@@ -179,6 +180,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);
+    as_package->has_lost_constraint = true;
   }
 }
 
@@ -270,6 +272,7 @@ void eng_s::setuptodate(int is_valid) {
   static nested_calls<> calls;
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
   as_package->is_up_to_date = is_valid != 0;
+  if (becomes_stale) as_package->last_motions.clear();
   eng_s* const owner = as_element->owner;
   if (becomes_stale && owner != nullptr) calls.make([owner] { owner->setuptodate(0); });
 }

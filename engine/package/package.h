@@ -2,12 +2,14 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "engine/elements/element.h"
 #include "engine/host.h"
 #include "engine/package/contradictions.h"
 #include "engine/package/package_solver.h"
+#include "foundation/transform_3d.h"
 
 class untold_motions;
 
@@ -24,10 +26,12 @@ struct eng_s::package_data {
   bool is_up_to_date = true;               // since the last solve
   int n_steps = 0;                         // of a sequential package
 
-  finding contradicting;             // each other, after the last solve, and all that doesn't hold
-  untold_motions* untold = nullptr;  // of the present evaluation
-  int n_drag_steps = 0;              // solves of the present drag
-  bool is_in_drag = false;           // its solver has been told what stays
+  finding contradicting;  // each other, after the last solve, and all that doesn't hold
+  std::vector<std::pair<eng_n*, HXL3_transform_3d>> last_motions;  // of its elements, by that solve
+  bool has_lost_constraint = false;                                // since then
+  untold_motions* untold = nullptr;                                // of the present evaluation
+  int n_drag_steps = 0;                                            // solves of the present drag
+  bool is_in_drag = false;                                         // its solver has been told what stays
 
   int largest_number = 0;   // of the elements below
   eng_pl* plane = nullptr;  // kept for the host

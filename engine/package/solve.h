@@ -60,6 +60,7 @@ class untold_motions {
   void add(eng_n* element, const HXL3_transform_3d& motion);
   void take_back();
   void tell();
+  const auto& all() const { return list_; }
 
  private:
   std::vector<std::pair<eng_n*, HXL3_transform_3d>> list_;
@@ -69,6 +70,9 @@ class untold_motions {
 // Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all
 // leaf elements that were looked at; none when a package below wanted to stop.
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
+
+// A constraint that is gone has led its elements to where a package above finds no place for all.
+bool may_go_back(eng_s* package);
 
 // Tells the solver what stays where it is: what the host wants to, and these.
 void hold_what_stays(eng_s* package, std::vector<eng_n*> held);

@@ -129,6 +129,40 @@ TEST(assembly, returns_with_a_part_of_it) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
+// A rod is pinned to a table, or to the frame in which that slides, and leans on a slope. Where a mate within
+// the bench leads it too far away, all are back once that is deleted. Else they stay where it has led them.
+TEST(assembly, returns_when_a_wrong_mate_in_a_part_of_it_is_deleted) {
+  const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
+  for (const bool goes_as_a_whole : {false, true})
+    for (const double x : {4, 40}) {
+      SCOPED_TRACE(x + 100 * goes_as_a_whole);
+      host cad;
+      object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
+                    *const table = cad.body(bench), *const rod = cad.body();
+      cad.fix(floor), cad.fix(frame);
+      object* const carrier = goes_as_a_whole ? frame : table;
+      for (const vec& way : {right, up, cross(up, right)})
+        cad.coincide(cad.plane(floor, {}, way), cad.plane(goes_as_a_whole ? table : frame, {}, way));
+      cad.coincide(cad.line(frame, {}, right), cad.line(table, {}, right));
+      cad.coincide(cad.plane(frame, {}, up), cad.plane(table, {}, up));
+      object* const foot = cad.point(rod, end);
+      cad.coincide(cad.point(carrier, {3, 0, 0}), cad.point(rod, {3, 0, 0}));
+      cad.coincide(cad.plane(floor, end, unit({1, 0.5, 1})), foot);
+      cad.distance(cad.point(carrier, {3, 6, 0}), cad.point(rod, {3, 4, 1}), std::sqrt(5));
+      EXPECT_TRUE(cad.solve());
+      constraint* const wrong =
+          cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), x);
+      EXPECT_EQ(bool(cad.solve()), x == 4);
+      const vec stays = x == 4 ? foot->at : end;
+      const double apart = x == 4 ? 4 : 2;
+      wrong->dimension.reset();
+      cad.solve();
+      EXPECT_TRUE(cad.reported.empty());
+      EXPECT_LT(length(foot->at - stays), 1e-6);
+      EXPECT_NEAR(wrong->second->at.x - wrong->first->at.x, apart, 1e-6);
+    }
+}
+
 // A table slides on its frame, but it is bolted to the wall: so the frame goes, and a rod with it that leans
 // on a slope and is pinned to the table. It doesn't reach as far as the table is asked to go in between.
 TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
