@@ -199,19 +199,21 @@ class HXL3_outward_order::search {
     while (trials_left_ > 0 && !almost_held_.empty()) {
       const int body = almost_held_.back();
       almost_held_.pop_back();
-      for (const joint& each : model_.joints_of(body)) {
-        if (!is_open(body)) break;
-        const int other = awaited_by(each);
-        if (other == none || !is_open(other)) continue;
-        const int missing = std::max(missing_[body], 0) + std::max(missing_[other], 0);
-        if (missing > HXL3_joined_bodies::freedoms_taken(*each.constraint)) continue;
-        const int pair[] = {body, other};
-        if (place(pair) == HXL3_placed::there) {
-          trials_left_ += most_in_vain;
-          return true;
+      if (!is_open(body)) continue;
+      // Best is one that is almost held as well.
+      for (const bool is_almost_held : {true, false})
+        for (const joint& each : model_.joints_of(body)) {
+          const int other = awaited_by(each);
+          if (other == none || !is_open(other) || (missing_[other] <= 0) != is_almost_held) continue;
+          const int missing = std::max(missing_[body], 0) + std::max(missing_[other], 0);
+          if (missing > HXL3_joined_bodies::freedoms_taken(*each.constraint)) continue;
+          const int pair[] = {body, other};
+          if (place(pair) == HXL3_placed::there) {
+            trials_left_ += most_in_vain;
+            return true;
+          }
+          if (--trials_left_ == 0) return false;
         }
-        if (--trials_left_ == 0) return false;
-      }
     }
     return false;
   }
