@@ -126,8 +126,7 @@ class group_search {
   // Directions that are clearly off would seem to say more than they do.
   static bool leans(const HXL3_equation_system& system) {
     return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
-      return each.row->is_angle(each.index) &&
-             std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
+      return each.is_angle && std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
     });
   }
 
@@ -138,7 +137,7 @@ class group_search {
     for (const HXL3_equation_system::equation& each : system.equations())
       for (std::size_t i = 0; i < each.columns.size(); ++i)
         if (const int column = each.columns[i], at = member_at[column];
-            at != none && kinds[column] == HXL3_column_kind::turn && !each.row->is_angle(each.index))
+            at != none && kinds[column] == HXL3_column_kind::turn && !each.is_angle)
           levers[at] = std::max(levers[at], std::abs(each.derivatives[i]));
     // But directions say as much to a large body as to a small one.
     const double least = HXL3_slight * std::ranges::max(levers);

@@ -4,6 +4,7 @@
 #include <numbers>
 #include <utility>
 
+#include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -173,7 +174,8 @@ void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) 
 void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   rows_.push_back(&row);
   const std::span<const int> columns = row.columns();
-  for (int i = 0; i < row.equation_count(); ++i) equations_.push_back({&row, i, 0.0, columns, {}});
+  for (int i = 0; i < row.equation_count(); ++i)
+    equations_.push_back({&row, i, row.is_angle(i), 0.0, columns, {}});
   if (!row.is_minimised()) held_count_ = equations_.size();
 }
 
@@ -191,7 +193,7 @@ void HXL3_equation_system::make_room_for_derivatives() {
 bool HXL3_equation_system::evaluate() {
   if (!equations_.empty() && !equations_.back().derivatives.data()) make_room_for_derivatives();
   bring_followers();
-  if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
+  if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes()) || !are_numbers()) return false;
   for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
   return true;
 }
@@ -293,14 +295,20 @@ bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* fi
   }
   if (!(is_beside ? row.evaluate_beside(stated.data()) : row.evaluate(stated.data()))) return false;
   for (std::size_t k = 0; k < equations.size(); ++k) {
-    const double unit = row.is_angle(static_cast<int>(k)) ? length_per_radian_ : 1.0;
-    equations[k].residual = unit * stated[k].residual;
-    double sum = equations[k].residual;
+    equations[k].residual = stated[k].residual;
+    if (!equations[k].is_angle) continue;
+    equations[k].residual *= length_per_radian_;
     if (!is_beside)
-      for (double& derivative : equations[k].derivatives) sum += derivative *= unit;
-    if (!std::isfinite(sum)) return false;
+      for (double& derivative : equations[k].derivatives) derivative *= length_per_radian_;
   }
   return true;
+}
+
+// Whatever isn't finite spoils the sum.
+bool HXL3_equation_system::are_numbers() const {
+  double sum = HXL3_dot(derivatives_.data(), derivatives_.data(), static_cast<int>(derivatives_.size()));
+  for (const equation& each : equations_) sum += std::abs(each.residual);
+  return std::isfinite(sum);
 }
 
 // --- Steps ---

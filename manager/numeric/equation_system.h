@@ -73,6 +73,7 @@ class HXL3_equation_system {
   struct equation {
     HXL3_matrix_row* row;
     int index;  // in its row
+    bool is_angle;
     double residual;
     std::span<const int> columns;
     std::span<double> derivatives;
@@ -145,6 +146,7 @@ class HXL3_equation_system {
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
   bool evaluate_rows();
   bool evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside);  // then derivatives stay
+  bool are_numbers() const;
   void divide_shape_columns();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);

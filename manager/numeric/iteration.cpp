@@ -202,8 +202,7 @@ double HXL3_greatest_error(const HXL3_equation_system& system) {
   const double angle_tolerance = settings.angular_resolution * system.length_per_radian();
   double greatest = 0.0;
   for (const HXL3_equation_system::equation& equation : system.equations()) {
-    const double tolerance =
-        equation.row->is_angle(equation.index) ? angle_tolerance : settings.linear_resolution;
+    const double tolerance = equation.is_angle ? angle_tolerance : settings.linear_resolution;
     greatest = std::max(greatest, std::abs(equation.residual) / tolerance);
   }
   return greatest;

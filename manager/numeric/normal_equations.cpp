@@ -232,6 +232,7 @@ constexpr int at_once = 4;  // columns
 }  // namespace
 
 void HXL3_normal_equations::factorise(double damping) {
+  damping_ = damping;
   for (const block& own : blocks_) {
     std::copy_n(own.column(matrix_, 0), std::size_t(own.size) * own.height, own.column(factor_, 0));
     for (int i = 0; i < own.size; ++i)
@@ -319,6 +320,18 @@ void HXL3_normal_equations::substitute_forward() {
     }
     for (int i = 0; i < later; ++i) solution_[later_[own.first_later + i]] -= later_part_[i];
   }
+}
+
+bool HXL3_normal_equations::determine_all() const {
+  constexpr double clearly = 1e-4, hardly_any = 1e-9;
+  return std::ranges::all_of(blocks_, [&](const block& own) {
+    for (int i = 0; i < own.size; ++i) {
+      const double before = own.column(matrix_, i)[i], inverse = own.column(factor_, i)[i];
+      if (!(damping_ < hardly_any * before && inverse > 0.0 && clearly * before * inverse * inverse < 1.0))
+        return false;
+    }
+    return true;
+  });
 }
 
 std::optional<int> HXL3_normal_equations::rank() {

@@ -44,6 +44,8 @@ class HXL3_normal_equations {
   // In the damping; 1 at first. Where the equations leave a choice, what weighs more moves less.
   std::span<double> weights() { return std::span(weights_).first(size_); }
 
+  // Whether the last step was found from equations that leave nothing open: then nor do those close by.
+  bool determine_all() const;
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
 
@@ -85,6 +87,7 @@ class HXL3_normal_equations {
   void substitute_forward();  // the solution by L alone
 
   int size_;                    // columns of the system
+  double damping_ = 0.0;        // of the last time
   int sum_count_;               // behind them, of long equations
   std::vector<int> place_;      // of each column in the order of elimination
   std::vector<int> column_at_;  // that place

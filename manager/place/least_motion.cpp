@@ -26,7 +26,7 @@ constexpr double astray = 30.0;
 
 // One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
 bool is_direction(const equation& each, const HXL3_equation_system& system) {
-  return each.row->is_angle(each.index) && std::ranges::none_of(each.columns, [&system](int column) {
+  return each.is_angle && std::ranges::none_of(each.columns, [&system](int column) {
            return system.column_kinds()[column] == kind::place;
          });
 }

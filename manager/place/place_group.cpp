@@ -30,6 +30,7 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
   rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
   std::vector<double> weights;  // of what moves
+  weights.reserve(6 * linked.bodies.size());
   for (HXL3_g_node* body : linked.bodies) {
     system.add_unknown(*body);
     for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
@@ -51,7 +52,8 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
   if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
-  if (!may_be_loose && HXL3_rank_of(system, normal) < system.column_count()) return false;
+  if (!may_be_loose && !normal.determine_all() && HXL3_rank_of(system, normal) < system.column_count())
+    return false;
   system.commit();
   return true;
 }

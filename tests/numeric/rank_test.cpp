@@ -10,14 +10,15 @@
 namespace {
 
 // Points are held by distances from three others. The less they are above these, the less their height is
-// felt, and it is held as long as something else is felt hardly more.
+// felt, and it is held as long as something else is felt hardly more. A step tells it only of what is plain.
 TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
   struct {
     std::array<double, 3> heights;
     int rank;
-  } const cases[] = {{{1, 1, 1}, 9},       {{1, 1, 1e-3}, 9},    {{1, 1, 1e-7}, 8},   {{1, 1, 0}, 8},
+    bool is_plain = false;
+  } const cases[] = {{{1, 1, 1}, 9, true}, {{1, 1, 1e-3}, 9},    {{1, 1, 1e-7}, 8},   {{1, 1, 0}, 8},
                      {{1, 1e-3, 1e-6}, 9}, {{1, 1e-3, 1e-8}, 8}, {{1, 1e-7, 1e-8}, 7}};
-  for (const auto& [heights, rank] : cases) {
+  for (const auto& [heights, rank, is_plain] : cases) {
     SCOPED_TRACE(testing::Message() << heights[1] << " and " << heights[2]);
     graph g;
     HXL3_equation_system system(1);
@@ -35,6 +36,10 @@ TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
     HXL3_add_rows(system, distances);
     ASSERT_TRUE(system.evaluate());
     HXL3_normal_equations normal(system);
+    std::array<double, 9> step;
+    normal.read(system);
+    normal.solve(1e-13, step);
+    EXPECT_EQ(normal.determine_all(), is_plain);
     EXPECT_EQ(HXL3_rank_of(system, normal), rank);
   }
 }
