@@ -71,11 +71,11 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  const auto has_lost_direction = [](const HXL3_geometry& g) {
-    return g.has_direction() && !(length(g.direction()) > 0.5);  // or it is no number
+  const auto has_no_direction = [](const HXL3_geometry& g) {
+    return g.has_direction() && !(length(g.source_data().direction) > 0.5);  // or it is no number
   };
-  if (d.variable_link || d.dimension_data()->surface_orientation() || has_lost_direction(g1) ||
-      has_lost_direction(g2) || g1.n_parameters() > 0 || g2.n_parameters() > 0)
+  if (d.variable_link || d.dimension_data()->surface_orientation() || has_no_direction(g1) ||
+      has_no_direction(g2) || g1.n_parameters() > 0 || g2.n_parameters() > 0)
     return true;
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:

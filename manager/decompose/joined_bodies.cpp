@@ -181,6 +181,7 @@ void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_o
 bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
   HXL3_linked_bodies linked;
+  linked.bodies.reserve(among.size());
   for (auto body = among.begin(); body != among.end(); ++body) {
     linked.bodies.push_back(bodies[*body]);
     const auto is_known = [&](int other) {

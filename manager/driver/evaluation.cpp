@@ -290,9 +290,16 @@ bool HXL3_evaluation::rests_without_geometry() const {
 
 namespace {
 
+bool has_internal(const auto& nodes) {
+  for (const auto& node : nodes)
+    if (node.is_internal()) return true;
+  return false;
+}
+
 // Ending one may end others.
 template <typename List>
 void destroy_internal(List& nodes) {
+  if (!has_internal(nodes)) return;
   List rest;
   nodes.move_all_to(rest);
   while (auto* node = rest.first()) node->is_internal() ? node->destroy() : node->move_to_list(&nodes);

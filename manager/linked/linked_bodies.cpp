@@ -145,13 +145,19 @@ void HXL3_linked_bodies::slide_back() const {
 }
 
 double HXL3_linked_bodies::size() const {
-  HXL3_bounding_box near, all;  // known planes have their point anywhere
-  for (const HXL3_d_node* d : constraints)
-    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
-      end->geometry->bounding_box(all);
-      if (!end->geometry->is_plane() || HXL3_free_body_of(*end)) end->geometry->bounding_box(near);
-    }
-  return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution() ? near : all);
+  const auto box_of_ends = [this](auto counts) {
+    HXL3_bounding_box box;
+    for (const HXL3_d_node* d : constraints)
+      for (HXL3_g_node* end : d->ends())
+        if (counts(*end)) end->geometry->bounding_box(box);
+    return box;
+  };
+  // Known planes have their point anywhere.
+  const HXL3_bounding_box near =
+      box_of_ends([](HXL3_g_node& end) { return !end.geometry->is_plane() || HXL3_free_body_of(end); });
+  return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution()
+                          ? near
+                          : box_of_ends([](const HXL3_g_node&) { return true; }));
 }
 
 double HXL3_linked_bodies::longest_asked() const {

@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "nodes/dimensions/d_node.h"
-#include "nodes/each_node.h"
-#include "nodes/quantities/entry_nodes.h"
-#include "nodes/set_g_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
 
 namespace {
 
@@ -44,13 +44,11 @@ void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   order.sort(lists.d_nodes, HXL3_place_in_order);
   order.sort(lists.r_nodes, by_number);
   order.sort(lists.e_nodes, by_number);
-  // The entries of a geometry keep to their order, too.
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
-    const HXL3_g_node* g = node.as_any_g_node();
-    if (!g) continue;
-    order.sort(g->h_nodes, [](const HXL3_h_node& half) { return HXL3_place_in_order(half.d_node()); });
-    order.sort(g->radius_entries, [&](const HXL3_hr_node& entry) { return by_number(entry.r_node); });
-    if (const HXL3_set_g_node* set = node.as_set_g_node())
-      order.sort(set->member_list, [&](const HXL3_si_node& entry) { return by_number(entry.member); });
-  }
+  // What hangs in a geometry follows them.
+  for (HXL3_d_node& d : lists.d_nodes)
+    for (HXL3_h_node* half : {&d.h_node_1(), &d.h_node_2()}) half->move_to_back();
+  for (HXL3_r_node& r : lists.r_nodes) r.entry().move_to_back();
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (const HXL3_g_node* member = node.as_any_g_node(); member && member->set_entry)
+      member->set_entry->move_to_back();
 }

@@ -71,27 +71,30 @@ bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& 
 // there, and more than here. What hangs on a point swings.
 bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
   HXL3_g_node& first = *group.front().body;
+  const auto motion_of = [this](const step& placed) {
+    const bool may_lead = placed.last_pass == pass_ && placed.body->type != HXL3_g_node_type::point;
+    return may_lead ? last_motion_of(*placed.body) : HXL3_transform_3d();
+  };
+  const auto stands = [&](const step& each) { return motion_of(each).is_identity(HXL3_strict); };
+  if (!std::ranges::all_of(group, stands)) return false;
   const bool has_gone = first.geometry->has_changed();
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
   bool do_others_stay = false;  // then it may as well
   for (const HXL3_d_node* d : held)
-    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
+    for (HXL3_g_node* end : d->ends()) {
       const HXL3_g_node* holder = HXL3_free_body_of(*end);
       const HXL3_transform_3d* const within = has_gone ? nullptr : HXL3_motion_within_set(*end);
       if (holder && holder == last && !within) continue;
       const int at = holder ? step_of(*holder) : none;
-      const bool is_in_group =
-          at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size();
-      const bool has_moved =
-          at != none && holder->type != HXL3_g_node_type::point && steps_[at].last_pass == pass_;
-      HXL3_transform_3d own = has_moved ? last_motion_of(*holder) : HXL3_transform_3d();
-      if (within && !is_in_group) own = own * *within;
+      if (at != none && &steps_[at] >= group.data() && &steps_[at] < group.data() + group.size()) continue;
+      HXL3_transform_3d own = at == none ? HXL3_transform_3d() : motion_of(steps_[at]);
+      if (within) own = own * *within;
       if (own.is_identity(HXL3_strict)) {
-        do_others_stay |= !is_in_group;
+        do_others_stay = true;
         continue;
       }
-      if (is_in_group || (motion && !(own * motion->inverse()).is_identity())) return false;
+      if (motion && !(own * motion->inverse()).is_identity()) return false;
       motion = own;
       if (!within) last = holder;
     }
@@ -497,6 +500,7 @@ const HXL3_outward_order::step* HXL3_outward_order::place_all(std::span<const st
 
 std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {
   std::vector<HXL3_geometry_change> places;
+  places.reserve(part.size());
   for (const step& each : part) places.push_back(each.body->geometry->current_change());
   return places;
 }
