@@ -21,7 +21,7 @@ struct touching {
 };
 
 bool is_round(const HXL3_g_node* node) { return node->type == kind::circle || node->type == kind::sphere; }
-bool is_tangency(const HXL3_d_node& d) { return d.is_dimension(HXL3_TANGENT); }
+bool is_tangency(const HXL3_d_node& d) { return d.is_dimension(HXL3_TANGENT) && !d.is_set_aside(); }
 
 HXL3_d_node* find_tangency(const HXL3_g_node& round, const HXL3_g_node& other) {
   for (const HXL3_h_node& half : round.h_nodes)
