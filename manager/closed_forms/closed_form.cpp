@@ -33,17 +33,13 @@ bool take_radius(HXL3_g_node& body) {
 // What may be loose only grows where nothing else leads to its place.
 std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                  bool may_be_loose) {
-  if (may_be_loose && body.as_set_g_node()) return HXL3_place_directly(body, constraints, true);
-  if (body.as_set_g_node()) {
-    const auto comes_beside = [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); };
-    if (std::ranges::any_of(constraints, comes_beside)) return {};
-  } else if (!take_radius(body)) {
-    return {};
-  } else if (HXL3_may_have_any_radius(body)) {
-    if (const HXL3_geometry* same = same_round(body, constraints))
-      body.geometry->move_radius_to(same->radius());
-    else if (!may_be_loose)
-      return HXL3_place_and_grow(body, constraints);
+  if (!body.as_set_g_node() && !take_radius(body)) return {};
+  if (HXL3_may_have_any_radius(body)) {
+    const HXL3_geometry* const same = same_round(body, constraints);
+    if (same) body.geometry->move_radius_to(same->radius());
+    std::optional<HXL3_placed> found;
+    if (same || may_be_loose) found = HXL3_place_directly(body, constraints, may_be_loose);
+    return same || found ? found : HXL3_place_and_grow(body, constraints, may_be_loose);
   }
   return HXL3_place_directly(body, constraints, may_be_loose);
 }
@@ -55,8 +51,13 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints);
-  const std::optional<HXL3_placed> found =
+  const bool is_led = !point && !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
+    return HXL3_comes_side_by_side(*d);
+  });
+  std::optional<HXL3_placed> found =
       point ? point->place(may_be_loose) : place(body, constraints, may_be_loose);
+  // What was only led side by side may lean again.
+  if (is_led && found == HXL3_placed::there) found = place(body, constraints, false);
   const auto is_met = [&](HXL3_d_node* d) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return false;
     d->remember_met();

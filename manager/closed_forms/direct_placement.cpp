@@ -47,7 +47,26 @@ class direct_placement {
       for (HXL3_d_node* d : constraints)
         if (joins_circles(d) == is_last && !read(*d)) return false;
     told_turns_ = turns_.turns().size(), told_leans_ = turns_.leans().size();
+    for (HXL3_meeting& each : places_) {
+      if (!each.leaning || each.place.on != kind::line) continue;
+      const auto [own, known] = axes_of(each);
+      if (turns_.tell_parallel(own, known)) each.leaning.reset();
+    }
     return true;
+  }
+
+  // Axes that lie side by side stay so, if they can: as soon as they lean, they pass each other far off.
+  // False when there are none.
+  bool keep_side_by_side() {
+    for (HXL3_meeting& each : places_) {
+      if (!each.leaning || each.place.on != kind::line) continue;
+      const auto [own, known] = axes_of(each);
+      if (!parallel(own, known)) continue;
+      turns_.add(HXL3_turn{own, oriented(dot(own, known) < 0.0, known)});
+      each.leaning.reset();
+    }
+    const std::size_t before = std::exchange(told_turns_, turns_.turns().size());
+    return before < told_turns_;
   }
 
   // Which distances change with its radius.
@@ -59,9 +78,13 @@ class direct_placement {
     }
   }
 
-  bool has_places_to_follow() const { return !followed_.empty(); }
-
   // None when it takes the equations to tell.
+  std::optional<HXL3_placed> go_there(bool may_be_loose) {
+    const std::optional<HXL3_placed> found = followed_.empty() ? place(may_be_loose) : std::nullopt;
+    return found ? found : step_there(false, may_be_loose);
+  }
+
+  // None when it takes more than a turn and a shift.
   std::optional<HXL3_placed> place(bool may_be_loose) {
     if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
     const bool is_turn_known = turns_.is_complete();
@@ -79,11 +102,6 @@ class direct_placement {
     // What may slide on is turned about its own middle, which moves it least.
     const HXL3_vec_3d middle = may_be_loose || places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
-    if (!followed_.empty()) {
-      const std::optional<HXL3_placed> found = HXL3_shift_there(body_, motion, places_, followed_);
-      if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
-      return found;
-    }
     std::pmr::vector<HXL3_meeting> places(places_, &memory_);
     for (HXL3_meeting& each : places) {
       HXL3_held_place& place = each.place;
@@ -130,12 +148,10 @@ class direct_placement {
   }
 
   // From where it is to a place near by, by nothing but what is asked.
-  std::optional<HXL3_placed> step_there(bool may_grow) {
-    if (!set_ && !may_grow && followed_.empty() && !body_.geometry->has_direction())
-      return {};  // shifts have been tried
-    const std::optional<HXL3_placed> found =
-        HXL3_step_there(body_, places_, turns_.turns().first(told_turns_), turns_.leans().first(told_leans_),
-                        followed_, may_grow);
+  std::optional<HXL3_placed> step_there(bool may_grow, bool may_be_loose) {
+    const HXL3_asked_of_steps asked{turned_as_told(may_be_loose), places_, turns_.turns().first(told_turns_),
+                                    turns_.leans().first(told_leans_), followed_};
+    const std::optional<HXL3_placed> found = HXL3_step_there(body_, asked, may_grow, may_be_loose);
     if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
     return found;
   }
@@ -146,7 +162,7 @@ class direct_placement {
     if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
-    if (is_parallel || (d.implies_parallel() && !is_led(d))) {
+    if (is_parallel || d.implies_parallel()) {
       const bool is_opposite = HXL3_shall_be_opposite(d);
       turns_.add({both.moving.direction(), oriented(is_opposite, both.known.direction())});
     } else if (d.is_angle_like()) {
@@ -165,8 +181,22 @@ class direct_placement {
     return true;
   }
 
-  // Axes that are only led side by side aren't held there by that.
-  bool is_led(const HXL3_d_node& d) const { return !set_ && HXL3_comes_side_by_side(d); }
+  // Its own one and the known one.
+  static std::pair<HXL3_dir_3d, HXL3_dir_3d> axes_of(const HXL3_meeting& leaning) {
+    const HXL3_dir_3d &wider = leaning.place.direction, &other = *leaning.leaning;
+    return leaning.turns ? std::pair(wider, other) : std::pair(other, wider);
+  }
+
+  // As far as directions alone tell it, about its middle.
+  HXL3_transform_3d turned_as_told(bool may_be_loose) {
+    HXL3_told_turns told(set_ ? 2 : body_.geometry->has_direction(), memory_);
+    for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
+    for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
+    told.follow_leans(may_be_loose);
+    HXL3_transform_3d motion{told.rotation(), {}};
+    motion.place_point(body_.centroid(), body_.centroid());
+    return motion;
+  }
 
   struct ends {
     const HXL3_geometry &moving, &known;
@@ -258,7 +288,7 @@ class direct_placement {
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
-      return read_rim(d, both) || follow(d);
+      return read_rim(d, both) || follow(d, both);
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second_wider = breadth(g2) >= breadth(g1);
     const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
@@ -287,8 +317,12 @@ class direct_placement {
     return true;
   }
 
-  bool follow(HXL3_d_node& d) {
+  bool follow(HXL3_d_node& d, const ends& both) {
     if (!HXL3_followed_place::can_follow(d)) return false;
+    if (HXL3_followed_place::lies_along(d) && !d.implies_parallel()) {
+      const HXL3_dir_3d &from = both.moving.direction(), &to = both.known.direction();
+      turns_.add({from, oriented(dot(from, to) < 0.0, to)});
+    }
     followed_.push_back(&d);
     return true;
   }
@@ -452,12 +486,16 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
                                                bool may_be_loose) {
   direct_placement direct(body, constraints.size());
   if (!direct.read(constraints)) return {};
-  if (direct.has_places_to_follow() && !may_be_loose) return direct.step_there(false);
-  const std::optional<HXL3_placed> found = direct.place(may_be_loose);
-  return found || may_be_loose ? found : direct.step_there(false);
+  const bool stays_beside = may_be_loose && direct.keep_side_by_side();
+  const std::optional<HXL3_placed> found = direct.go_there(may_be_loose);
+  if (found || !stays_beside) return found;
+  direct_placement leaning(body, constraints.size());
+  leaning.read(constraints);
+  return leaning.go_there(may_be_loose);
 }
 
-std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                                               bool may_be_loose) {
   direct_placement direct(body, constraints.size()), larger(body, constraints.size());
   HXL3_geometry& g = *body.geometry;
   const double before = g.radius(), by = HXL3_hardly_crossing * before;
@@ -467,5 +505,5 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   g.move_radius_to(before);
   if (!is_larger_known) return {};
   direct.compare(larger, by);
-  return direct.step_there(true);
+  return direct.step_there(true, may_be_loose);
 }

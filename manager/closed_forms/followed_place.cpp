@@ -25,12 +25,23 @@ bool is_gap(const HXL3_d_node& d) {
   return HXL3_ends_where_nearest(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
+bool is_sweep(const HXL3_geometry& g) { return g.solving_kind() == kind::sweep_surface; }
+bool is_straight(const HXL3_geometry& g) {
+  return g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
+}
+
 bool is_curve(const HXL3_g_node* end) {
   return end->type == kind::line || end->type == kind::circle || end->type == kind::parametric_curve ||
          end->type == kind::spline_curve;
 }
 
 }  // namespace
+
+bool HXL3_followed_place::lies_along(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return d.is_dimension(HXL3_TANGENT) && !is_gap(d) &&
+         ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
+}
 
 bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
   const HXL3_dimension_data* const data = d.dimension_data();
@@ -40,6 +51,7 @@ bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
   const auto is_given = [data](const HXL3_g_node* end) { return data->help_point_fixed_for(*end->geometry); };
   if (data->keeps_places || data->has_parameter_nodes || is_given(end1) || is_given(end2)) return false;
   double asked = 0.0;
+  if (lies_along(d)) return true;
   if (d.is_dimension(HXL3_TANGENT))
     return is_curve(end1) && is_curve(end2) && d.required_value(asked, true) && asked == 0.0;
   const bool has_point = end1->type == kind::point || end2->type == kind::point;
@@ -52,6 +64,15 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
       radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();
+  if (lies_along(d)) {
+    const auto read = [](const HXL3_geometry& g) {
+      return is_sweep(g) ? HXL3_new_geo_3d(g) : HXL3_geo_3d(HXL3_sph_3d(g.position(), g.radius_or_none()));
+    };
+    const HXL3_geo_3d value1 = read(g1), value2 = read(g2);
+    if (const auto contact = HXL3_find_contact(value1, value2, [](const auto&) { return true; }))
+      gap_.emplace(value1, value2, *contact);
+    return;
+  }
   if (!is_gap(d)) {
     HXL3_initialise_help_points(data, g1, g2);
     ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
@@ -65,17 +86,18 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
   }
   d.stated_value(asked_);
   asked_ = std::abs(asked_);
-  const HXL3_nearest_places nearest =
-      HXL3_find_nearest_places(value1, value2, HXL3_sides_asked_by(data, g1, g2));
+  pair_.emplace(value1, value2, HXL3_sides_asked_by(data, g1, g2));
+  const HXL3_nearest_places nearest = pair_->nearest_places();
   for (const int side : {1, -1}) {  // a normal may lead away from the other one
     gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
     const std::optional<HXL3_nearest_places> there = gap_->places();
-    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) break;
+    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) return;
   }
+  gap_.reset();
 }
 
 bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double growth, double size) {
-  if (gap_) return follow_gap(motion, growth);
+  if (!ends_) return follow_gap(motion, growth);
   if (!meet(motion, growth, size)) return false;
   const std::array<double, 2> steps = take_out_parameters({});
   std::array<bool, 2> are_at_end{};
@@ -93,10 +115,20 @@ bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double growth, 
 }
 
 bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion, double growth) {
-  gap_->move(moving_, motion, radius_ > 0.0 ? radius_ + growth : 0.0);
-  const std::optional<HXL3_nearest_places> now = gap_->places();
-  if (!now || !std::isfinite(now->apart)) return false;
-  const double side = asked_ > 0.0 ? gap_->contact().sides[0] : 1.0;
+  const double radius = radius_ > 0.0 ? radius_ + growth : 0.0;
+  std::optional<HXL3_nearest_places> now;
+  double side = 1.0;
+  if (gap_) {
+    gap_->move(moving_, motion, radius);
+    now = gap_->places();
+    if (asked_ > 0.0) side = gap_->contact().sides[0];
+  }
+  if (!now && pair_) {
+    pair_->move(moving_, motion, radius);
+    now = pair_->places_for(asked_);
+    side = 1.0;
+  }
+  if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
   place_ = moving_ == 0 ? now->first : now->second;
   equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
   if (radius_ > 0.0)
@@ -228,6 +260,8 @@ std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<
   return steps;
 }
 
+bool HXL3_followed_place::joins_curves() const { return ends_ && dimension_.is_dimension(HXL3_TANGENT); }
+
 void HXL3_followed_place::keep() const {
   if (!ends_) return;
   for (const end& each : *ends_) {
@@ -246,7 +280,7 @@ void HXL3_followed_place::keep() const {
 HXL3_followed_place::parameters HXL3_followed_place::save() const {
   if (gap_) return gap_->contact().at;
   parameters now{};
-  for (std::size_t i = 0; i < 2; ++i)
+  for (std::size_t i = 0; ends_ && i < 2; ++i)
     for (std::size_t k = 0; k < 2; ++k) now[i][k] = (*ends_)[i].parameters[k].value;
   return now;
 }

@@ -15,6 +15,8 @@ class HXL3_g_node;
 class HXL3_followed_place {
  public:
   static bool can_follow(const HXL3_d_node& d);
+  // A line or drum on a sweep, in the same direction: there each place along it touches like a ball.
+  static bool lies_along(const HXL3_d_node& d);
 
   HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body);
 
@@ -32,6 +34,9 @@ class HXL3_followed_place {
   std::span<const equation> equations() const { return {equations_.data(), count_}; }
   const HXL3_vec_3d& place() const { return place_; }
   void keep() const;  // as where the dimension ends
+
+  // They touch where their tangents are parallel.
+  bool joins_curves() const;
 
   using parameters = std::array<std::array<double, 2>, 2>;  // of both ends
   parameters save() const;
@@ -62,8 +67,11 @@ class HXL3_followed_place {
   HXL3_d_node& dimension_;
   const int moving_;  // the end, 0 or 1
   double asked_ = 0.0;
-  const double radius_;                     // of the end that moves, where that counts
-  std::optional<HXL3_moving_contact> gap_;  // else the two shall meet:
+  const double radius_;  // of the end that moves, where that counts
+  std::optional<HXL3_moving_contact> gap_;
+  std::optional<HXL3_moving_pair>
+      pair_;  // of a distance: where the last place leads to none, all are searched
+  // Else the two shall meet:
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;
   std::array<equation, 5> equations_;

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <deque>
 #include <limits>
+#include <numbers>
+#include <utility>
 #include <vector>
 
 #include "closed_forms/followed_place.h"
@@ -25,89 +27,127 @@ class short_steps {
   // So many columns of a step may change.
   enum class may : std::size_t { shift = 3, turn = 6, grow = 7 };
 
-  short_steps(HXL3_g_node& body, std::span<const HXL3_meeting> places, std::span<const HXL3_turn> turns,
-              std::span<const HXL3_told_turns::lean> leans, std::span<HXL3_d_node* const> followed,
-              may freedom)
+  short_steps(HXL3_g_node& body, const HXL3_asked_of_steps& asked, may freedom)
       : body_(body),
-        places_(places),
-        turns_(turns),
-        leans_(leans),
+        asked_(asked),
+        freedom_(freedom),
         columns_(static_cast<std::size_t>(freedom)),
         middle_(body.centroid()) {
     double longest = 0.0;
-    for (const HXL3_meeting& each : places)
+    for (const HXL3_meeting& each : asked.places)
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
-    for (HXL3_d_node* d : followed) {
+    for (HXL3_d_node* d : asked.followed) {
       HXL3_followed_place& each = followed_.emplace_back(*d, body_);
       if (each.go_on(motion_, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
-    size_ = HXL3_is_lever({longest, 0.0, 0.0}) ? longest : HXL3_current_globals().model_size;
+    if (!HXL3_is_lever({longest, 0.0, 0.0})) longest = HXL3_current_globals().model_size;
+    size_ = longest / std::numbers::pi;
   }
 
+  // Where it is held, to the place near by.
   std::optional<HXL3_placed> place() {
-    switch (go_there()) {
-      case HXL3_approached::there: break;
-      case HXL3_approached::blocked:
-        // On the way there, what holds it may seem to say the same.
-        if (motion_.is_identity(HXL3_strict) || error_ <= HXL3_linear_resolution()) return HXL3_placed::loose;
-        return {};
-      default: return {};
-    }
-    if (growth_ != 0.0) {
-      const double radius = body_.geometry->radius() + growth_;
-      if (radius <= HXL3_linear_resolution()) return {};
-      body_.geometry->move_radius_to(radius);
+    turn_as_told();
+    const state start = save();
+    const HXL3_approached found = go_straight();
+    if (found == HXL3_approached::blocked && !has_moved_) return HXL3_placed::loose;
+    if (found != HXL3_approached::there) {
+      restore(start);
+      if (!go_downhill()) return {};
+      find_step();
+      if (!is_held_) return HXL3_placed::loose;
     }
     return stay();
   }
 
-  // Where little is missing, a turn may lead there sooner.
-  std::optional<HXL3_placed> shift(const HXL3_transform_3d& turned) {
-    motion_ = turned;
-    const HXL3_vec_3d start = middle_ = turned.apply_to_point(middle_);
+  // What may be loose goes no farther than it has to, and rather without a turn.
+  std::optional<HXL3_placed> move_least() {
+    constexpr double astray = 30.0;  // in what is to be corrected
+    may_be_loose_ = true;
     find_step();
-    const double longest = HXL3_close_by * error_;
-    if (go_to(0.0) != HXL3_approached::there || length(middle_ - start) > longest) return {};
+    // Two curves touch in many places: only the next one counts.
+    const bool are_curves = std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves);
+    const double close_by = HXL3_close_by * error_, farthest = are_curves ? close_by : astray * error_;
+    turn_as_told();
+    const state start = save();
+    state found;
+    double nearest = std::numeric_limits<double>::infinity();
+    for (const may freedom : {may::shift, are_curves ? may::shift : freedom_}) {
+      const double most = std::min(farthest, (freedom == may::shift ? 1.0 : HXL3_clearly_less) * nearest);
+      for (const bool is_straight : {true, false}) {
+        if (nearest <= close_by) break;
+        restore(start);
+        columns_ = static_cast<std::size_t>(freedom);
+        if (is_straight ? go_straight() != HXL3_approached::there : !go_downhill()) continue;
+        if (const double gone = way(); gone <= std::min(most, nearest) && !has_turned_far(start.motion))
+          nearest = gone, found = save();
+      }
+    }
+    if (!std::isfinite(nearest)) return {};
+    restore(found);
     return stay();
   }
 
  private:
-  // What is asked for changes from what holds at the start to what shall hold: at once or, where that leads
-  // astray, bit by bit.
-  HXL3_approached go_there() {
-    constexpr double least_part = 0.01;
-    double done = 0.0, part = 1.0;
-    state reached = save();
-    for (;;) {
-      const double next = std::min(1.0, done + part);
-      const HXL3_approached found = go_to(1.0 - next);
-      if (found == HXL3_approached::there) {
-        // Who turns far on such a way may have come to the farther one of two places.
-        const bool has_turned = HXL3_rotation_axis_angle(motion_.rotation).cosine < HXL3_clearly_less;
-        if (next == 1.0) return done > 0.0 && has_turned ? HXL3_approached::astray : found;
-        reached = save();
-        done = next, part *= 2.0;
-      } else {
-        if (found == HXL3_approached::blocked || (part *= 0.25) < least_part) return found;
-        restore(reached);
-      }
-    }
+  static double nothing() { return 1e-3 * HXL3_linear_resolution(); }
+
+  void turn_as_told() {
+    motion_ = asked_.turned;
+    middle_ = motion_.apply_to_point(middle_);
   }
 
-  // To where that share of what was off at the start is left.
-  HXL3_approached go_to(double share) {
-    constexpr double almost = 1e-2;  // on the way
-    double first = 0.0;
-    share_ = share;
+  HXL3_approached go_straight() {
     const auto judge = [&](double way, bool is_shorter) {
       if (!is_held_) return HXL3_approached::blocked;
-      if (first == 0.0) first = way;
       const bool is_met = error_ <= HXL3_linear_resolution();
-      const bool is_there = share > 0.0 ? way <= almost * first
-                                        : is_met && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
-      return is_there ? HXL3_approached::there : HXL3_approached::not_yet;
+      if (way <= nothing() || !is_shorter) return is_met ? HXL3_approached::there : HXL3_approached::astray;
+      return HXL3_approached::not_yet;
     };
     return HXL3_approach([this] { return find_step(); }, judge, [this] { return take_step(), true; });
+  }
+
+  // Where that leads astray, steps are damped until each leads down (Levenberg 1944). False also where it
+  // comes to a place slowly, since what holds it there says nearly the same: that place has only half of its
+  // digits.
+  bool go_downhill() {
+    const bool is_there = go_down();
+    damping_ = 0.0;
+    return is_there;
+  }
+  bool go_down() {
+    constexpr int most = 60, patience = 8;  // in which what is off has to become half as much
+    constexpr double most_damping = 1e6;
+    constexpr double hardly_faster = 0.01;  // than to half of the way with each step
+    damping_ = HXL3_slight;
+    double growth = 2.0, left = 0.0, last_checked = std::numeric_limits<double>::infinity();
+    if (!std::isfinite(find_step())) return false;
+    for (int i = 0; i < most && damping_ < most_damping && error_ > nothing(); ++i) {
+      if (i % patience == 0 && squares_ > HXL3_clearly_less * std::exchange(last_checked, squares_)) break;
+      const state here = save();
+      const double before = squares_;
+      take_step();
+      if (std::isfinite(find_step()) && squares_ < before) {
+        left = squares_ / before;
+        damping_ *= std::max(HXL3_slight, left);
+        growth = 2.0;
+      } else {
+        restore(here);
+        damping_ *= growth;
+        growth *= 2.0;
+      }
+      find_step();
+    }
+    return error_ <= HXL3_linear_resolution() && left < hardly_faster;
+  }
+
+  // Then it may have come to the farther one of two places.
+  bool has_turned_far(const HXL3_transform_3d& start) const {
+    const HXL3_rotation turn = motion_.rotation * HXL3_rotation_inverse(start.rotation);
+    return HXL3_rotation_axis_angle(turn).cosine < HXL3_clearly_less;
+  }
+  // Since it was drawn. A turn counts as the way on a circle as large as what holds it.
+  double way() const {
+    const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion_.rotation);
+    return length(middle_ - body_.centroid()) + size_ * std::atan2(turn.sine, turn.cosine);
   }
 
   struct state {
@@ -126,7 +166,12 @@ class short_steps {
     for (std::size_t i = 0; i < followed_.size(); ++i) followed_[i].restore(before.followed[i]);
   }
 
-  HXL3_placed stay() {
+  std::optional<HXL3_placed> stay() {
+    if (growth_ != 0.0) {
+      const double radius = body_.geometry->radius() + growth_;
+      if (radius <= HXL3_linear_resolution()) return {};
+      body_.geometry->move_radius_to(radius);
+    }
     for (const HXL3_followed_place& each : followed_) each.keep();
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
@@ -141,14 +186,13 @@ class short_steps {
     add(size_ * off, {}, cross(direction, towards));
   }
   void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn, double by_growth = 0.0) {
-    if (count_ == off_at_start_.size()) off_at_start_.push_back(off);
-    off -= share_ * off_at_start_[count_++];
     const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z, by_growth};
     for (std::size_t i = 0; i < columns_; ++i) {
       pull_[i] -= off * slope[i];
       for (std::size_t k = 0; k <= i; ++k) square_[i][k] += slope[i] * slope[k];
     }
     error_ = std::max(error_, std::abs(off));
+    squares_ += off * off;
   }
 
   void ask_for(const HXL3_meeting& each) {
@@ -189,20 +233,20 @@ class short_steps {
 
   // False where one doesn't say anything.
   bool ask_for_all() {
-    square_ = {}, pull_ = {}, error_ = 0.0, count_ = 0;
-    for (const HXL3_meeting& each : places_) ask_for(each);
+    square_ = {}, pull_ = {}, error_ = squares_ = 0.0;
+    for (const HXL3_meeting& each : asked_.places) ask_for(each);
     for (HXL3_followed_place& each : followed_) {
       if (!each.go_on(motion_, growth_, size_)) return false;
       for (const HXL3_followed_place::equation& told : each.equations())
         add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_, told.growth);
     }
-    for (const HXL3_turn& each : turns_) {
+    for (const HXL3_turn& each : asked_.turns) {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       HXL3_dir_3d e1, e2;
       complete_frame(each.to, e1, e2);
       for (const HXL3_dir_3d& across : {e1, e2}) ask_to_turn(dot(now, across), now, across);
     }
-    for (const HXL3_told_turns::lean& each : leans_) {
+    for (const HXL3_told_turns::lean& each : asked_.leans) {
       const double scale = 1.0 / length(each.along);
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       ask_to_turn(scale * (dot(now, each.along) - each.reach), now, scale * each.along);
@@ -234,16 +278,16 @@ class short_steps {
     is_held_ = true;
     if (!ask_for_all()) return std::numeric_limits<double>::infinity();
     step_ = pull_;
-    const bool may_be_loose = columns_ == static_cast<std::size_t>(may::shift);
+    const bool is_damped = damping_ > 0.0 || may_be_loose_;
     for (std::size_t i = 0; i < columns_; ++i) {
-      if (may_be_loose) square_[i][i] += HXL3_damping;
+      if (is_damped) square_[i][i] += (damping_ + HXL3_damping) * (i < 6 ? 1.0 : HXL3_reluctance[2]);
       const double whole = square_[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
         double& left = square_[i][k];
         for (std::size_t j = 0; j < k; ++j) left -= square_[i][j] * square_[k][j];
         if (k < i) left /= square_[k][k];
       }
-      is_held_ &= may_be_loose || square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
+      is_held_ &= is_damped || square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
       if (!is_held_) return 0.0;
       square_[i][i] = std::sqrt(square_[i][i]);
       for (std::size_t j = 0; j < i; ++j) step_[i] -= square_[i][j] * step_[j];
@@ -267,6 +311,7 @@ class short_steps {
     next.translation += shift;
     middle_ += shift;
     motion_ = next * motion_;
+    has_moved_ = true;
     growth_ += step_[6];
   }
 
@@ -279,36 +324,25 @@ class short_steps {
   }
 
   HXL3_g_node& body_;
-  const std::span<const HXL3_meeting> places_;
-  const std::span<const HXL3_turn> turns_;
-  const std::span<const HXL3_told_turns::lean> leans_;
+  const HXL3_asked_of_steps& asked_;
   std::deque<HXL3_followed_place> followed_;
-  const std::size_t columns_;
+  const may freedom_;
+  std::size_t columns_;
+  bool may_be_loose_ = false;
   double size_;
   HXL3_vec_3d middle_;
   HXL3_transform_3d motion_;
   double growth_ = 0.0;
   std::array<step, 7> square_;  // of all that is asked; its lower half
   step pull_, step_;
-  double error_ = 0.0;
-  std::size_t count_ = 0;  // of what is asked
-  std::vector<double> off_at_start_;
-  double share_ = 0.0;  // of that, which may be left
-  bool is_held_ = true;
+  double error_ = 0.0, squares_ = 0.0, damping_ = 0.0;
+  bool is_held_ = true, has_moved_ = false;
 };
 
 }  // namespace
 
-std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, std::span<const HXL3_meeting> places,
-                                           std::span<const HXL3_turn> turns,
-                                           std::span<const HXL3_told_turns::lean> leans,
-                                           std::span<HXL3_d_node* const> followed, bool may_grow) {
-  using may = short_steps::may;
-  return short_steps(body, places, turns, leans, followed, may_grow ? may::grow : may::turn).place();
-}
-
-std::optional<HXL3_placed> HXL3_shift_there(HXL3_g_node& body, const HXL3_transform_3d& turned,
-                                            std::span<const HXL3_meeting> places,
-                                            std::span<HXL3_d_node* const> followed) {
-  return short_steps(body, places, {}, {}, followed, short_steps::may::shift).shift(turned);
+std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, const HXL3_asked_of_steps& asked, bool may_grow,
+                                           bool may_be_loose) {
+  short_steps steps(body, asked, may_grow ? short_steps::may::grow : short_steps::may::turn);
+  return may_be_loose ? steps.move_least() : steps.place();
 }

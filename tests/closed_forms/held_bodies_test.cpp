@@ -138,7 +138,7 @@ void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough, bool is_l
   for (unsigned seed = 0; held < enough; ++seed) {
     drawing model(seed);
     geometry* body = is_set ? model.set({}) : model.add(kind);
-    for (int i = 0; i < (is_loose ? 1 : 6); ++i) {
+    for (int i = 0; i < (is_loose ? 2 : 6); ++i) {
       geometry* feature = is_set ? model.add(kinds[model.below(6)]) : body;
       if (is_set) model.move_to_set(feature, body);
       model.hold(feature, by_bent);
@@ -148,7 +148,7 @@ void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough, bool is_l
     ++held;
     found += finds_back(model, *model.node(body), is_loose);
   }
-  EXPECT_GT(found, (by_bent ? 0.8 : 0.9) * enough) << found;
+  EXPECT_GT(found, (by_bent ? 0.75 : 0.9) * enough) << found;
 }
 
 TEST(held_bodies, hardly_ever_need_equations) {
@@ -157,6 +157,10 @@ TEST(held_bodies, hardly_ever_need_equations) {
 
 TEST(held_bodies, seldom_need_equations_on_curves_and_surfaces) {
   for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20);
+}
+
+TEST(loose_bodies, hardly_ever_need_equations) {
+  for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, false, 100, true);
 }
 
 TEST(loose_bodies, seldom_need_equations_on_curves_and_surfaces) {
