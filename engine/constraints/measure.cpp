@@ -33,6 +33,14 @@ dimension_end simple_end(eng_n* element) {
   return end;
 }
 
+// As the solver measures them: those that cross far outside of the model run side by side.
+nearest_points closest_points(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
+  const engine_tolerances tolerance = tolerances();
+  const nearest_points crossing = where_closest(a, b, tolerance.angular());
+  const bool run_beside = distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
+  return run_beside ? nearest_points{a.point, b.project(a.point)} : crossing;
+}
+
 // Of what crosses, the place of the point that is measured.
 nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
   const auto foot = [](const HXL3_vec_3d& p, const dimension_end& on) {
@@ -40,7 +48,7 @@ nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
            : on.kind == ZYR_LINE ? ray_of(on).project(p)
                                  : on.point;
   };
-  if (a.kind == ZYR_LINE && b.kind == ZYR_LINE) return where_closest(ray_of(a), ray_of(b));
+  if (a.kind == ZYR_LINE && b.kind == ZYR_LINE) return closest_points(ray_of(a), ray_of(b));
   if (a.kind >= b.kind) return {foot(b.point, a), b.point};
   return {a.point, foot(a.point, b)};
 }

@@ -7,8 +7,7 @@
 HXL3_ray_3d read_line(const double* line) { return {read_vector(line), unit(read_vector(line + 3))}; }
 HXL3_pla_3d read_plane(const double* plane) { return {read_vector(plane), unit(read_vector(plane + 3))}; }
 
-nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second) {
-  constexpr double parallel = 1e-6;  // as a sine
+nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double parallel) {
   HXL3_dir_3d normal;
   const double sine = unit_normal(first.direction, second.direction, normal);
   if (sine < parallel) return {first.point, second.project(first.point)};

@@ -15,8 +15,9 @@ struct nearest_points {
   HXL3_vec_3d on_first;
   HXL3_vec_3d on_second;
 };
-// Parallel lines are as close everywhere: then the place is the point of the first.
-nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second);
+// Parallel lines are as close everywhere: then the place is the point of the first. They are parallel when
+// the sine between them is less than this.
+nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double parallel = 1e-6);
 inline double distance(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
   const auto [on_a, on_b] = where_closest(a, b);
   return distance(on_a, on_b);
