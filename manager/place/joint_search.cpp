@@ -153,7 +153,11 @@ class joint_search {
     }
     most_hops_ = first;
     earlier_.clear();
-    return place_beside_each_other(true);
+    if (place_beside_each_other(true)) return true;
+    HXL3_trial across(linked_);
+    if (!across.keep(cross_one_by_one())) return false;
+    come_near();
+    return true;
   }
 
  private:
@@ -506,6 +510,48 @@ class joint_search {
     descend(false);
     read_sides();
     return descend(true) || descend_with_leaning_flat();
+  }
+
+  // Where many get stuck on their way, a few of them were mostly drawn behind what they are held from, and
+  // pull at all others. One after the other is told to be on the other side, as long as that leads closer.
+  bool cross_one_by_one() {
+    if (linked_.bodies.size() <= few_bodies || !has_choices_) return false;
+    go_to_start();
+    if (descend(true)) return true;
+    for (bool is_closer = true; std::exchange(is_closer, false);) {
+      const double before = misfit_;
+      for (HXL3_d_node* d : find_pulling()) {
+        HXL3_trial across(linked_);
+        if (!change_side(*d)) continue;
+        if (across.keep(descend(true) || (is_nearly_there() && descend(true, thoroughly)))) return true;
+        is_closer = across.keep(misfit_ < (1.0 - HXL3_slight) * before);
+        if (is_closer) break;
+      }
+    }
+    return false;
+  }
+  // Those with sides that pull most where the last descent got stuck.
+  std::vector<HXL3_d_node*> find_pulling() {
+    constexpr std::size_t most = 8;
+    std::vector<HXL3_d_node*> found;
+    std::ranges::copy_if(linked_.constraints, std::back_inserter(found),
+                         [](const HXL3_d_node* d) { return has_sides(*d); });
+    std::ranges::sort(found, std::greater(), [this](HXL3_d_node* d) { return errors_[d]; });
+    found.resize(std::min(found.size(), most));
+    return found;
+  }
+  // Nobody is moved for it: the others lead there. False where it has no other side, or somebody has asked
+  // for this one.
+  bool change_side(HXL3_d_node& d) const {
+    const HXL3_kept_places here(linked_);
+    HXL3_kept_sides side;
+    side.keep(d);
+    HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
+    HXL3_let_members_follow(linked_.bodies);
+    HXL3_read_sides(d);
+    here.put_back();
+    return !side.find_changed().empty();
   }
 
   // --- From where one of them is somewhere else ---

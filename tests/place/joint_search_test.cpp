@@ -237,6 +237,30 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   }
 }
 
+// Faces and points lie 1 in front of other faces. Of many parts that were drawn about as far off, some come
+// to lie behind these.
+TEST(joint_search, leads_many_back_in_front_of_their_faces) {
+  application app;
+  chance any(93);
+  std::vector<geometry*> parts = {app.fixed(app.set({}))};
+  std::vector<motion> drawn(1);
+  for (int i = 1; i < 32; ++i) {
+    parts.push_back(app.set({}));
+    const vec off = any.way(), axis = unit(any.way());
+    drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 0.2 * any()));
+    for (const int other : {i - 1, i - 1, i / 2}) {
+      const vec at = 9 * any.way(), way = unit(any.way()), ahead = drawn[i](at + way);
+      geometry* const face = app.plane(drawn[other](at), drawn[other].turn(way));
+      geometry* const end = any() < 0 ? app.plane(ahead, drawn[i].turn(way)) : app.point(ahead);
+      app.move_to_set(face, parts[other]);
+      app.move_to_set(end, parts[i]);
+      app.distance(face, end, 1);
+    }
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
 // way to those that come to it.
 TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
