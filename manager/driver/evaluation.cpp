@@ -411,6 +411,29 @@ void HXL3_evaluation::adapt_tolerance() {
 
 // --- Undo ---
 
+namespace {
+
+// What is fixed now stays in an undo, and its body with it. Once it is free again, it goes back with the
+// others.
+class staying_geometry {
+ public:
+  explicit staying_geometry(HXL3_node_lists& lists) {
+    HXL3_for_each_g_node(lists, [this](HXL3_basic_g_node& node) {
+      HXL3_g_node* const g = node.as_any_g_node();
+      if (!g || g->rigid_set() || !(g->is_fixed() || HXL3_has_fixed_member(g))) return;
+      HXL3_for_each_in_body(*g, [this](HXL3_g_node& each) { places_.emplace_back(&each, *each.geometry); });
+    });
+  }
+  void put_back() const {
+    for (const auto& [node, place] : places_) static_cast<HXL3_undoable_transform&>(*node->geometry) = place;
+  }
+
+ private:
+  std::vector<std::pair<HXL3_g_node*, HXL3_undoable_transform>> places_;
+};
+
+}  // namespace
+
 // What the last evaluation has found counts again until the next one judges. Where there is nothing to do,
 // all stays undone.
 bool HXL3_evaluation::begin_step() {
@@ -429,8 +452,10 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;
   system_.building.update_cache();
   present_step_.bring_all(node_lists_);
-  const auto undo_all = [this](auto undo) {
+  const staying_geometry staying(node_lists_);
+  const auto undo_all = [&](auto undo) {
     HXL3_for_each_g_node(node_lists_, undo);
+    staying.put_back();
     HXL3_for_each_v_node(node_lists_, undo);
   };
   switch (undo_mode) {

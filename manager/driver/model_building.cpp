@@ -365,7 +365,6 @@ void HXL3_model_building::fix(HXL3_g_node* g) {
   };
   open_all();
   g->toggle_fixed();
-  if (g->is_fixed()) forget_motion(*g);
   g->after_fix_change();
   open_all();
 }

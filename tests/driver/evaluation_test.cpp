@@ -72,7 +72,8 @@ TEST(evaluation, is_undone_without_a_word_on_what_has_changed_since) {
   EXPECT_EQ(gap->status, HXL3_D_SOLVED);
 }
 
-// What is fixed now has no other place to go back to, and its body stays with it.
+// What is fixed now has no other place to go back to, and its body stays with it. Once it is free again, it
+// goes back with the others.
 TEST(evaluation, is_undone_around_what_was_fixed_since) {
   for (bool is_whole_body : {true, false}) {
     application app;
@@ -89,6 +90,13 @@ TEST(evaluation, is_undone_around_what_was_fixed_since) {
       EXPECT_LT(length(other->at - place), 1e-13);
     }
     EXPECT_TRUE(app.satisfied());
+    app.re_evaluate();
+    app.free(is_whole_body ? body : corner);
+    app.re_evaluate();
+    for (const vec& place : {vec{1, 0, 0}, found}) {
+      app.undo();
+      EXPECT_LT(length(tip->at - place), 1e-13);
+    }
   }
 }
 
