@@ -1,7 +1,6 @@
 #include "place/place_body.h"
 
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 #include "closed_forms/closed_form.h"
@@ -9,7 +8,6 @@
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/trial.h"
-#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/common_contact.h"
@@ -18,14 +16,6 @@
 #include "place/single_body.h"
 
 namespace {
-
-bool are_axes_apart(const HXL3_d_node* d) {
-  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
-         d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis();
-}
-bool are_parallel(const HXL3_d_node* d) {
-  return HXL3_directions_parallel(*d->g_node_1()->geometry, *d->g_node_2()->geometry);
-}
 
 // Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
 // place has one as long as the way to those that hold it, if not only planes do: these have their point
@@ -45,18 +35,9 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
 }
 
-// Axes that lie side by side stay so if they can: as soon as they lean, they pass each other far off.
 HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  const double size = size_of(body, constraints);
-  if (!may_be_loose) return HXL3_single_body(body, constraints, size).place();
-  std::vector<HXL3_d_node*> beside;
-  std::ranges::copy_if(constraints, std::back_inserter(beside), [](const HXL3_d_node* d) {
-    return are_axes_apart(d) && are_parallel(d) && !d->implies_parallel();
-  });
-  if (!beside.empty() &&
-      HXL3_single_body(body, constraints, size, beside).place_loose() == HXL3_placed::there)
-    return HXL3_placed::there;
-  return HXL3_single_body(body, constraints, size).place_loose();
+  HXL3_single_body alone(body, constraints, size_of(body, constraints));
+  return may_be_loose ? alone.place_loose() : alone.place();
 }
 
 HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {

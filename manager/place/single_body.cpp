@@ -8,17 +8,14 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/row_assembly.h"
-#include "numeric/rows/angle_row.h"
 #include "place/least_motion.h"
 
-HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                                   std::span<HXL3_d_node* const> parallel)
+HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
     : system_(size) {
   system_.add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
   HXL3_add_rows_as_drawn(system_, rows);
-  for (HXL3_d_node* d : parallel) system_.add_row<HXL3_parallel_row>(*d);
   read_kinds(HXL3_may_have_any_radius(body));
 }
 

@@ -13,10 +13,8 @@ class HXL3_single_body {
   static constexpr double in_place = 1e-3;
   static constexpr int most_columns = 12;  // of a body, or a circle with its radius
 
-  // The radii that are asked of it count as well. The size is that of the model. The ends of some constraints
-  // may have to stay parallel besides.
-  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                   std::span<HXL3_d_node* const> parallel = {});
+  // The radii that are asked of it count as well. The size is that of the model.
+  HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
 
   // Several that move as one, as the first one does then.
   HXL3_single_body(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
