@@ -79,12 +79,14 @@ bool is_height(const HXL3_d_node& d) {
 
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
-                                                 const HXL3_vec_3d& centre, double size) {
+                                                 const HXL3_vec_3d& centre, double size,
+                                                 bool may_have_mirror_places) {
   std::optional<HXL3_motion_space> open = HXL3_motion_space::of_free_body();
   std::vector<const HXL3_d_node*> angles, heights;
   for (const HXL3_d_node* d : constraints) {
     const std::optional<kept> found = find_kept(body, *d);
     if (!found) {
+      if (!may_have_mirror_places) return {};
       const bool is_angle = d->is_purely_angular() && !d->variable_link && !d->angle_axis();
       if (!is_angle && !is_height(*d)) return {};
       (is_angle ? angles : heights).push_back(d);

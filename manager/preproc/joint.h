@@ -13,10 +13,12 @@ class HXL3_g_node;
 // places on places and parallel directions can each be gone along again and again, and so can what several of
 // them have in common; angles, too, where these leave one axis to turn about, and heights over planes where
 // nothing turns. So it is read off the body alone, wherever that is, and is the same everywhere. None where
-// only equations know.
+// only equations know. Angles and heights may leave a mirror place besides: who asks whether a place is the
+// only one hears nothing where there are any.
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
-                                                 const HXL3_vec_3d& centre, double size);
+                                                 const HXL3_vec_3d& centre, double size,
+                                                 bool may_have_mirror_places = true);
 
 // Goes on along a small motion, seen from the centre, as far as that says.
 HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size);

@@ -38,7 +38,7 @@ HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, do
     for (const auto& [ends, joining] : joints) {
       HXL3_g_node *first = leader_of(leaders[ends.first]), *second = leaders[ends.second];
       if (joining.size() < 2 || leader_of(second) != second || first == second) continue;
-      const auto joint = HXL3_find_joint(*second, joining, second->centroid(), size);
+      const auto joint = HXL3_find_joint(*second, joining, second->centroid(), size, false);
       if (!joint || !joint->is_empty()) continue;
       leaders_[second] = first;
       are_fewer = true;
