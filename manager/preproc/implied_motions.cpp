@@ -63,7 +63,11 @@ class implied_motions {
     if (implied.empty()) return rings;
     for (std::size_t i = 0; i < joined_.size(); ++i)
       if (implied.contains(linked_.constraints[i])) joined_[i].clear();
-    return HXL3_find_body_rings(joined_, count);
+    rings = HXL3_find_body_rings(joined_, count);
+    alike_.clear();  // they may hang on others now
+    for (const HXL3_body_ring& ring : rings)
+      if (ring.bodies.size() > 1) turn_alike(ring);
+    return rings;
   }
 
   static bool is_rigid(HXL3_basic_g_node* node) {
