@@ -182,14 +182,15 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
   HXL3_linked_bodies linked;
   linked.bodies.reserve(among.size());
-  for (auto body = among.begin(); body != among.end(); ++body) {
-    linked.bodies.push_back(bodies[*body]);
-    const auto is_known = [&](int other) {
-      return other == none || is_placed[other] || std::find(among.begin(), body, other) != body;
-    };
-    for (const auto& [constraint, other, third] : joints_of(*body))
-      if (third == none && is_known(other)) linked.constraints.push_back(constraint);
+  is_before_.resize(bodies.size());
+  for (const int body : among) {
+    linked.bodies.push_back(bodies[body]);
+    for (const auto& [constraint, other, third] : joints_of(body))
+      if (third == none && (other == none || is_placed[other] || is_before_[other]))
+        linked.constraints.push_back(constraint);
+    is_before_[body] = true;
   }
+  for (const int body : among) is_before_[body] = false;
   const HXL3_implied found = HXL3_find_implied(linked);
   for (const int body : among)
     erase_joints(body, [&found](const joint& each) { return found.contains(each.constraint); });

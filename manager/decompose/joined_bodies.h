@@ -68,5 +68,6 @@ class HXL3_joined_bodies {
   std::vector<int> starts_, ends_;  // of the joints of each body
   std::vector<joint> joints_;
   std::vector<char> are_left_out_;
+  std::vector<char> is_before_;  // in what is being looked through
   std::vector<const HXL3_d_node*> implied_;
 };
