@@ -134,7 +134,8 @@ HXL3_d_node::situation HXL3_d_node::present_situation() const {
 void HXL3_d_node::remember(bool is_met) const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
-      g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
+      data_->flat_side != HXL3_flat_side::none || g1.geometry->n_parameters() > 0 ||
+      g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
     return;
   last_seen_ = present_situation();
   was_met_ = is_met;
