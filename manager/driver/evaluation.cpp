@@ -71,27 +71,11 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-static bool has_stood(const HXL3_node_lists& lists) {
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
-    if (!node.status.is_new() && HXL3_free_body_of(node)) return true;
-  return false;
-}
-
-// Whoever has stood stays on its side, and new parts come there. But what else contradicts itself then is
-// looked at as in a new system: it may hold where somebody turns over, and if not, the same has to be named.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   contradictions_.forget_changed(node_lists_);
-  std::optional<HXL3_later_start> start;
-  const auto place = [&](bool are_all_new) {
-    start.emplace(node_lists_);
-    if (goes_outwards(listed) && let_newcomers_come()) start->go_on();
-    return place_what_can_hold(listed, are_all_new);
-  };
-  if (!place(!has_stood(node_lists_))) {
-    start.reset();
-    count_all_as_new();
-    place(true);
-  }
+  HXL3_later_start start(node_lists_);
+  if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
+  place_what_can_hold(listed);
   if (outward_order_.is_known()) {
     HXL3_linked_bodies moved;
     for (HXL3_g_node* body : free_bodies())
@@ -129,6 +113,12 @@ bool are_first_two_parts(const HXL3_node_lists& lists) {
     if (parts.size() > 2) return false;
   }
   return parts.size() == 2;
+}
+
+bool has_stood(const HXL3_node_lists& lists) {
+  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+    if (!node.status.is_new() && HXL3_free_body_of(node)) return true;
+  return false;
 }
 
 bool is_newly_driven(const HXL3_d_node& d) {
@@ -186,27 +176,13 @@ bool HXL3_evaluation::let_newcomers_come() {
                         : HXL3_let_newcomers_come(std::move(mates));
 }
 
-void HXL3_evaluation::count_all_as_new() {
-  reset();
-  contradictions_.forget(node_lists_);
-  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-    if (!node.is_fixed()) node.status.current = {};
-  });
-  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
-    if (!v.between_known) v.reported.current = {};
-  });
-}
-
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others. But it is
-// only looked for where all are new; else the answer is false.
-bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool are_all_new) {
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed, reached);
-    const bool do_all_hold = contradictions_.count_unmet(node_lists_) == 0;
-    if (!are_all_new && (!do_all_hold || contradictions_.has_found_more())) return false;
-    if (do_all_hold) return true;
+    if (contradictions_.count_unmet(node_lists_) == 0) return;
     const HXL3_kept_state placed(all_free());
     reset();
     start_together();
@@ -216,7 +192,6 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool are_all_
   }
   find_order_from_here(listed);
   contradictions_.put_back(node_lists_);  // those known before are judged as well
-  return true;
 }
 
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is

@@ -38,8 +38,7 @@ class HXL3_evaluation : HXL3_driver_part {
  private:
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
-  void count_all_as_new();  // as if nothing had been evaluated before
-  bool place_what_can_hold(HXL3_g_node_span listed, bool are_all_new);
+  void place_what_can_hold(HXL3_g_node_span listed);
   void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
   bool place_outwards(HXL3_g_node_span listed);
   void find_order_from_here(HXL3_g_node_span listed);  // if all hold

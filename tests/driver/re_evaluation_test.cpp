@@ -178,52 +178,6 @@ TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
   EXPECT_EQ(found, statuses());
 }
 
-// Balls that touch the floor and each other, beside a fixed one; the last one is to be that far from a lamp.
-struct ball_row {
-  application app;
-  std::vector<geometry*> balls;
-  std::vector<dimension*> radii, all;
-
-  ball_row(const std::vector<vec>& at, const std::vector<double>& drawn, const std::vector<double>& asked,
-           double from_lamp) {
-    auto *floor = app.fixed(app.plane({0, 0, -1}, z)), *before = app.fixed(app.sphere({}, 1));
-    for (std::size_t i = 0; i < at.size(); ++i) {
-      balls.push_back(app.sphere(at[i], drawn[i]));
-      radii.push_back(app.radius(balls[i], asked[i]));
-      all.insert(all.end(), {radii[i], app.tangent(balls[i], before), app.tangent(balls[i], floor)});
-      before = balls[i];
-    }
-    all.push_back(app.distance(before, app.fixed(app.point({8, 2, 6})), from_lamp));
-  }
-  std::vector<int> statuses() {
-    std::vector<int> found;
-    for (dimension* d : all) found.push_back(app.status(d));
-    return found;
-  }
-  ball_row drawn_anew() const {
-    std::vector<vec> at;
-    std::vector<double> drawn, asked;
-    for (std::size_t i = 0; i < balls.size(); ++i)
-      at.push_back(balls[i]->at), drawn.push_back(balls[i]->radius), asked.push_back(radii[i]->value);
-    return {at, drawn, asked, all.back()->value};
-  }
-};
-
-TEST(re_evaluation, names_what_contradicts_itself_as_in_a_new_model) {
-  for (const double from_lamp : {1.0, 4.0, 7.0, 20.0})
-    for (const std::size_t changed : {0, 1}) {
-      ball_row row({{2, 0, 0}, {4, 0, 0}}, {1, 1}, {1, 1}, from_lamp);
-      row.app.evaluate();
-      for (const double radius : {1.5, 40.0, 1.2, 0.4, 9.0, 1.0}) {
-        row.radii[changed]->value = radius;
-        ball_row other = row.drawn_anew();
-        other.app.evaluate();
-        row.app.re_evaluate();
-        EXPECT_EQ(row.statuses(), other.statuses()) << from_lamp << ' ' << changed << ' ' << radius;
-      }
-    }
-}
-
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),

@@ -58,30 +58,22 @@ TEST(contradictions, are_known_until_something_changes) {
 }
 
 // A lever with a ball at its end is stretched away from a wall. Then it shall end further off, or the wall,
-// which the ball touches, comes closer within its house: the lever only fits behind it. With a value that
-// fits on its own side it stays there, and with the first one it is back where it was.
-TEST(contradictions, turn_a_lever_to_the_other_side_of_a_wall_before_they_are_told) {
+// which the ball touches, comes closer within its house: the lever would only fit behind it.
+TEST(contradictions, turn_no_lever_to_the_other_side_of_a_wall) {
   for (const bool moves_wall : {false, true}) {
     host cad;
     object *const house = cad.body(), *const frame = cad.body(house), *const wall = cad.body(house),
                   *const floor = cad.body(), *const lever = cad.body();
     for (object* each : {house, frame, floor}) cad.fix(each);
-    object *const face = cad.plane(wall, {}, {1, 0, 0}), *const ball = cad.sphere(lever, {1, 0, 0}, 1),
-                  *const end = cad.point(lever, {1, 0, 0});
+    object *const face = cad.plane(wall, {}, {1, 0, 0}), *const ball = cad.sphere(lever, {1, 0, 0}, 1);
     constraint* const place = cad.distance(cad.plane(frame, {-9, 0, 0}, {1, 0, 0}), face, 9);
     cad.coincide(cad.point(floor, {-2, 0, 0}), cad.point(lever, {-2, 0, 0}));
-    constraint* const gap =
-        moves_wall ? cad.constrain(ZYR_CODE_TANGENCY, face, ball) : cad.distance(face, end, 1);
+    constraint* const gap = moves_wall ? cad.constrain(ZYR_CODE_TANGENCY, face, ball)
+                                       : cad.distance(face, cad.point(lever, {1, 0, 0}), 1);
     EXPECT_TRUE(cad.solve());
     constraint* const changed = moves_wall ? place : gap;
-    const double first = changed->value;
-    for (const double more : {-0.5, 1.0, 0.0}) {
-      changed->dimension->value(changed->value = first + more);
-      EXPECT_TRUE(cad.solve());
-      EXPECT_LT(gap->error(), 1e-6);
-      EXPECT_EQ(end->at.x > face->at.x, more <= 0.0);
-    }
-    EXPECT_LT(length(end->at - vec{1, 0, 0}), 1e-6);
+    changed->dimension->value(changed->value += 1);
+    EXPECT_FALSE(cad.solve());
   }
 }
 
