@@ -34,11 +34,7 @@ class HXL3_stated_constraints {
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }
-  // Itself where it isn't a statement: a common contact is stated by a constraint of the model.
-  const HXL3_v_node* original(const HXL3_v_node& stated) const {
-    const auto found = originals_.find(&stated);
-    return found == originals_.end() ? &stated : found->second;
-  }
+  const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
 
  private:
   void state_parallel(HXL3_d_node& d, HXL3_alignment sense);
