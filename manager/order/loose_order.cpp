@@ -4,11 +4,13 @@
 #include <iterator>
 #include <queue>
 #include <ranges>
+#include <set>
 #include <span>
 #include <tuple>
 #include <utility>
 
 #include "decompose/closed_groups.h"
+#include "foundation/eq_elt.h"
 #include "foundation/graph_blocks.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -27,6 +29,7 @@ class loose_order {
         is_gone_(is_placed),
         ways_(is_placed.size()),
         ranks_(is_placed.size()),
+        fitting_(is_placed.size()),
         vertices_(is_placed.size()),
         rings_(is_placed.size()),
         bonds_(is_placed.size()) {}
@@ -46,6 +49,7 @@ class loose_order {
     for (const int i : part) is_gone_[i] = false;
 
     find_ranks(part);
+    find_fitting(part);
     std::vector<HXL3_loose_group> order;
     const std::vector<std::vector<int>> rings = find_rings(part);
     for (int ring = static_cast<int>(rings.size());
@@ -149,9 +153,9 @@ class loose_order {
     return are_less_joined ? find_rings(part) : rings;
   }
 
-  // Where nothing has its place, the many stay and the few move: without him, the others fall into the
-  // smallest parts. Of several he is in the middle, and then the oldest; of all, where more than half always
-  // hang together.
+  // Where nothing has its place, the many stay and the few move: he is among the most who hold together as
+  // they are. Of these, without him, the others fall into the smallest parts. Of several he is in the middle,
+  // and then the oldest; of all, where more than half always hang together.
   int find_standing(const std::vector<int>& part, const HXL3_graph& graph) {
     std::vector<int> carried(graph.vertex_count, 1), greatest(graph.vertex_count), way(graph.vertex_count);
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
@@ -169,8 +173,28 @@ class loose_order {
     return *std::ranges::min_element(part, {}, [&](int i) {
       const int all = static_cast<int>(part.size()), at = vertices_[i];
       const int together = std::max(greatest[at], all - carried[at]);
-      return std::tuple(2 * together > all ? all : together, way[at], model_.bodies[i]->number);
+      return std::tuple(-fitting_[i], 2 * together > all ? all : together, way[at], model_.bodies[i]->number);
     });
+  }
+
+  // Before what is implied is left out, which may be all that holds them together. Any constraint that
+  // doesn't hold tells two apart.
+  void find_fitting(const std::vector<int>& part) {
+    std::vector<HXL3_eq_elt> groups(part.size());
+    for (int at = 0; const int i : part) vertices_[i] = at++;
+    for (const int i : part) {
+      std::set<int> apart;
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        if (!each.constraint->is_met_as_given()) apart.insert({each.other, each.third});
+      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+        for (const int other : {each.other, each.third})
+          if (i < other && !is_placed_[other] && !apart.contains(other))
+            HXL3_eq_elt::join(groups[vertices_[i]], groups[vertices_[other]]);
+    }
+    std::vector<int> sizes(part.size());
+    const auto group_of = [&](int i) { return groups[vertices_[i]].find() - groups.data(); };
+    for (const int i : part) ++sizes[group_of(i)];
+    for (const int i : part) fitting_[i] = sizes[group_of(i)];
   }
 
   // How many joints each is away from what has its place; none where nothing has.
@@ -284,6 +308,7 @@ class loose_order {
   std::vector<char> is_gone_;
   std::vector<int> ways_;
   std::vector<int> ranks_;     // of those that are as far away
+  std::vector<int> fitting_;   // how many hold together with it as they are
   std::vector<int> vertices_;  // of the graph that has the rings
   std::vector<int> rings_;
   std::vector<bonds> bonds_;
