@@ -178,10 +178,14 @@ class newcomers {
 
  private:
   // One group after the other comes to all that stand by then. Only who can't keep what ties it to all of
-  // them comes to one, and the others follow.
+  // them comes to one, and the others follow. A mate at somebody who is held already is mostly wrong: nobody
+  // is placed for it at first sight.
   bool bring_next(std::span<HXL3_d_node* const> unmet) {
-    for (HXL3_d_node* mate : unmet)
-      if (bring(find_held(*mate, all_))) return true;
+    for (HXL3_d_node* mate : unmet) {
+      const HXL3_linked_bodies held = find_held(*mate, all_);
+      if (look_ == HXL3_look::here && !held.bodies.empty()) return false;
+      if (bring(held)) return true;
+    }
     groups_apart groups(all_, unmet);
     for (std::size_t coming = 1; coming <= groups.in_order().size(); ++coming) {
       if (bring(tied_to(groups, coming, 0, coming))) return true;
