@@ -38,7 +38,7 @@ class short_steps {
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
     for (HXL3_d_node* d : asked.followed) {
       HXL3_followed_place& each = followed_.emplace_back(*d, body_);
-      if (each.go_on(motion_, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
+      if (each.go_on(asked.turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
     if (!HXL3_is_lever({longest, 0.0, 0.0})) longest = HXL3_current_globals().model_size;
     size_ = longest / std::numbers::pi;
@@ -59,32 +59,25 @@ class short_steps {
     return stay();
   }
 
-  // What may be loose goes no farther than it has to, and rather without a turn.
+  // What may be loose goes no farther than it has to, and rather without a turn. Where no place close by is
+  // found at once, the equations may know a nearer one.
   std::optional<HXL3_placed> move_least() {
-    constexpr double astray = 30.0;  // in what is to be corrected
     may_be_loose_ = true;
     find_step();
-    // Two curves touch in many places: only the next one counts.
-    const bool are_curves = std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves);
-    const double close_by = HXL3_close_by * error_, farthest = are_curves ? close_by : astray * error_;
+    const double off_as_drawn = error_;
     turn_as_told();
+    find_step();  // only now a surface may tell how far off it is
+    const double close_by = HXL3_close_by * std::max(off_as_drawn, error_);
     const state start = save();
-    state found;
-    double nearest = std::numeric_limits<double>::infinity();
-    for (const may freedom : {may::shift, are_curves ? may::shift : freedom_}) {
-      const double most = std::min(farthest, (freedom == may::shift ? 1.0 : HXL3_clearly_less) * nearest);
-      for (const bool is_straight : {true, false}) {
-        if (nearest <= close_by) break;
-        restore(start);
-        columns_ = static_cast<std::size_t>(freedom);
-        if (is_straight ? go_straight() != HXL3_approached::there : !go_downhill()) continue;
-        if (const double gone = way(); gone <= std::min(most, nearest) && !has_turned_far(start.motion))
-          nearest = gone, found = save();
-      }
+    for (const may freedom : {may::shift, freedom_}) {
+      restore(start);
+      columns_ = static_cast<std::size_t>(freedom);
+      if (go_straight() == HXL3_approached::there && way() <= close_by && !has_turned_far(start.motion))
+        return stay();
+      // Two curves touch in many places: only the next one counts.
+      if (std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves)) break;
     }
-    if (!std::isfinite(nearest)) return {};
-    restore(found);
-    return stay();
+    return {};
   }
 
  private:
@@ -273,6 +266,11 @@ class short_steps {
   }
   HXL3_dir_3d own_direction() const { return motion_.apply_to_direction(body_.geometry->direction()); }
 
+  // What is held has to turn in any case.
+  double reluctance(std::size_t column) const {
+    return may_be_loose_ || column == 6 ? HXL3_reluctance[column / 3] : 1.0;
+  }
+
   // By Cholesky's method; answers its length.
   double find_step() {
     is_held_ = true;
@@ -280,7 +278,7 @@ class short_steps {
     step_ = pull_;
     const bool is_damped = damping_ > 0.0 || may_be_loose_;
     for (std::size_t i = 0; i < columns_; ++i) {
-      if (is_damped) square_[i][i] += (damping_ + HXL3_damping) * (i < 6 ? 1.0 : HXL3_reluctance[2]);
+      if (is_damped) square_[i][i] += (damping_ + HXL3_damping) * reluctance(i);
       const double whole = square_[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
         double& left = square_[i][k];

@@ -148,7 +148,9 @@ void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough, bool is_l
     ++held;
     found += finds_back(model, *model.node(body), is_loose);
   }
-  EXPECT_GT(found, (by_bent ? 0.75 : 0.9) * enough) << found;
+  // For what is loose, the equations may know a nearer place.
+  const double share = is_loose ? (by_bent ? 0.6 : 0.8) : (by_bent ? 0.75 : 0.9);
+  EXPECT_GT(found, share * enough) << found;
 }
 
 TEST(held_bodies, hardly_ever_need_equations) {
