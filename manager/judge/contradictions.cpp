@@ -582,9 +582,16 @@ bool HXL3_contradictions::is_found_again(const contradiction& known) const {
   return few.size() == known.core_size && std::ranges::is_permutation(few, known.core().constraints);
 }
 
+// What is found where others contradict themselves may be one with that.
 bool HXL3_contradictions::all_stand() const {
-  return std::ranges::all_of(
-      found_, [this](const contradiction& each) { return !each.is_told() || still_stands(each, true); });
+  std::unordered_set<HXL3_basic_g_node*> at_new;
+  for (const contradiction& each : found_)
+    if (!each.is_told()) at_new.merge(HXL3_nodes_at(each.few));
+  const auto is_new_there = [&at_new](HXL3_basic_g_node* node) { return at_new.contains(node); };
+  return std::ranges::all_of(found_, [&](const contradiction& each) {
+    return !each.is_told() ||
+           (std::ranges::none_of(HXL3_nodes_at(each.few), is_new_there) && still_stands(each, true));
+  });
 }
 
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
