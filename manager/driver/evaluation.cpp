@@ -71,11 +71,18 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
+// What contradicts itself beside what is known may be one with that. Then all is looked for as if none were.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   contradictions_.forget_changed(node_lists_);
-  HXL3_later_start start(node_lists_);
-  if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
-  place_what_can_hold(listed);
+  const bool are_some_known = !contradictions_.is_empty();
+  std::optional<HXL3_later_start> start(std::in_place, node_lists_);
+  if (goes_outwards(listed) && let_newcomers_come()) start->go_on();
+  if (!place_what_can_hold(listed, !are_some_known)) {
+    start.reset();
+    reset();
+    contradictions_.forget(node_lists_);
+    place_what_can_hold(listed, true);
+  }
   if (outward_order_.is_known()) {
     HXL3_linked_bodies moved;
     for (HXL3_g_node* body : free_bodies())
@@ -176,13 +183,16 @@ bool HXL3_evaluation::let_newcomers_come() {
                         : HXL3_let_newcomers_come(std::move(mates));
 }
 
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
-void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
+// there is more than was known, and none may be found.
+bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool may_find_more) {
   constexpr int most_looks = 10;
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
     place_all(listed, reached);
-    if (contradictions_.count_unmet(node_lists_) == 0) return;
+    const bool do_all_hold = contradictions_.count_unmet(node_lists_) == 0;
+    if (!may_find_more && (!do_all_hold || contradictions_.has_found_more())) return false;
+    if (do_all_hold) return true;
     const HXL3_kept_state placed(all_free());
     reset();
     start_together();
@@ -192,6 +202,7 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   }
   find_order_from_here(listed);
   contradictions_.put_back(node_lists_);  // those known before are judged as well
+  return true;
 }
 
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is

@@ -594,6 +594,10 @@ bool HXL3_contradictions::all_stand() const {
   });
 }
 
+bool HXL3_contradictions::has_found_more() const {
+  return !std::ranges::all_of(found_, &contradiction::is_told);
+}
+
 void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
   const std::vector<contradiction> known = std::exchange(found_, {});
   forget(lists);

@@ -34,7 +34,8 @@ class HXL3_contradictions {
   // What was found stays known until something changes that may have others named: what is asked of the
   // bodies that take part, their shape, what is fixed. Then it is found anew, as in a new system.
   void remember();
-  bool all_stand() const;  // once the others have followed a change
+  bool all_stand() const;       // once the others have followed a change, and beside what was found for it
+  bool has_found_more() const;  // than what is remembered
   void forget_changed(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   void leave(HXL3_v_node& ending, HXL3_changes& changes);           // what it contradicted may hold now
