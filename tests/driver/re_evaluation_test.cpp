@@ -178,6 +178,49 @@ TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
   EXPECT_EQ(found, statuses());
 }
 
+// Balls that touch the floor and each other, beside a fixed one. The last and the first are to be that far
+// from a lamp each.
+struct ball_row {
+  application app;
+  std::vector<geometry*> balls;
+  std::vector<dimension*> radii, all;
+
+  ball_row(const std::vector<vec>& at, const std::vector<double>& drawn, const std::vector<double>& asked) {
+    auto *floor = app.fixed(app.plane({0, 0, -1}, z)), *before = app.fixed(app.sphere({}, 1));
+    for (std::size_t i = 0; i < at.size(); ++i) {
+      balls.push_back(app.sphere(at[i], drawn[i]));
+      radii.push_back(app.radius(balls[i], asked[i]));
+      all.insert(all.end(), {radii[i], app.tangent(balls[i], before), app.tangent(balls[i], floor)});
+      before = balls[i];
+    }
+    all.push_back(app.distance(before, app.fixed(app.point({8, 2, 6})), 7));
+    all.push_back(app.distance(balls.front(), app.fixed(app.point({-1, 7, -3})), 3));
+  }
+  std::vector<int> statuses() {
+    std::vector<int> found;
+    for (dimension* d : all) found.push_back(app.status(d));
+    return found;
+  }
+};
+
+TEST(re_evaluation, names_what_contradicts_itself_beside_others_as_in_a_new_model) {
+  for (const std::size_t changed : {1, 2}) {
+    std::vector<double> asked{1, 1, 1};
+    ball_row row({{2, 0, 0}, {4, 0, 0}, {6, 0, 0}}, asked, asked);
+    row.app.evaluate();
+    for (const auto& [i, radius] : {std::pair(std::size_t(0), 0.4), std::pair(changed, 0.7)}) {
+      row.radii[i]->value = asked[i] = radius;
+      std::vector<vec> at;
+      std::vector<double> drawn;
+      for (const geometry* ball : row.balls) at.push_back(ball->at), drawn.push_back(ball->radius);
+      ball_row other(at, drawn, asked);
+      other.app.evaluate();
+      row.app.re_evaluate();
+      EXPECT_EQ(row.statuses(), other.statuses()) << changed << ' ' << i;
+    }
+  }
+}
+
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
