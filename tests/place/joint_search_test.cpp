@@ -200,6 +200,12 @@ struct chance {
   vec way() { return {(*this)(), (*this)(), (*this)()}; }
 };
 
+// By up to so much from where a part fits.
+motion drawn_off(chance& any, double distance, double angle) {
+  const vec off = distance * any.way(), axis = unit(any.way());
+  return motion::translation(off) * motion::rotation({}, axis, angle * any());
+}
+
 // Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
 // Nor does one that is wrong keep the others from theirs.
 TEST(joint_search, finds_many_that_were_drawn_anywhere) {
@@ -246,8 +252,7 @@ TEST(joint_search, leads_many_back_in_front_of_their_faces) {
   std::vector<motion> drawn(1);
   for (int i = 1; i < 32; ++i) {
     parts.push_back(app.set({}));
-    const vec off = any.way(), axis = unit(any.way());
-    drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 0.2 * any()));
+    drawn.push_back(drawn_off(any, 1, 0.2));
     for (const int other : {i - 1, i - 1, i / 2}) {
       const vec at = 9 * any.way(), way = unit(any.way()), ahead = drawn[i](at + way);
       geometry* const face = app.plane(drawn[other](at), drawn[other].turn(way));
@@ -270,8 +275,7 @@ TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
   std::vector<motion> drawn(1);
   for (int i = 1; i < 24; ++i) {
     parts.push_back(app.set({}));
-    const vec off = 10 * any.way(), axis = unit(any.way());
-    drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
+    drawn.push_back(drawn_off(any, 10, 1.2));
     for (const int other : {i - 1, i - 1, i - 1, i / 2}) {
       const vec at = 9 * any.way(), way = unit(any.way());
       const bool is_rod = any.random() % 2 == 0;
@@ -470,25 +474,22 @@ TEST(joint_search, places_axes_that_are_nearly_parallel) {
 
 // Drawn only a little off, but then their axes cross far away.
 TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
-  constexpr unsigned blocks = 15, joints = 30;
-  for (const unsigned seed : {26U, 28U, 29U}) {
-    std::mt19937 random(seed);
-    const auto any = [&random] { return static_cast<double>(random()) / 2147483648.0 - 1.0; };
-    const auto any_way = [&any] { return vec{any(), any(), any()}; };
+  constexpr int blocks = 15, joints = 30;
+  for (const unsigned seed : {25U, 26U, 31U}) {
+    chance any(seed);
     application app;
-    std::vector<geometry*> sets;
-    std::vector<motion> drawn;
-    for (std::size_t i = 0; i < blocks; ++i) {
+    std::vector<geometry*> sets = {app.fixed(app.set({}))};
+    std::vector<motion> drawn(1);
+    for (int i = 1; i < blocks; ++i) {
       sets.push_back(app.set({}));
-      const vec by = 0.1 * any_way(), about = unit(any_way());
-      drawn.push_back(i == 0 ? motion{}
-                             : motion::translation(by) * motion::rotation({}, about, 0.01 * any()));
+      drawn.push_back(drawn_off(any, 0.1, 0.01));
     }
-    for (std::size_t i = 0; i < joints; ++i) {
-      const std::size_t a = i < blocks - 1 ? i + 1 : random() % blocks;
-      const std::size_t b = i < blocks - 1 ? random() % (i + 1) : (a + 1 + random() % (blocks - 1)) % blocks;
-      const vec at = 9.0 * any_way(), along = unit(any_way()), across = unit(cross(along, any_way()));
-      const auto add = [&](std::size_t block, const vec& where) {
+    for (int i = 0; i < joints; ++i) {
+      const auto one_of = [&any](int count) { return static_cast<int>(any.random() % count); };
+      const int a = i < blocks - 1 ? i + 1 : one_of(blocks);
+      const int b = i < blocks - 1 ? one_of(i + 1) : (a + 1 + one_of(blocks - 1)) % blocks;
+      const vec at = 9 * any.way(), along = unit(any.way()), across = unit(cross(along, any.way()));
+      const auto add = [&](int block, const vec& where) {
         const vec place = drawn[block](where), axis = drawn[block].turn(along);
         geometry* made = i % 2 == 0 ? app.line(place, axis) : app.cylinder(place, axis, 1);
         app.move_to_set(made, sets[block]);
@@ -497,9 +498,8 @@ TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
       if (i % 2 == 0)
         app.coincident(add(a, at), add(b, at));
       else
-        app.tangent(add(a, at), add(b, at + 2.0 * across));
+        app.tangent(add(a, at), add(b, at + 2 * across));
     }
-    app.fixed(sets[0]);
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << seed;
   }
