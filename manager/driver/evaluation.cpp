@@ -171,16 +171,14 @@ bool HXL3_evaluation::let_newcomers_come() {
   std::vector<HXL3_d_node*> mates =
       find_unmet(node_lists_, do_others_stand || are_two ? HXL3_most_new_mates : 1);
   if (mates.empty()) return false;
-  const bool do_others_hold = do_others_stand || mates.size() == 1;
+  const bool is_single = mates.size() == 1;
   initialise_graph();
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
   std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });
-  if (!do_others_stand && !are_two) {
-    HXL3_find_new_mates(mates, contradictions_);
-    return false;
-  }
-  return do_others_hold ? HXL3_let_newcomers_come(mates, contradictions_)
-                        : HXL3_let_newcomers_come(std::move(mates));
+  if (do_others_stand) return HXL3_let_newcomers_come(mates, contradictions_);
+  // In a new model, a single one that doesn't hold is mostly wrong.
+  if (is_single) mates = HXL3_find_new_mates(mates, contradictions_);
+  return are_two && HXL3_let_newcomers_come(std::move(mates));
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when

@@ -24,6 +24,7 @@
 #include "place/local_change.h"
 #include "place/place_body.h"
 #include "place/single_body.h"
+#include "preproc/joint.h"
 
 namespace {
 
@@ -42,6 +43,8 @@ bool is_held(const HXL3_linked_bodies& alone) {
   std::vector<HXL3_d_node*> holding;
   std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_met_as_given);
   HXL3_g_node& body = *alone.bodies.front();
+  if (const auto joint = HXL3_find_joint(body, holding, body.centroid(), alone.size()))
+    return joint->is_empty();
   return HXL3_single_body(body, holding, alone.size()).freedoms_taken() >= body.geometry->n_dof();
 }
 

@@ -395,9 +395,10 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
+    // Mostly that is enough, and takes less than to prove it of the whole ring.
+    if (std::vector<HXL3_v_node*> few = find_single_round(ring); !few.empty()) return few;
     const proof* const first = find_against(ring);
     if (!first) continue;
-    if (std::vector<HXL3_v_node*> few = find_single_round(ring); !few.empty()) return few;
     if (std::vector<HXL3_v_node*> few = find_shorter_round(ring); !few.empty()) return few;
     HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
       return find_against(some, {first, 1});
