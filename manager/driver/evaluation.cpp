@@ -187,7 +187,7 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool may_find
   constexpr int most_looks = 10;
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
-    place_all(listed, reached);
+    place_all(listed, reached, may_find_more);
     const bool do_all_hold = contradictions_.count_unmet(node_lists_) == 0;
     if (!may_find_more && (!do_all_hold || contradictions_.has_found_more())) return false;
     if (do_all_hold) return true;
@@ -206,14 +206,16 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool may_find
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is
 // proven to contradict itself keeps others from their places: these go outwards without it, before any
 // search.
-void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
+void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached,
+                                bool may_search) {
   const auto stands = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
-  const auto is_contradiction_proven = [this] { return contradictions_.find_all_certain(node_lists_); };
+  const auto is_in_vain = [&] { return !may_search || contradictions_.find_all_certain(node_lists_); };
   bool are_placed = place_outwards(listed);
-  if (!are_placed && !reached && !place_together(stands, true, is_contradiction_proven)) {
+  if (!are_placed && !reached && !place_together(stands, true, is_in_vain)) {
+    if (!may_search) return;
     are_placed = place_outwards(listed);
     if (!are_placed) place_together(stands);
   }
