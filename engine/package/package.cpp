@@ -278,8 +278,14 @@ void eng_s::setuptodate(int is_valid) {
 }
 
 std::vector<eng_d*> failing_dimensions(eng_s* package) {
+  const auto is_known_to_hold = [its = package->as_package](eng_d* each) {
+    return its->is_checked && each->is_activated_in_HXL() != 0 &&
+           find_accused(its->contradicting, each) == its->contradicting.end();
+  };
   std::vector<eng_d*> failing = dimensions_of(package);
-  std::erase_if(failing, [](eng_d* each) { return each->as_constraint->is_released || holds(each); });
+  std::erase_if(failing, [&is_known_to_hold](eng_d* each) {
+    return each->as_constraint->is_released || is_known_to_hold(each) || holds(each);
+  });
   return failing;
 }
 

@@ -26,7 +26,8 @@ struct eng_s::package_data {
   bool is_up_to_date = true;               // since the last solve
   int n_steps = 0;                         // of a sequential package
 
-  finding contradicting;  // each other, after the last solve, and all that doesn't hold
+  finding contradicting;    // each other, after the last solve, and all that doesn't hold
+  bool is_checked = false;  // that solve has just ended: what is active and isn't told there holds
   std::vector<std::pair<eng_n*, HXL3_transform_3d>> last_motions;  // of its elements, by that solve
   bool has_lost_constraint = false;                                // since then
   untold_motions* untold = nullptr;                                // of the present evaluation

@@ -127,7 +127,10 @@ bool solve_at_once(eng_s* package) {
   if (has_failed != 0) return report_failed(package);
   int n;
   eng_d** stale;
-  package->isuptodate(n, stale);
+  {
+    const scoped_value is_checked(package->as_package->is_checked, true);
+    package->isuptodate(n, stale);
+  }
   const std::vector<eng_d*> failing(stale, stale + n);
   delete[] stale;
   return report_released(package, failing);
