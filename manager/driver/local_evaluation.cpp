@@ -316,7 +316,7 @@ void report_statuses(const HXL3_linked_nodes& part) {
   for (HXL3_basic_g_node* node : part.nodes) {
     node->report_status(since);
     if (const HXL3_set_g_node* set = node->as_set_g_node())
-      for (HXL3_g_node* member : set->own_members()) member->report_status(since);
+      for (HXL3_si_node& entry : set->member_list) entry.member.report_status(since);
   }
   for (HXL3_v_node* v : part.constraints) v->report_status(since);
 }

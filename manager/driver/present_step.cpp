@@ -30,11 +30,12 @@ void HXL3_present_step::bring(HXL3_v_node& constraint) {
 
 template <typename Node>
 void HXL3_present_step::bring_node(Node& node) {
-  const bool has_to_open = is_open_late_ && opened_.insert(&node).second;
-  if (is_history_late_ && begun_.insert(&node).second)
+  if (!is_open_late_ || node.last_step == step_) return;
+  if (is_history_late_ && node.last_step < first_step_)
     accept_status(node), start_from_here(node);
-  else if (has_to_open)
+  else
     HXL3_open_step(node);
+  node.last_step = step_;
 }
 
 void HXL3_present_step::bring_body(HXL3_basic_g_node& node) {
@@ -48,14 +49,8 @@ void HXL3_present_step::bring_body(HXL3_basic_g_node& node) {
 
 void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
   if (!is_open_late_) return;
-  const auto bring = [this](auto& node) {
-    if (is_history_late_ && !begun_.contains(&node))
-      accept_status(node), start_from_here(node);
-    else if (!opened_.contains(&node))
-      HXL3_open_step(node);
-  };
-  HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) { bring(node); });
-  HXL3_for_each_v_node(lists, [&](HXL3_v_node& node) { bring(node); });
+  HXL3_for_each_g_node(lists, [this](HXL3_basic_g_node& node) { bring_node(node); });
+  HXL3_for_each_v_node(lists, [this](HXL3_v_node& node) { bring_node(node); });
   forget();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_set>
+#include <cstdint>
 
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -34,21 +34,21 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
 // their last step stands as it is.
 class HXL3_present_step {
  public:
-  void open() { is_open_late_ = true, opened_ = {}; }
+  void open() { is_open_late_ = true, ++step_; }
   // An undo to the initial state leads back to here.
-  void begin_history() { is_history_late_ = true, begun_ = {}, open(); }
+  void begin_history() { open(), is_history_late_ = true, first_step_ = step_; }
   void open_after_undo(HXL3_node_lists& lists);  // to the initial state: what was undone is gone
 
   void bring(HXL3_basic_g_node& node);
   void bring(HXL3_v_node& constraint);
   void bring_body(HXL3_basic_g_node& body);  // with all that moves with it, and the constraints there
   void bring_all(HXL3_node_lists& lists);
-  void forget() { *this = {}; }  // all nodes are there
+  void forget() { is_open_late_ = is_history_late_ = false; }  // all nodes are there
 
  private:
   template <typename Node>
   void bring_node(Node& node);
 
   bool is_open_late_ = false, is_history_late_ = false;
-  std::unordered_set<const void*> opened_, begun_;
+  std::int32_t step_ = 0, first_step_ = 0;  // of the present history
 };

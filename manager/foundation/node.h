@@ -32,6 +32,7 @@ class HXL3_node {
   virtual bool ask_application() { return false; }
 
   std::int32_t last_answers = -1;  // place in HXL3_last_answers
+  std::int32_t last_step = 0;      // see HXL3_present_step
 
  protected:
   void unlink();  // the end of a node that is part of another one

@@ -56,7 +56,7 @@ class verdicts {
   static void for_each_member(HXL3_basic_g_node& node, auto step) {
     step(node);
     if (HXL3_set_g_node* set = node.as_set_g_node())
-      for (HXL3_g_node* member : set->own_members()) step(*member);
+      for (HXL3_si_node& entry : set->member_list) step(entry.member);
   }
 
   void judge(HXL3_v_node& v) {
@@ -103,7 +103,7 @@ class verdicts {
   static void define_in_place(HXL3_basic_g_node& node) {
     define(node, false, false);
     if (const HXL3_set_g_node* set = node.as_set_g_node())
-      for (HXL3_g_node* member : set->own_members()) define(*member, false, false);
+      for (HXL3_si_node& entry : set->member_list) define(entry.member, false, false);
   }
 
   static void define(const HXL3_linked_nodes& linked, const std::vector<HXL3_mobility::movable>& movable) {

@@ -50,8 +50,10 @@ bool HXL3_is_asked(HXL3_d_node& d) {
 
 bool HXL3_has_fixed_member(HXL3_g_node* body) {
   const HXL3_set_g_node* set = body->as_set_g_node();
-  return set && std::ranges::any_of(set->own_members(),
-                                    [](const HXL3_g_node* member) { return member->is_fixed(); });
+  bool has_one = false;
+  if (set)
+    for (const HXL3_si_node& entry : set->member_list) has_one |= entry.member.is_fixed();
+  return has_one;
 }
 
 bool HXL3_is_about_points(const HXL3_d_node& d) {

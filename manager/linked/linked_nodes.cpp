@@ -19,6 +19,7 @@
 
 std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
   std::vector<HXL3_basic_g_node*> found;
+  found.reserve(2);  // it mostly has
   const auto add = [&found](HXL3_basic_g_node* node) {
     if (node && std::ranges::find(found, node) == found.end()) found.push_back(node);
   };
@@ -167,18 +168,19 @@ HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
 
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
-  const auto add = [&box](const HXL3_g_node* g) {
-    if (g->geometry->declared_kind() == HXL3_g_node_type::cone)
-      box.extend(g->geometry->position());  // its samples go as far as the model
+  const auto add = [&box](const HXL3_g_node& g) {
+    if (g.geometry->declared_kind() == HXL3_g_node_type::cone)
+      box.extend(g.geometry->position());  // its samples go as far as the model
     else
-      g->geometry->bounding_box(box);
+      g.geometry->bounding_box(box);
   };
   for (HXL3_basic_g_node* node : nodes)
-    if (const HXL3_set_g_node* set = node->as_set_g_node()) std::ranges::for_each(set->own_members(), add);
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (const HXL3_si_node& entry : set->member_list) add(entry.member);
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node()) {
-      add(d->g_node_1());
-      add(d->g_node_2());
+      add(*d->g_node_1());
+      add(*d->g_node_2());
     }
   return HXL3_size_of(box);
 }

@@ -100,10 +100,11 @@ void HXL3_set_g_node::collect_member_changes() {
   if (!is_placed() || is_fixed()) return;
   solve_state = HXL3_solve_state::held;
   under_status.current = HXL3_G_UNKNOWN;
-  for (const HXL3_g_node* member : own_members()) {
-    if (member->is_auxiliary()) continue;
-    if (member->solve_state == HXL3_solve_state::placed) solve_state = member->solve_state;
-    if (member->under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
+  for (const HXL3_si_node& entry : member_list) {
+    const HXL3_g_node& member = entry.member;
+    if (member.is_auxiliary()) continue;
+    if (member.solve_state == HXL3_solve_state::placed) solve_state = member.solve_state;
+    if (member.under_status.current != HXL3_G_UNKNOWN) under_status.current = HXL3_G_WELL_DEFINED;
   }
 }
 

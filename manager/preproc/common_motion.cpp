@@ -69,8 +69,8 @@ class movable_search {
     std::vector<HXL3_mobility::movable> found;
     for (HXL3_basic_g_node* node : linked_.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) {
-        for (HXL3_g_node* member : set->own_members())
-          if (!judge(*member, *set, found)) return {};
+        for (HXL3_si_node& entry : set->member_list)
+          if (!judge(entry.member, *set, found)) return {};
       } else if (!judge(*node->as_any_g_node(), *node->as_any_g_node(), found)) {
         return {};
       }
@@ -80,8 +80,8 @@ class movable_search {
 
  private:
   static bool is_free(HXL3_basic_g_node* node) {
-    const HXL3_set_g_node* set = node->as_set_g_node();
-    return node->as_any_g_node() && !(set && std::ranges::any_of(set->own_members(), &HXL3_g_node::is_fixed));
+    HXL3_g_node* body = node->as_any_g_node();
+    return body && !HXL3_has_fixed_member(body);
   }
   bool stands(HXL3_g_node* end) const {
     const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;

@@ -78,8 +78,8 @@ class implied_motions {
   void for_each_geometry(auto step) const {
     for (int body = 1; body < std::ssize(ways_); ++body)
       if (HXL3_set_g_node* set = linked_.nodes[body - 1]->as_set_g_node()) {
-        for (HXL3_g_node* member : set->own_members())
-          if (!member->is_auxiliary()) step(*member, body);
+        for (HXL3_si_node& entry : set->member_list)
+          if (!entry.member.is_auxiliary()) step(entry.member, body);
       } else {
         step(*linked_.nodes[body - 1]->as_any_g_node(), body);
       }
