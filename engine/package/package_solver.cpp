@@ -186,15 +186,18 @@ void package_solver::let_go() {
 
 void package_solver::hold(eng_n* element, bool is_held) {
   const auto found = entries_.find(element);
-  if (found == entries_.end() || found->second.is_held == is_held) return;
-  found->second.is_held = is_held;
-  solver_->fix(found->second.node);
-  trace_node("hxl3d : switch fix dans HXL  g_p :", found->second.node, nullptr);
+  if (found != entries_.end()) hold(found->second, is_held);
+}
+void package_solver::hold(entry& its, bool is_held) {
+  if (its.is_held == is_held) return;
+  its.is_held = is_held;
+  solver_->fix(its.node);
+  trace_node("hxl3d : switch fix dans HXL  g_p :", its.node, nullptr);
 }
 
 void package_solver::hold_only(const std::vector<eng_n*>& elements) {
   const std::unordered_set<eng_n*> held(elements.begin(), elements.end());
-  for (const auto& [element, its] : entries_) hold(element, held.contains(element));
+  for (auto& [element, its] : entries_) hold(its, held.contains(element));
 }
 
 bool package_solver::holds(eng_n* element) const {

@@ -79,6 +79,7 @@ class package_solver {
     bool is_held = false;
     bool is_kept = false;  // needed without a constraint
   };
+  void hold(entry& its, bool is_held);
   entry& use(eng_n* element);  // makes its node for the first user
   void release(eng_n* element);
   void erase(eng_n* element);

@@ -49,11 +49,10 @@ bool HXL3_is_asked(HXL3_d_node& d) {
 }
 
 bool HXL3_has_fixed_member(HXL3_g_node* body) {
-  const HXL3_set_g_node* set = body->as_set_g_node();
-  bool has_one = false;
-  if (set)
-    for (const HXL3_si_node& entry : set->member_list) has_one |= entry.member.is_fixed();
-  return has_one;
+  if (const HXL3_set_g_node* set = body->as_set_g_node())
+    for (const HXL3_si_node& entry : set->member_list)
+      if (entry.member.is_fixed()) return true;
+  return false;
 }
 
 bool HXL3_is_about_points(const HXL3_d_node& d) {
