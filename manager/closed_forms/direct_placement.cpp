@@ -33,8 +33,8 @@ using kind = HXL3_g_node_type;
 
 class direct_placement {
  public:
-  direct_placement(HXL3_g_node& body, std::size_t constraint_count)
-      : body_(body), set_(body.as_set_g_node()) {
+  direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose)
+      : body_(body), set_(body.as_set_g_node()), may_be_loose_(may_be_loose) {
     places_.reserve(constraint_count + 1);
   }
 
@@ -46,6 +46,7 @@ class direct_placement {
     for (const bool is_last : {false, true})
       for (HXL3_d_node* d : constraints)
         if (joins_circles(d) == is_last && !read(*d)) return false;
+    if (!turns_.settle_senses()) return false;
     told_turns_ = turns_.turns().size(), told_leans_ = turns_.leans().size();
     for (HXL3_meeting& each : places_) {
       if (!each.leaning || each.place.on != kind::line) continue;
@@ -79,28 +80,28 @@ class direct_placement {
   }
 
   // None when it takes the equations to tell.
-  std::optional<HXL3_placed> go_there(bool may_be_loose) {
-    const std::optional<HXL3_placed> found = followed_.empty() ? place(may_be_loose) : std::nullopt;
-    return found ? found : step_there(false, may_be_loose);
+  std::optional<HXL3_placed> go_there() {
+    const std::optional<HXL3_placed> found = followed_.empty() ? place() : std::nullopt;
+    return found ? found : step_there(false);
   }
 
   // None when it takes more than a turn and a shift.
-  std::optional<HXL3_placed> place(bool may_be_loose) {
-    if (!may_be_loose && turns_freely()) return HXL3_placed::loose;
+  std::optional<HXL3_placed> place() {
+    if (!may_be_loose_ && turns_freely()) return HXL3_placed::loose;
     const bool is_turn_known = turns_.is_complete();
     turn_by_places();
     if (!turns_.is_complete()) {
-      if (!may_be_loose) HXL3_tell_leans(places_, !set_, turns_);
+      if (!may_be_loose_) HXL3_tell_leans(places_, !set_, turns_);
       const HXL3_rotation before = turns_.rotation();
-      turns_.follow_leans(may_be_loose);
-      if (may_be_loose && turns_.lead_far_from(before)) return {};
+      turns_.follow_leans(may_be_loose_);
+      if (may_be_loose_ && turns_.lead_far_from(before)) return {};
     }
-    if (!may_be_loose && turns_about_known()) return HXL3_placed::loose;
+    if (!may_be_loose_ && turns_about_known()) return HXL3_placed::loose;
     const HXL3_rotation turn = turns_.rotation();
-    if ((!may_be_loose && !turns_.is_complete()) || !turns_.are_met_by(turn)) return {};
+    if ((!may_be_loose_ && !turns_.is_complete()) || !turns_.are_met_by(turn)) return {};
     HXL3_transform_3d motion{turn, {}};
     // What may slide on is turned about its own middle, which moves it least.
-    const HXL3_vec_3d middle = may_be_loose || places_.empty() ? body_.centroid() : places_.front().from;
+    const HXL3_vec_3d middle = may_be_loose_ || places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
     std::pmr::vector<HXL3_meeting> places(places_, &memory_);
     for (HXL3_meeting& each : places) {
@@ -121,9 +122,9 @@ class direct_placement {
     if (std::ranges::any_of(places, &HXL3_meeting::is_around)) {
       move(motion);
       const HXL3_vec_3d from = body_.geometry->current_transform().translation;
-      const HXL3_placed found = shift_around(places, may_be_loose);
+      const HXL3_placed found = shift_around(places);
       const bool is_far =
-          may_be_loose && leads_far(body_.geometry->current_transform().translation - from, places);
+          may_be_loose_ && leads_far(body_.geometry->current_transform().translation - from, places);
       if (found != HXL3_placed::there || is_far) {
         body_.geometry->set_transform(before);
         if (found == HXL3_placed::loose) return found;
@@ -133,13 +134,13 @@ class direct_placement {
       HXL3_shift shift(HXL3_hardly_crossing);
       for (const HXL3_meeting& each : places) shift.go_to(each.place);
       const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
-      if (!may_be_loose && !shift.is_held()) return HXL3_placed::loose;
+      if (!may_be_loose_ && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places, is_reached)) {
         if (is_turn_known ? are_clearly_missed(places, shift.way()) : are_heights_apart(places))
           return HXL3_placed::lost;
         return {};
       }
-      if (may_be_loose && leads_far(shift.way(), places)) return {};
+      if (may_be_loose_ && leads_far(shift.way(), places)) return {};
       motion.translation += shift.way();
       move(motion);
     }
@@ -148,10 +149,10 @@ class direct_placement {
   }
 
   // From where it is to a place near by, by nothing but what is asked.
-  std::optional<HXL3_placed> step_there(bool may_grow, bool may_be_loose) {
-    const HXL3_asked_of_steps asked{turned_as_told(may_be_loose), places_, turns_.turns().first(told_turns_),
+  std::optional<HXL3_placed> step_there(bool may_grow) {
+    const HXL3_asked_of_steps asked{turned_as_told(), places_, turns_.turns().first(told_turns_),
                                     turns_.leans().first(told_leans_), followed_};
-    const std::optional<HXL3_placed> found = HXL3_step_there(body_, asked, may_grow, may_be_loose);
+    const std::optional<HXL3_placed> found = HXL3_step_there(body_, asked, may_grow, may_be_loose_);
     if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
     return found;
   }
@@ -164,7 +165,8 @@ class direct_placement {
     const ends both = ends_of(d);
     if (is_parallel || d.implies_parallel()) {
       const bool is_opposite = HXL3_shall_be_opposite(d);
-      turns_.add({both.moving.direction(), oriented(is_opposite, both.known.direction())});
+      turns_.add(
+          {both.moving.direction(), oriented(is_opposite, both.known.direction()), !d.symmetry_sign()});
     } else if (d.is_angle_like()) {
       return read_angle(d, both);
     } else if (d.implies_perpendicular()) {
@@ -188,11 +190,11 @@ class direct_placement {
   }
 
   // As far as directions alone tell it, about its middle.
-  HXL3_transform_3d turned_as_told(bool may_be_loose) {
+  HXL3_transform_3d turned_as_told() {
     HXL3_told_turns told(set_ ? 2 : body_.geometry->has_direction(), memory_);
     for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
     for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
-    told.follow_leans(may_be_loose);
+    told.follow_leans(may_be_loose_);
     HXL3_transform_3d motion{told.rotation(), {}};
     motion.place_point(body_.centroid(), body_.centroid());
     return motion;
@@ -290,8 +292,9 @@ class direct_placement {
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
       return read_rim(d, both) || follow(d, both);
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-    const bool is_second_wider = breadth(g2) >= breadth(g1);
-    const HXL3_g_node& wider_end = *(is_second_wider ? d.g_node_2() : d.g_node_1());
+    // Of two alike the known one, beside which the body may turn over.
+    const bool turns = breadth(both.moving) > breadth(both.known);
+    const HXL3_g_node& wider_end = *(turns == both.is_second ? d.g_node_2() : d.g_node_1());
     const HXL3_geometry& wider = *wider_end.geometry;
     const std::optional<HXL3_pla_3d> wall = d.wall_on(wider_end);
     double distance = 0.0;
@@ -306,13 +309,13 @@ class direct_placement {
     }
     const kind on = wider.is_plane() || wall ? kind::plane : wider.has_axis() ? kind::line : kind::point;
     HXL3_meeting found{{on, wall ? wall->normal : wider.direction(), {}},
-                       both.is_second == is_second_wider,
+                       turns,
                        distance,
                        both.moving.position(),
                        both.known.position(),
                        d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))};
     if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel())
-      found.leaning = (is_second_wider ? g1 : g2).direction();
+      found.leaning = both.moving.direction();
     places_.push_back(found);
     return true;
   }
@@ -320,6 +323,7 @@ class direct_placement {
   bool follow(HXL3_d_node& d, const ends& both) {
     if (!HXL3_followed_place::can_follow(d)) return false;
     if (HXL3_followed_place::lies_along(d) && !d.implies_parallel()) {
+      if (may_be_loose_) return false;  // it may lean and touch sooner
       const HXL3_dir_3d &from = both.moving.direction(), &to = both.known.direction();
       turns_.add({from, oriented(dot(from, to) < 0.0, to)});
     }
@@ -451,7 +455,7 @@ class direct_placement {
   }
 
   // To where its distances meet: by Newton's method, since these aren't straight.
-  HXL3_placed shift_around(std::span<const HXL3_meeting> places, bool may_be_loose) {
+  HXL3_placed shift_around(std::span<const HXL3_meeting> places) {
     std::vector<HXL3_offset_surface> surfaces;
     surfaces.reserve(places.size());
     for (const HXL3_meeting& each : places) {
@@ -463,7 +467,7 @@ class direct_placement {
                              : HXL3_offset_surface::from(core.point, each.distance));
       surfaces.back().way_apart = each.way_apart;
     }
-    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose);
+    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose_);
   }
 
   void move(const HXL3_transform_3d& motion) {
@@ -472,6 +476,7 @@ class direct_placement {
 
   HXL3_g_node& body_;
   HXL3_set_g_node* const set_;        // none where one geometry is alone
+  const bool may_be_loose_;           // then it goes no farther than it has to
   std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
@@ -484,19 +489,20 @@ class direct_placement {
 
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose) {
-  direct_placement direct(body, constraints.size());
+  direct_placement direct(body, constraints.size(), may_be_loose);
   if (!direct.read(constraints)) return {};
   const bool stays_beside = may_be_loose && direct.keep_side_by_side();
-  const std::optional<HXL3_placed> found = direct.go_there(may_be_loose);
+  const std::optional<HXL3_placed> found = direct.go_there();
   if (found || !stays_beside) return found;
-  direct_placement leaning(body, constraints.size());
+  direct_placement leaning(body, constraints.size(), may_be_loose);
   leaning.read(constraints);
-  return leaning.go_there(may_be_loose);
+  return leaning.go_there();
 }
 
 std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose) {
-  direct_placement direct(body, constraints.size()), larger(body, constraints.size());
+  direct_placement direct(body, constraints.size(), may_be_loose),
+      larger(body, constraints.size(), may_be_loose);
   HXL3_geometry& g = *body.geometry;
   const double before = g.radius(), by = HXL3_hardly_crossing * before;
   const bool is_known = direct.read(constraints);
@@ -505,5 +511,5 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   g.move_radius_to(before);
   if (!is_larger_known) return {};
   direct.compare(larger, by);
-  return direct.step_there(true, may_be_loose);
+  return direct.step_there(true);
 }

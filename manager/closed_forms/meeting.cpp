@@ -41,12 +41,14 @@ class two_places {
   // By what the second one is on, which belongs to the body or is known. False when they tell nothing.
   bool tell() {
     const kind on = second_.place.on;
+    if (const HXL3_turn* const axis = turns_.axis(); axis && on == kind::line && second_.is_along(*axis))
+      return tell_arm_about(*axis);
     if (second_.turns)
       return on == kind::plane ? tell_plane() : is_single_ && on == kind::line && tell_line();
     if (!first_.is_on(kind::point) || !HXL3_is_lever(arm_)) return false;
     return on == kind::plane  ? tell_arm_to_plane(second_.place.direction, second_.distance)
            : on == kind::line ? tell_arm_to_line()
-                              : tell_arm_to_ball();
+                              : tell_arm_to_ball(arm_, way_);
   }
 
  private:
@@ -92,11 +94,17 @@ class two_places {
     complete_frame(second_.place.direction, e1, e2);
     return tell_arm_to_plane(e1, 0.0) && tell_arm_to_plane(e2, 0.0);
   }
-  bool tell_arm_to_ball() {
-    if (!HXL3_is_lever(way_)) return false;
-    const double squares = dot(arm_, arm_) + dot(way_, way_) - second_.distance * second_.distance;
-    turns_.add({{way_, 0.5 * squares / length(arm_)}, unit(arm_)});
+  bool tell_arm_to_ball(const HXL3_vec_3d& arm, const HXL3_vec_3d& way) {
+    if (!HXL3_is_lever(arm) || !HXL3_is_lever(way)) return false;
+    const double squares = dot(arm, arm) + dot(way, way) - second_.distance * second_.distance;
+    turns_.add({{way, 0.5 * squares / length(arm)}, unit(arm)});
     return true;
+  }
+  // From a pin to a line beside it: along both, the line is seen as a point, and so far from it as a ball.
+  bool tell_arm_about(const HXL3_turn& axis) {
+    const bool is_pin = first_.is_on(kind::line) && first_.is_along(axis);
+    return (is_pin || first_.is_on(kind::point)) &&
+           tell_arm_to_ball(arm_ - dot(arm_, axis.from) * axis.from, way_ - dot(way_, axis.to) * axis.to);
   }
 
   const HXL3_meeting &first_, &second_;

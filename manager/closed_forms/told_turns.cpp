@@ -2,9 +2,27 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <ranges>
 
 #include "foundation/thresholds.h"
+
+bool HXL3_told_turns::settle_senses() {
+  const auto lead_there = [](std::span<const HXL3_turn> turns) {
+    const HXL3_rotation turn = HXL3_find_rotation(turns);
+    return std::ranges::all_of(turns, [&turn](const HXL3_turn& each) {
+      return equal(HXL3_rotate_direction(turn, each.from), each.to);
+    });
+  };
+  const std::span<HXL3_turn> turns = turns_;
+  if (turns.size() < 2 || lead_there(turns)) return true;
+  std::ranges::stable_sort(turns, std::greater(), [](const HXL3_turn& each) {
+    return each.may_look_back ? dot(each.from, each.to) : 2.0;
+  });
+  for (std::size_t i = 1; i < turns.size(); ++i)
+    if (turns[i].may_look_back && !lead_there(turns.first(i + 1))) turns[i].to = -turns[i].to;
+  return lead_there(turns);
+}
 
 bool HXL3_told_turns::is_complete() const {
   if (directions_ < 2) return directions_ == 0 || !turns_.empty();

@@ -24,6 +24,9 @@ class HXL3_told_turns {
 
   void add(const HXL3_turn& turn) { turns_.push_back(turn); }
   void add(const lean& told) { leans_.push_back(told); }
+  // Three faces that were drawn like a mirror image can't all look the way that they did. Those keep it that
+  // are nearest to it. False when some contradict each other all the same.
+  bool settle_senses();
   // As far as they tell a direction. Where there is a choice, one that may be loose turns as little as it
   // can.
   void follow_leans(bool may_be_loose);

@@ -42,8 +42,10 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
 
 HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   HXL3_assume_open_sides(constraints);
-  if (const std::optional<HXL3_placed> known = HXL3_place_in_closed_form(body, constraints, may_be_loose))
+  if (const std::optional<HXL3_placed> known = HXL3_place_in_closed_form(body, constraints, may_be_loose)) {
+    if (known == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may look back now
     return *known;
+  }
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });

@@ -12,6 +12,7 @@
 // A direction of the body, and the one that it shall have.
 struct HXL3_turn {
   HXL3_dir_3d from, to;
+  bool may_look_back = false;  // the opposite one would do as well
 };
 
 // Makes the first turn, and as far as that leaves the body free, the one that leads most across it.

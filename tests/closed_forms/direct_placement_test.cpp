@@ -266,6 +266,69 @@ TEST(direct_placement, turns_a_line_to_the_nearer_of_two_directions) {
   EXPECT_GT(line->along.y, 0);
 }
 
+// Its tip may be at either side of the way to the post.
+TEST(direct_placement, swings_an_arm_to_the_nearer_of_two_places) {
+  for (int i = 0; i < 40; ++i) {
+    application app;
+    const motion off = motion::rotation({}, unit({std::sin(i), std::cos(3 * i), 0}), 1.4);
+    const vec drawn = off.turn({4 * std::cos(7 * i), 4 * std::sin(7 * i), 0}), post{9, 9, 0};
+    geometry *axle = app.line({}, off.turn(z)), *tip = app.line(drawn, off.turn(z)),
+             *side = app.plane({}, off.turn(z));
+    app.set({axle, tip, side});
+    app.concentric(axle, app.fixed(app.line({}, z)));
+    app.coincident(side, app.fixed(app.plane({}, z)));
+    app.distance(tip, fixed_point(app, post), 12);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    const auto turned = [&](const vec& to) {  // the more the less
+      return dot(drawn, to) + dot(cross(off.turn(z), drawn), cross(axle->along, to));
+    };
+    EXPECT_GT(turned(tip->at), turned({tip->at.y, tip->at.x, 0}) - 1e-6) << i;
+  }
+}
+
+// Three faces may be drawn so that they would fit a mirror image. One has to look back: that which has no
+// sense of its own, or the one that is turned least so.
+TEST(direct_placement, turns_over_the_face_that_takes_the_least_turn) {
+  const vec axes[] = {x, y, z};
+  for (int i = 0; i < 40; ++i) {
+    SCOPED_TRACE(i);
+    application app;
+    const motion off = motion::rotation({}, unit({std::sin(i), std::cos(3 * i), std::sin(5 * i)}), 7 * i);
+    geometry* faces[3];
+    for (int k = 0; k < 3; ++k) {
+      faces[k] = app.plane({1, 2, 3}, off.turn(axes[k]));
+      in_memory::dimension* mate = app.coincident(faces[k], app.fixed(app.plane({}, axes[k])));
+      if (i % 4 < 3 && i % 4 != k)
+        mate->aligned(i % 8 < 4 ? HXL3_ALIGNMENT_ALIGN : HXL3_ALIGNMENT_ANTI_ALIGN);
+    }
+    app.set({faces[0], faces[1], faces[2]});
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    if (i % 4 < 3) continue;
+    double alike = 0, most = -3;
+    for (int k = 0; k < 3; ++k) alike += dot(faces[k]->along, off.turn(axes[k]));
+    for (const vec& signs : {vec{1, 1, 1}, vec{1, -1, -1}, vec{-1, 1, -1}, vec{-1, -1, 1}})
+      most = std::max(most, signs.x * off.turn(x).x + signs.y * off.turn(y).y + signs.z * off.turn(z).z);
+    EXPECT_NEAR(alike, most, 1e-6);
+  }
+}
+
+// It needn't lie along it, as it does where others hold it.
+TEST(direct_placement, lets_a_loose_line_lean_on_a_sweep) {
+  application app;
+  const auto wave = [](double t) {
+    return in_memory::curve_point{
+        {t, 1.5 * std::cos(t), 0}, {1, -1.5 * std::sin(t), 0}, {0, -1.5 * std::cos(t), 0}};
+  };
+  const vec drawn{5.5, -6.2, -5.3};
+  geometry *roof = app.fixed(app.sweep(wave, z, {-3, 3})), *line = app.line(drawn, unit({0.25, -0.45, 0.86}));
+  app.tangent(line, roof);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(line->at - drawn), 1);
+}
+
 TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
   application app;
   auto *axle = app.line({}, {0, std::sin(0.1), std::cos(0.1)}), *heel = app.point({}),
