@@ -7,6 +7,7 @@
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"
 #include "numeric/long_equations.h"
+#include "numeric/row_products.h"
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
@@ -202,31 +203,6 @@ namespace {
 // Below this share of what it was, nothing is left of a pivot but rounding.
 constexpr double vanished = 1e-13;
 
-// Subtracts the products of some rows with some others, over many columns. So few at once stay in registers.
-template <int rows, int others>
-void subtract_products(double* from, std::size_t stride, const double* left, const double* right,
-                       std::size_t height, int columns) {
-  double sums[others][rows] = {};
-  for (; columns > 0; --columns, left += height, right += height)
-    for (int k = 0; k < others; ++k)
-      for (int i = 0; i < rows; ++i) sums[k][i] += left[i] * right[k];
-  for (int k = 0; k < others; ++k)
-    for (int i = 0; i < rows; ++i) from[k * stride + i] -= sums[k][i];
-}
-
-// From up to four columns. The rows begin with those that belong to these.
-void subtract_products(double* from, std::size_t stride, int count, const double* rows, std::size_t height,
-                       int columns, int others = 4) {
-  const auto subtract = [&]<int at_once>(int r) {
-    if (others == 4) return subtract_products<at_once, 4>(from + r, stride, rows + r, rows, height, columns);
-    for (int k = 0; k < others; ++k)
-      subtract_products<at_once, 1>(from + r + k * stride, stride, rows + r, rows + k, height, columns);
-  };
-  int r = 0;
-  for (; r + 4 <= count; r += 4) subtract.template operator()<4>(r);
-  for (; r < count; ++r) subtract.template operator()<1>(r);
-}
-
 constexpr int at_once = 4;  // columns
 
 }  // namespace
@@ -242,10 +218,14 @@ void HXL3_normal_equations::factorise(double damping) {
     std::fill_n(update, later * later, 0.0);
     for (int i = 0; i < own.n_before; ++i) take_over(blocks_[before_[own.first_before + i]], own, update);
     eliminate(own, damping);
-    const double* rows = own.column(factor_, 0) + own.size;
-    for (std::size_t i = 0; i < later; i += at_once)
-      subtract_products(update + i * later + i, later, static_cast<int>(later - i), rows + i, own.height,
-                        own.size, static_cast<int>(std::min<std::size_t>(at_once, later - i)));
+    HXL3_row_products{update,
+                      later,
+                      own.later_size(),
+                      own.later_size(),
+                      own.column(factor_, 0) + own.size,
+                      std::size_t(own.height),
+                      own.size}
+        .subtract();
     if (own.update != own.free) std::copy_n(update, later * later, updates_.data() + own.update);
   }
 }
@@ -264,8 +244,14 @@ void HXL3_normal_equations::take_over(const block& before, const block& own, dou
 void HXL3_normal_equations::eliminate(const block& own, double damping) {
   for (int first = 0; first < own.size; first += at_once) {
     const int last = std::min(first + at_once, own.size);
-    subtract_products(own.column(factor_, first) + first, own.height, own.height - first,
-                      own.column(factor_, 0) + first, own.height, first, last - first);
+    HXL3_row_products{own.column(factor_, first) + first,
+                      std::size_t(own.height),
+                      own.height - first,
+                      last - first,
+                      own.column(factor_, 0) + first,
+                      std::size_t(own.height),
+                      first}
+        .subtract();
     for (int i = first; i < last; ++i) {
       double* column = own.column(factor_, i);
       const int at = column_at_[own.first + i];
