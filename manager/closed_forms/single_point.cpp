@@ -24,6 +24,19 @@ std::optional<HXL3_single_point> HXL3_single_point::read(HXL3_g_node& body,
   return point;
 }
 
+std::optional<HXL3_dir_3d> HXL3_single_point::held_along(const HXL3_g_node& point, const HXL3_d_node& by) {
+  const bool is_distance = by.is_dimension(HXL3_DISTANCE);
+  const HXL3_g_node& other = by.g_node_1() == &point ? *by.g_node_2() : *by.g_node_1();
+  const HXL3_geometry& g = *other.geometry;
+  if (g.is_plane() && (is_distance || by.is_dimension(HXL3_COINCIDENT))) return g.direction();
+  HXL3_dir_3d along;
+  double value = 0.0;
+  if (!is_distance || other.type != kind::point || !by.stated_value(value) || value == 0.0 ||
+      normalise(g.position() - point.geometry->position(), along) < HXL3_hardly_any)
+    return {};
+  return along;
+}
+
 bool HXL3_single_point::add(const HXL3_d_node& d) {
   const bool is_second = d.g_node_2() == body_;
   const HXL3_g_node& known = *(is_second ? d.g_node_1() : d.g_node_2());

@@ -23,6 +23,9 @@ class HXL3_single_point {
 
   // None when anything else is asked for.
   static std::optional<HXL3_single_point> read(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+  // Which way a distance from another point, or a plane, holds it where it is. None where something else is
+  // asked, or that isn't clear.
+  static std::optional<HXL3_dir_3d> held_along(const HXL3_g_node& point, const HXL3_d_node& by);
   // Any body that needn't turn is one, too: its shift.
   HXL3_single_point(HXL3_g_node& body, std::vector<HXL3_offset_surface> for_shift)
       : body_(&body), surfaces_(std::move(for_shift)) {}

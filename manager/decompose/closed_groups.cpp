@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 #include <numeric>
 #include <queue>
 #include <utility>
 
+#include "closed_forms/single_point.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -58,7 +60,7 @@ class group_search {
       : numbers_(bodies), members_(bodies.size()) {
     std::vector<int> place(model.count(), none);
     for (std::size_t i = 0; i < bodies.size(); ++i) place[bodies[i]] = static_cast<int>(i);
-    read_equations(model, place, is_placed, size);
+    if (!read_points(model, place, is_placed)) read_equations(model, place, is_placed, size);
   }
 
   std::vector<std::vector<int>> find() {
@@ -91,6 +93,50 @@ class group_search {
     bool is_full = false;    // and none in reach has one
   };
 
+  // All that is asked of these bodies, and of them and what has its place.
+  void for_each_joint(const HXL3_joined_bodies& model, const std::vector<int>& place,
+                      const std::vector<char>& is_placed, auto step) const {
+    for (const int number : numbers_)
+      for (const HXL3_joined_bodies::joint& each : model.joints_of(number)) {
+        const auto is_told_here = [&](int body) {
+          return body == none || is_placed[body] || (number < body && place[body] != none);
+        };
+        if (is_told_here(each.other) && is_told_here(each.third)) step(number, each);
+      }
+  }
+
+  // What holds points to points and planes is read off their places. False where there is anything else.
+  bool read_points(const HXL3_joined_bodies& model, const std::vector<int>& place,
+                   const std::vector<char>& is_placed) {
+    const auto is_point = [&model](int i) { return model.bodies[i]->type == HXL3_g_node_type::point; };
+    if (!std::ranges::all_of(numbers_, is_point)) return false;
+    for (member& each : members_) each.column_count = 3;
+    bool are_all_read = true;
+    for_each_joint(model, place, is_placed, [&](int number, const HXL3_joined_bodies::joint& each) {
+      const auto along = HXL3_single_point::held_along(*model.bodies[number], *each.constraint);
+      are_all_read &= along && each.third == none;
+      if (!are_all_read) return;
+      const int at = place[number], other = each.other == none ? none : place[each.other];
+      const slopes held{along->x, along->y, along->z};
+      if (other == none)
+        members_[at].held.add(held);
+      else
+        add_between(at, other, held);
+    });
+    if (are_all_read) return true;
+    members_.assign(members_.size(), {});
+    ties_.clear();
+    return false;
+  }
+  // They feel the same, each the other way.
+  void add_between(int first, int second, const slopes& felt) {
+    equation entered{};
+    subtract(entered.first, -std::numbers::sqrt2 / 2, felt);
+    subtract(entered.second, std::numbers::sqrt2 / 2, felt);
+    if (first > second) std::swap(entered.first, entered.second);
+    tie_between({std::min(first, second), std::max(first, second)}).equations.push_back(entered);
+  }
+
   void read_equations(const HXL3_joined_bodies& model, const std::vector<int>& place,
                       const std::vector<char>& is_placed, double size) {
     HXL3_equation_system system(size);
@@ -104,14 +150,8 @@ class group_search {
       member_at.resize(system.column_count(), static_cast<int>(i));
       for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
     }
-    for (const int number : numbers_)
-      for (const auto& [constraint, other, third] : model.joints_of(number)) {
-        const auto is_known = [&](int body) { return body == none || is_placed[body]; };
-        const auto is_told_here = [&](int body) {
-          return is_known(body) || (number < body && place[body] != none);
-        };
-        if (is_told_here(other) && is_told_here(third)) rows.push_back(constraint);
-      }
+    for_each_joint(model, place, is_placed,
+                   [&rows](int, const HXL3_joined_bodies::joint& each) { rows.push_back(each.constraint); });
     HXL3_add_rows_as_drawn(system, rows);
     member_at.resize(system.column_count(), none);  // places on curves
     if (!system.evaluate()) return;

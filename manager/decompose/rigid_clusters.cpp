@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "closed_forms/single_point.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -167,14 +168,9 @@ class cluster_search {
     std::array<HXL3_vec_3d, 3> held;
     std::size_t count = 0;
     for (const HXL3_d_node* d : held_by) {
-      const HXL3_g_node& other = d->g_node_1() == &point ? *d->g_node_2() : *d->g_node_1();
-      if (!d->is_dimension(HXL3_DISTANCE) && !d->is_dimension(HXL3_COINCIDENT)) return {};
-      HXL3_dir_3d along = other.geometry->direction();
-      if (!other.geometry->is_plane() &&
-          (other.type != HXL3_g_node_type::point ||
-           normalise(other.geometry->position() - point.geometry->position(), along) < HXL3_hardly_any))
-        return {};
-      HXL3_vec_3d rest = along;
+      const std::optional<HXL3_dir_3d> along = HXL3_single_point::held_along(point, *d);
+      if (!along) return {};
+      HXL3_vec_3d rest = *along;
       for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
       if (const double length_left = length(rest);
           count < held.size() && length_left * length_left > HXL3_hardly_felt)
