@@ -49,7 +49,7 @@ class loose_order {
     for (const int i : part) is_gone_[i] = false;
 
     find_ranks(part);
-    find_fitting(part);
+    if (std::ranges::none_of(part, [this](int i) { return hangs_on_placed(i); })) find_fitting(part);
     std::vector<HXL3_loose_group> order;
     const std::vector<std::vector<int>> rings = find_rings(part);
     for (int ring = static_cast<int>(rings.size());
@@ -185,7 +185,8 @@ class loose_order {
     for (const int i : part) {
       std::set<int> apart;
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        if (!each.constraint->is_met_as_given()) apart.insert({each.other, each.third});
+        if (std::max(each.other, each.third) > i && !each.constraint->is_met_as_given())
+          apart.insert({each.other, each.third});
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (i < other && !is_placed_[other] && !apart.contains(other))
@@ -200,12 +201,13 @@ class loose_order {
   // How many joints each is away from what has its place; none where nothing has.
   void find_ways(const std::vector<int>& part) {
     std::vector<int> near;
-    const auto touches_placed = [this](const HXL3_joined_bodies::joint& each) {
-      return neighbour_at(each) == held;
-    };
-    std::ranges::copy_if(part, std::back_inserter(near),
-                         [&](int i) { return std::ranges::any_of(model_.joints_of(i), touches_placed); });
+    std::ranges::copy_if(part, std::back_inserter(near), [this](int i) { return hangs_on_placed(i); });
     find_ways_from(std::move(near), part);
+  }
+  bool hangs_on_placed(int body) const {
+    return std::ranges::any_of(model_.joints_of(body), [this](const HXL3_joined_bodies::joint& each) {
+      return neighbour_at(each) == held;
+    });
   }
   // Answers one of the furthest.
   int find_ways_from(std::vector<int> reached, const std::vector<int>& part) {

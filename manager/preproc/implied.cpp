@@ -166,10 +166,26 @@ bool keeps_points_apart(const HXL3_d_node* d) {
          d->g_node_2()->type == HXL3_g_node_type::point && d->stated_value(value) && value != 0.0;
 }
 
+// Nor is any point of such a drawing told by others that it lies on the paper.
+bool is_drawn_of_points(std::span<HXL3_d_node* const> constraints) {
+  const HXL3_g_node* paper = nullptr;
+  const auto lays_on_paper = [&paper](HXL3_d_node& d) {
+    HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
+    if (point->geometry->is_plane()) std::swap(point, plane);
+    if (!d.is_dimension(HXL3_COINCIDENT) || !plane->geometry->is_plane() || HXL3_free_body_of(*plane) ||
+        point->type != HXL3_g_node_type::point || point->rigid_set())
+      return false;
+    if (!paper) paper = plane;
+    return plane == paper;
+  };
+  return std::ranges::all_of(constraints,
+                             [&](HXL3_d_node* d) { return keeps_points_apart(d) || lays_on_paper(*d); });
+}
+
 }  // namespace
 
 HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked) {
-  if (std::ranges::all_of(linked.constraints, keeps_points_apart)) return {};
+  if (is_drawn_of_points(linked.constraints)) return {};
   HXL3_implied implied, asking;  // some say several things
   std::vector<stated> all;
   std::vector<tie> others;

@@ -29,7 +29,12 @@ class implied_motions {
       : linked_(linked), ways_(linked.nodes.size() + 1) {}
 
   std::optional<std::vector<HXL3_mobility::movable>> find() {
-    if (!std::ranges::all_of(linked_.nodes, is_rigid) || !read_joined()) return {};
+    if (!std::ranges::all_of(linked_.nodes, is_rigid) || !number_all()) return {};
+    if (are_all_points())  // mostly these slide or turn all as one
+      if (auto together =
+              HXL3_find_common_motion(linked_, [](const HXL3_g_node& body) { return body.tag == 0; }))
+        return together;
+    read_joined();
     if (hangs_on_nothing_) {
       for_each_geometry([this](HXL3_g_node& g, int) {
         found_.push_back({&g, g.geometry->n_rotation_dof() > 0, {}});
@@ -75,6 +80,12 @@ class implied_motions {
     return g && !node->as_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
   }
 
+  bool are_all_points() const {
+    return std::ranges::all_of(linked_.nodes, [](HXL3_basic_g_node* node) {
+      return node->as_any_g_node()->type == HXL3_g_node_type::point;
+    });
+  }
+
   void for_each_geometry(auto step) const {
     for (int body = 1; body < std::ssize(ways_); ++body)
       if (HXL3_set_g_node* set = linked_.nodes[body - 1]->as_set_g_node()) {
@@ -89,13 +100,14 @@ class implied_motions {
     for (std::size_t i = 0; i < linked_.nodes.size(); ++i) linked_.nodes[i]->tag = static_cast<int>(i) + 1;
   }
 
-  // By their numbers; 0 is all that stays. False when something else than bodies takes part.
-  bool read_joined() {
-    const auto for_each_end = [](HXL3_d_node& d, auto step) {
-      for (HXL3_g_node* end : HXL3_ends_of(d))
-        if (end) step(*end);
-      if (HXL3_g_node* axis = d.angle_axis()) step(*axis);
-    };
+  static void for_each_end(HXL3_d_node& d, auto step) {
+    for (HXL3_g_node* end : HXL3_ends_of(d))
+      if (end) step(*end);
+    if (HXL3_g_node* axis = d.angle_axis()) step(*axis);
+  }
+
+  // 0 is all that stays. False when something else than bodies takes part.
+  bool number_all() {
     bool are_plain = true;
     for (HXL3_v_node* v : linked_.constraints) {
       HXL3_d_node* d = v->as_d_node();
@@ -106,8 +118,10 @@ class implied_motions {
           if (HXL3_g_node* body = HXL3_free_body_of(end)) body->tag = 0;
         });
     }
-    if (!are_plain) return false;
-    number_bodies();
+    if (are_plain) number_bodies();
+    return are_plain;
+  }
+  void read_joined() {
     for (HXL3_v_node* v : linked_.constraints) {
       std::vector<int>& here = joined_.emplace_back();
       if (HXL3_d_node* d = v->as_d_node())
@@ -119,7 +133,6 @@ class implied_motions {
       else
         radii_[&v->as_r_node()->g_node()].push_back(v);
     }
-    return true;
   }
 
   // A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs
