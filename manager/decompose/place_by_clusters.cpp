@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "decompose/rigid_clusters.h"
@@ -54,13 +57,17 @@ HXL3_transform_3d nearest_motion(const std::vector<moved_place>& places) {
 
 class placing {
  public:
-  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_rigid_cluster>& clusters)
-      : linked_(linked), clusters_(clusters) {}
+  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_rigid_cluster>& clusters,
+          bool only_one_by_one)
+      : linked_(linked), clusters_(clusters), only_one_by_one_(only_one_by_one) {}
 
   bool run() {
     bool is_any_placed = false;
-    for (std::size_t i = 0; i < clusters_.size(); ++i)
-      is_any_placed |= place_alone(clusters_[i], static_cast<int>(i));
+    for (std::size_t i = 0; i < clusters_.size(); ++i) {
+      const bool is_placed = place_alone(clusters_[i], static_cast<int>(i));
+      if (!is_placed && only_one_by_one_) return false;
+      is_any_placed |= is_placed;
+    }
     if (!is_any_placed) return false;
     for (const auto& [body, place] : found_) body->geometry->set_change(place);
     HXL3_let_members_follow(linked_.bodies);
@@ -77,7 +84,8 @@ class placing {
       const HXL3_trial alone(own);  // taken over when all are placed
       std::vector<moved_place> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
-      if (!place_one_by_one(cluster, places) && !place_at_once(own, alone.before)) return false;
+      if (!place_one_by_one(cluster, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
+        return false;
       for (std::size_t i = 0; i < places.size(); ++i) places[i].from = own.bodies[i]->centroid();
       const HXL3_transform_3d back = nearest_motion(places);
       for (std::size_t i = 0; i < places.size(); ++i) {
@@ -134,9 +142,46 @@ class placing {
     return true;
   }
 
+  // What clusters don't hold within themselves. A rigid one lies on a known plane where three of its points
+  // do, the further apart the better.
+  std::vector<HXL3_v_node*> find_rows() const {
+    struct held_point {
+      HXL3_d_node* by;
+      HXL3_vec_3d at;
+    };
+    std::vector<HXL3_v_node*> rows;
+    std::map<std::pair<int, int>, std::vector<held_point>> on_planes;  // of each cluster, by their numbers
+    for (HXL3_d_node* d : linked_.constraints) {
+      if (is_within_one(*d)) continue;
+      HXL3_g_node *point = d->g_node_1(), *plane = d->g_node_2();
+      if (point->geometry->is_plane()) std::swap(point, plane);
+      const int cluster =
+          point->type == HXL3_g_node_type::point ? cluster_of(HXL3_free_body_of(*point)) : none;
+      if (cluster != none && plane->geometry->is_plane() && !HXL3_free_body_of(*plane))
+        on_planes[{cluster, plane->number}].push_back({d, point->geometry->position()});
+      else
+        rows.push_back(d);
+    }
+    for (const auto& [of, points] : on_planes) {
+      const HXL3_vec_3d first = points.front().at;
+      const auto way_to = [&first](const held_point& each) { return each.at - first; };
+      const held_point& second =
+          *std::ranges::max_element(points, {}, [&](const held_point& each) { return length(way_to(each)); });
+      const held_point& third = *std::ranges::max_element(
+          points, {}, [&](const held_point& each) { return length(cross(way_to(each), way_to(second))); });
+      std::vector<HXL3_d_node*> three{points.front().by, third.by, second.by};
+      three.erase(std::unique(three.begin(), three.end()), three.end());
+      rows.insert(rows.end(), three.begin(), three.end());
+    }
+    return rows;
+  }
+
   bool place_together() const {
     HXL3_equation_system system(linked_.size());
-    std::vector<HXL3_v_node*> rows;
+    std::vector<HXL3_v_node*> rows = find_rows();
+    std::unordered_set<const HXL3_g_node*> ends;
+    for (HXL3_v_node* v : rows)
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(*v->as_d_node())) ends.insert(body);
     std::vector<HXL3_g_node*> leaders(clusters_.size());
     std::vector<HXL3_transform_3d> before(clusters_.size());
     for (HXL3_g_node* body : linked_.bodies) {
@@ -147,12 +192,10 @@ class placing {
       } else if (!leaders[cluster]) {
         system.add_mover(*(leaders[cluster] = body), HXL3_g_node_type::set);
         before[cluster] = body->geometry->current_transform();
-      } else {
+      } else if (ends.contains(body)) {
         system.add_follower(*body, *leaders[cluster]);
       }
     }
-    std::ranges::copy_if(linked_.constraints, std::back_inserter(rows),
-                         [this](const HXL3_d_node* d) { return !is_within_one(*d); });
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
     if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
@@ -168,6 +211,7 @@ class placing {
   static constexpr int none = -1;
   const HXL3_linked_bodies& linked_;
   const std::vector<HXL3_rigid_cluster>& clusters_;
+  const bool only_one_by_one_;
   std::unordered_map<const HXL3_g_node*, int> cluster_of_;
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
 };
@@ -178,5 +222,14 @@ bool HXL3_place_by_clusters(const HXL3_linked_bodies& linked,
                             const std::vector<HXL3_rigid_cluster>& clusters) {
   if (clusters.empty()) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(linked, clusters).run());
+  return trial.keep(placing(linked, clusters, false).run());
+}
+
+bool HXL3_place_one_by_one_in_clusters(const HXL3_linked_bodies& linked,
+                                       const std::vector<HXL3_rigid_cluster>& clusters) {
+  std::size_t rest = linked.bodies.size() + clusters.size();
+  for (const HXL3_rigid_cluster& each : clusters) rest -= std::ranges::count(each.are_shared, false);
+  if (rest > HXL3_few) return false;
+  HXL3_trial trial(linked);
+  return trial.keep(placing(linked, clusters, true).run());
 }

@@ -115,7 +115,7 @@ class HXL3_outward_order::search {
       const std::size_t before = order_.steps_.size();
       enter(part);
       const auto placed = std::span(order_.steps_).subspan(before);
-      const bool are_held = !has_great_group(part) || place_many_at_once(placed) || place_by_clusters(placed);
+      const bool are_held = !has_great_group(part) || place_great_group(placed);
       if ((!are_held && is_one_core(part, placed.size())) || !order_.place_loose(placed)) {
         take_back(before);
         continue;
@@ -140,15 +140,17 @@ class HXL3_outward_order::search {
              return each.bodies.size() + HXL3_few >= count;
            });
   }
-  bool place_many_at_once(std::span<const step> part) const {
-    return std::ranges::count(part, order_.stuck_, &step::body) == 0 && order_.place_many_at_once(part);
-  }
-  bool place_by_clusters(std::span<const step> part) const {
+  // A few rigid clusters in which one body comes after the other take the least.
+  bool place_great_group(std::span<const step> part) const {
     const HXL3_linked_bodies linked = order_.linked_in(part);
     if (linked.hold()) return true;
     std::vector<int> numbers;
     for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
-    return HXL3_place_by_clusters(linked, HXL3_find_rigid_clusters(model_, numbers, order_.size_));
+    const auto clusters = HXL3_find_rigid_clusters(model_, numbers, order_.size_);
+    const bool are_many =
+        part.size() > HXL3_many && std::ranges::count(part, order_.stuck_, &step::body) == 0;
+    return HXL3_place_one_by_one_in_clusters(linked, clusters) || (are_many && HXL3_place_many(linked)) ||
+           HXL3_place_by_clusters(linked, clusters);
   }
 
   bool is_complete() const {

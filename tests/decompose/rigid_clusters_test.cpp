@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
+#include <numeric>
 #include <random>
 #include <vector>
 
@@ -91,6 +93,32 @@ TEST(rigid_clusters, they_follow_while_their_bars_change_come_and_go) {
     EXPECT_TRUE(drawn.app.satisfied());
     EXPECT_TRUE(follows(before));
   }
+}
+
+// Each point hangs on three of the last ones, so that errors grow from one to the next, and none finds its
+// place by those before it in the end.
+TEST(rigid_clusters, heaps_are_placed_at_once_where_errors_grow) {
+  constexpr int count = 200;
+  application app;
+  std::mt19937 random{7};
+  const auto any = [&random](double by) {
+    std::uniform_real_distribution part(-by, by);
+    return vec{part(random), part(random), part(random)};
+  };
+  std::vector<vec> places;
+  std::vector<geometry*> points;
+  const auto bar = [&](int a, int b) { app.distance(points[a], points[b], length(places[a] - places[b])); };
+  for (int i = 0; i < 2 * count; ++i) {
+    places.push_back(vec{i < count ? 0.0 : 12.0, 0, 0} + any(3));
+    points.push_back(app.point(places.back() + any(0.02)));
+    std::vector<int> last(std::min(i % count, 8));
+    std::iota(last.begin(), last.end(), i - static_cast<int>(last.size()));
+    std::ranges::shuffle(last, random);
+    for (std::size_t k = 0; k < std::min<std::size_t>(last.size(), 3); ++k) bar(i, last[k]);
+  }
+  for (int i = 0; i < 6; ++i) bar(i * 30, count + (5 * i + 2) % 6 * 30);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
 }  // namespace
