@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "closed_forms/choices.h"
 #include "closed_forms/direct_placement.h"
 #include "closed_forms/single_point.h"
 #include "linked/linked_bodies.h"
@@ -44,6 +45,12 @@ std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const
   return HXL3_place_directly(body, constraints, may_be_loose);
 }
 
+void turn_over(HXL3_geometry& g) {
+  const HXL3_vec_3d at = g.position();
+  const HXL3_dir_3d now = g.direction();
+  g.apply_current(HXL3_transform_3d::align(at, now, at, -now));
+}
+
 }  // namespace
 
 std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
@@ -68,6 +75,24 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   body.geometry->set_change(before);
   if (found != HXL3_placed::there) return found;
   return point ? std::optional(HXL3_placed::lost) : std::nullopt;
+}
+
+bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints,
+                       const std::function<void()>& visit) {
+  if (HXL3_may_have_any_radius(g)) return false;
+  const HXL3_geometry_change start = g.geometry->current_change();
+  HXL3_choices choices;
+  do {
+    g.geometry->set_change(start);
+    if ((g.type == HXL3_g_node_type::plane || g.type == HXL3_g_node_type::circle) && choices.takes_other())
+      turn_over(*g.geometry);
+    std::optional<HXL3_single_point> point = HXL3_single_point::read(g, constraints);
+    const bool is_there = point ? point->place(false, &choices) == HXL3_placed::there
+                                : HXL3_place_by_choice(g, constraints, choices);
+    if (!choices.knows_all()) return false;
+    if (is_there) visit();
+  } while (choices.begin_next_run());
+  return true;
 }
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <span>
 
@@ -14,6 +15,11 @@ class HXL3_g_node;
 std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      std::span<HXL3_d_node* const> constraints,
                                                      bool may_be_loose);
+
+// Takes a geometry that is held to all of its places, from the same start each time. False when nobody knows
+// them all in closed form.
+bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints,
+                       const std::function<void()>& visit);
 
 // Axes that are led side by side, but weren't drawn so: they aren't held there by that.
 bool HXL3_comes_side_by_side(const HXL3_d_node& d);

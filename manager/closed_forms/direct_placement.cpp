@@ -33,8 +33,9 @@ using kind = HXL3_g_node_type;
 
 class direct_placement {
  public:
-  direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose)
-      : body_(body), set_(body.as_set_g_node()), may_be_loose_(may_be_loose) {
+  direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose,
+                   HXL3_choices* choices = nullptr)
+      : body_(body), set_(body.as_set_g_node()), may_be_loose_(may_be_loose), choices_(choices) {
     places_.reserve(constraint_count + 1);
   }
 
@@ -79,6 +80,14 @@ class direct_placement {
     }
   }
 
+  // False when this choice leads to none, or it takes steps to tell.
+  bool place_by_choice() {
+    const bool is_there = followed_.empty() && place() == HXL3_placed::there;
+    const bool is_turn_told = turns_.is_complete() || turns_.cross();
+    if (!followed_.empty() || !is_turn_told) choices_->miss_some();
+    return is_there;
+  }
+
   // None when it takes the equations to tell.
   std::optional<HXL3_placed> go_there() {
     const std::optional<HXL3_placed> found = followed_.empty() ? place() : std::nullopt;
@@ -103,12 +112,16 @@ class direct_placement {
     // What may slide on is turned about its own middle, which moves it least.
     const HXL3_vec_3d middle = may_be_loose_ || places_.empty() ? body_.centroid() : places_.front().from;
     motion.place_point(middle, middle);
+    const auto leads_through = [this](const HXL3_meeting& each) {
+      return !set_ && each.turns && each.is_on(kind::line);
+    };
+    const auto held = std::ranges::find_if(places_, leads_through);
     std::pmr::vector<HXL3_meeting> places(places_, &memory_);
     for (HXL3_meeting& each : places) {
       HXL3_held_place& place = each.place;
       if (each.turns) place.direction = HXL3_rotate_direction(turn, place.direction);
       place.way = each.to - motion.apply_to_point(each.from);
-      if (each.leaning) find_place(each, turn);
+      if (each.leaning) find_place(each, turn, held == places_.end() ? nullptr : &*held);
       if (place.on == kind::plane)
         place.way += (each.turns ? -each.distance : each.distance) * place.direction;
     }
@@ -191,7 +204,7 @@ class direct_placement {
 
   // As far as directions alone tell it, about its middle.
   HXL3_transform_3d turned_as_told() {
-    HXL3_told_turns told(set_ ? 2 : body_.geometry->has_direction(), memory_);
+    HXL3_told_turns told(set_ ? 2 : body_.geometry->has_direction(), memory_, nullptr);
     for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
     for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
     told.follow_leans(may_be_loose_);
@@ -235,8 +248,9 @@ class direct_placement {
     return true;
   }
 
-  // As soon as it is known how both lie. Lines that lean pass each other as if in two planes.
-  static void find_place(HXL3_meeting& each, const HXL3_rotation& turn) {
+  // As soon as it is known how both lie. Lines that lean pass each other as if in two planes: on a known side
+  // where the one that moves leads through a known place.
+  void find_place(HXL3_meeting& each, const HXL3_rotation& turn, const HXL3_meeting* held) const {
     HXL3_held_place& wider = each.place;
     const HXL3_dir_3d other = each.turns ? *each.leaning : HXL3_rotate_direction(turn, *each.leaning);
     HXL3_dir_3d normal;
@@ -244,8 +258,10 @@ class direct_placement {
     if (wider.on == kind::plane) {
       each.distance -= sine * each.rim;
     } else if (sine > HXL3_hardly_crossing) {
-      const bool is_behind = (dot(wider.way, normal) < 0.0) == each.turns;  // the way leads to the known one
-      wider = {kind::plane, oriented(is_behind, normal), wider.way};
+      const HXL3_vec_3d way = held ? each.to - held->to : wider.way;  // to the known one
+      const bool is_behind = (dot(way, normal) < 0.0) == each.turns;
+      const bool is_other = !held && !HXL3_is_zero_length(each.distance) && turns_.takes_other_way();
+      wider = {kind::plane, oriented(is_behind != is_other, normal), wider.way};
     }
   }
 
@@ -467,7 +483,7 @@ class direct_placement {
                              : HXL3_offset_surface::from(core.point, each.distance));
       surfaces.back().way_apart = each.way_apart;
     }
-    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose_);
+    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose_, choices_);
   }
 
   void move(const HXL3_transform_3d& motion) {
@@ -477,10 +493,11 @@ class direct_placement {
   HXL3_g_node& body_;
   HXL3_set_g_node* const set_;        // none where one geometry is alone
   const bool may_be_loose_;           // then it goes no farther than it has to
+  HXL3_choices* const choices_;       // none where only the nearest place counts
   std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
-  HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_};
+  HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_, choices_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
   std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
 };
@@ -497,6 +514,14 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
   direct_placement leaning(body, constraints.size(), may_be_loose);
   leaning.read(constraints);
   return leaning.go_there();
+}
+
+bool HXL3_place_by_choice(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                          HXL3_choices& choices) {
+  direct_placement direct(body, constraints.size(), false, &choices);
+  if (direct.read(constraints)) return direct.place_by_choice();
+  choices.miss_some();
+  return false;
 }
 
 std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,

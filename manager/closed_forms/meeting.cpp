@@ -43,6 +43,7 @@ class two_places {
     const kind on = second_.place.on;
     if (const HXL3_turn* const axis = turns_.axis(); axis && on == kind::line && second_.is_along(*axis))
       return tell_arm_about(*axis);
+    if (second_.leaning && on == kind::line) return is_single_ && tell_passing_line();
     if (second_.turns)
       return on == kind::plane ? tell_plane() : is_single_ && on == kind::line && tell_line();
     if (!first_.is_on(kind::point) || !HXL3_is_lever(arm_)) return false;
@@ -73,12 +74,30 @@ class two_places {
   bool tell_line() {
     if (!are_on_the_same() || !first_.is_on(kind::line) || !HXL3_is_lever(way_)) return false;
     const HXL3_dir_3d& now = second_.place.direction;
-    const bool is_back = dot(way_, now) < 0.0;
+    const bool is_passed = !HXL3_is_zero_length(second_.distance);
+    const bool is_back = (dot(way_, now) < 0.0) != (is_passed && turns_.takes_other_way());
     const double squares = dot(way_, way_) - second_.distance * second_.distance;
-    if (HXL3_is_zero_length(second_.distance))
+    if (!is_passed)
       turns_.add(HXL3_turn{now, oriented(is_back, unit(way_))});
     else
       turns_.add({{way_, (is_back ? -1.0 : 1.0) * std::sqrt(std::max(squares, 0.0))}, now});
+    return true;
+  }
+  // A line through a place that passes a known line lies in a plane that touches the cylinder around that.
+  bool tell_passing_line() {
+    if (!first_.turns || !first_.is_on(kind::line)) return false;
+    const HXL3_dir_3d& now = first_.place.direction;
+    const HXL3_dir_3d& known = second_.turns ? *second_.leaning : second_.place.direction;
+    const HXL3_vec_3d across = way_ - dot(way_, known) * known;
+    if (!HXL3_is_lever(across)) return false;
+    const double cosine = second_.distance / length(across), left = 1.0 - cosine * cosine;
+    const bool are_two = left > HXL3_angular_resolution() && !HXL3_is_zero_length(second_.distance);
+    const HXL3_vec_3d out = cosine * unit(across),
+                      aside = std::sqrt(std::max(left, 0.0)) * cross(known, unit(across));
+    const bool is_nearer = dot(now, out) * dot(now, aside) < 0.0;
+    const bool is_other = are_two && turns_.takes_other_way();
+    const double size = HXL3_current_globals().model_size;  // the longer the more exact
+    turns_.add({{size * (out + (is_nearer != is_other ? aside : -aside)), 0.0}, now});
     return true;
   }
 
@@ -119,7 +138,8 @@ void HXL3_tell_leans(std::span<const HXL3_meeting> places, bool is_single, HXL3_
   const std::optional<HXL3_meeting> pivot = find_pivot(places, turns.axis());
   for (const HXL3_meeting& each : places) {
     const auto tell = [&](const HXL3_meeting& other) {
-      return &other != &each && two_places(other, each, is_single, turns).tell();
+      return &other != &each && !each.is_on_rim() && !other.is_on_rim() &&
+             two_places(other, each, is_single, turns).tell();
     };
     if (!pivot || !tell(*pivot)) std::ranges::any_of(places, tell);
   }

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "closed_forms/choices.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/approach.h"
@@ -91,11 +92,12 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
   if (held.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-// The nearest place on planes, spheres and cylinders side by side, however far that is. None where others
-// take part.
-std::optional<HXL3_vec_3d> HXL3_single_point::meet() {
+// The nearest place on planes, spheres and cylinders side by side, or where a line runs through a cylinder,
+// however far that is. None where others take part.
+std::optional<HXL3_vec_3d> HXL3_single_point::meet(HXL3_choices* choices) {
   HXL3_shift shift(HXL3_hardly_crossing);
   std::optional<HXL3_dir_3d> axis;  // of the cylinders
+  bool are_side_by_side = true;
   for (const HXL3_offset_surface& each : surfaces_) {
     const HXL3_dir_3d& direction = each.core.direction;
     if (each.shape == HXL3_offset_surface::form::plane) {
@@ -103,24 +105,45 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet() {
     } else if (each.is_line()) {
       shift.go_to({kind::line, direction, each.core.point - at_});
     } else if (each.shape == HXL3_offset_surface::form::cylinder) {
-      if (axis && !parallel(*axis, direction)) return {};
+      are_side_by_side &= !axis || parallel(*axis, direction);
       axis = direction;
     }
   }
-  if (!axis) return meet_round(shift, {});
+  if (!axis) return meet_round(shift, {}, choices);
   const HXL3_vec_3d slide = shift.free_part(*axis);
   const bool slides = HXL3_is_zero_angle(length(*axis - slide)),
              is_barred = HXL3_is_zero_angle(length(slide));
   const auto is_sphere = [](const auto& each) { return each.shape == HXL3_offset_surface::form::sphere; };
-  if (slides ? std::ranges::any_of(surfaces_, is_sphere) : !is_barred) return {};
+  if (!are_side_by_side || (slides ? std::ranges::any_of(surfaces_, is_sphere) : !is_barred))
+    return meet_on_line(shift, choices);
   if (slides) shift.go_to({kind::plane, *axis, {}});
-  return meet_round(shift, axis);
+  return meet_round(shift, axis, choices);
+}
+
+std::optional<HXL3_vec_3d> HXL3_single_point::meet_on_line(const HXL3_shift& shift,
+                                                           HXL3_choices* choices) const {
+  const std::optional<HXL3_dir_3d> line = shift.last_free_way();
+  const auto is_round = [](const HXL3_offset_surface& each) {
+    return each.shape != HXL3_offset_surface::form::plane && !each.is_line();
+  };
+  if (!line || std::ranges::count_if(surfaces_, is_round) != 1) return {};
+  const HXL3_offset_surface& cylinder = *std::ranges::find_if(surfaces_, is_round);
+  const HXL3_dir_3d& axis = cylinder.core.direction;
+  const auto across = [&axis](const HXL3_vec_3d& way) { return way - dot(way, axis) * axis; };
+  const HXL3_vec_3d there = at_ + shift.way(), from = across(there - cylinder.core.point),
+                    along = across(*line);
+  const double size = dot(along, along), middle = -dot(from, along) / size,
+               squares = (cylinder.distance * cylinder.distance - dot(from, from)) / size + middle * middle;
+  if (squares <= HXL3_linear_resolution() * cylinder.distance) return {};
+  const bool is_other = choices && choices->takes_other();
+  return there + (middle + ((middle > 0.0) != is_other ? -1.0 : 1.0) * std::sqrt(squares)) * *line;
 }
 
 // Spheres meet in a plane. Seen along an axis, at a given height, they are circles like cylinders, and so do
 // these.
 std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
-                                                         const std::optional<HXL3_dir_3d>& axis) {
+                                                         const std::optional<HXL3_dir_3d>& axis,
+                                                         HXL3_choices* choices) {
   const auto across = [&](const HXL3_vec_3d& way) { return axis ? way - dot(way, *axis) * *axis : way; };
   struct ball {
     HXL3_vec_3d centre;
@@ -158,18 +181,23 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
     // One place is as near as the other, unless it has come there from one of them.
     const std::optional<HXL3_dir_3d> only_way = shift.last_free_way();
     const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
-    if (!is_at_depth || !only_way || std::ranges::any_of(surfaces_, has_come)) return there;
+    if (!is_at_depth || !only_way || (!choices && std::ranges::any_of(surfaces_, has_come))) return there;
     along = *only_way;
   }
-  if (is_at_depth) return foot + std::sqrt(std::max(depth, 0.0) * (radius + held)) * along;
+  if (is_at_depth) {
+    const double way = std::sqrt(std::max(depth, 0.0) * (radius + held));
+    return foot + (choices && choices->takes_other() ? -way : way) * along;
+  }
   // They touch, which holds it in one place.
   surfaces_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
                            : HXL3_offset_surface::from(foot, 0.0));
   return foot;
 }
 
-HXL3_placed HXL3_single_point::place(bool may_be_loose) {
-  at_ = meet().value_or(at_);
+HXL3_placed HXL3_single_point::place(bool may_be_loose, HXL3_choices* choices) {
+  const std::optional<HXL3_vec_3d> met = meet(choices);
+  if (!met && choices) choices->miss_some();
+  at_ = met.value_or(at_);
   proposal next;
   const auto propose = [&] { return length((next = propose_step()).step); };
   const auto judge = [&](double way, bool is_shorter) {

@@ -8,6 +8,7 @@
 #include "closed_forms/placed.h"
 #include "values/offset_surface.h"
 
+class HXL3_choices;
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_shift;
@@ -32,7 +33,7 @@ class HXL3_single_point {
 
   std::span<const equation> evaluate();
   // To a place near by; to the only one, unless it may be loose.
-  HXL3_placed place(bool may_be_loose);
+  HXL3_placed place(bool may_be_loose, HXL3_choices* choices = nullptr);
 
  private:
   explicit HXL3_single_point(HXL3_g_node& body);
@@ -44,8 +45,10 @@ class HXL3_single_point {
     bool is_held;  // in all directions
   };
   proposal propose_step();
-  std::optional<HXL3_vec_3d> meet();
-  std::optional<HXL3_vec_3d> meet_round(HXL3_shift& shift, const std::optional<HXL3_dir_3d>& axis);
+  std::optional<HXL3_vec_3d> meet(HXL3_choices* choices);
+  std::optional<HXL3_vec_3d> meet_on_line(const HXL3_shift& shift, HXL3_choices* choices) const;
+  std::optional<HXL3_vec_3d> meet_round(HXL3_shift& shift, const std::optional<HXL3_dir_3d>& axis,
+                                        HXL3_choices* choices);
   bool add(const HXL3_d_node& d);
   void add_equations_of(const HXL3_offset_surface& held);
 

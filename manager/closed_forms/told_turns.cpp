@@ -71,7 +71,7 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool 
   }
   const HXL3_dir_3d now = of.meant.value_or(HXL3_rotate_direction(rotation(), of.from));
   if (may_be_loose && told.size() == 1) return HXL3_nearest_leaning_direction(told.front(), now);
-  return HXL3_find_leaning_direction(told, now);
+  return HXL3_find_leaning_direction(told, now, !of.meant && told.size() > 1 && takes_other_way());
 }
 
 // Those of several directions are followed one by one. What the first has turned to may leave the next one

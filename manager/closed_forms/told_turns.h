@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "closed_forms/choices.h"
 #include "values/leaning_direction.h"
 #include "values/turn_and_shift.h"
 
@@ -19,8 +20,8 @@ class HXL3_told_turns {
   };
 
   // A single geometry has only one direction, or none.
-  HXL3_told_turns(int directions, std::pmr::memory_resource& memory)
-      : directions_(directions), turns_(&memory), leans_(&memory) {}
+  HXL3_told_turns(int directions, std::pmr::memory_resource& memory, HXL3_choices* choices)
+      : directions_(directions), choices_(choices), turns_(&memory), leans_(&memory) {}
 
   void add(const HXL3_turn& turn) { turns_.push_back(turn); }
   void add(const lean& told) { leans_.push_back(told); }
@@ -41,11 +42,13 @@ class HXL3_told_turns {
   HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }
   bool are_met_by(const HXL3_rotation& turn) const;
   bool lead_far_from(const HXL3_rotation& turn) const;  // where little is missing for the leans
+  bool takes_other_way() const { return choices_ && choices_->takes_other(); }
 
  private:
   std::optional<HXL3_dir_3d> find_direction(const lean& of, bool may_be_loose) const;
 
   const int directions_;
+  HXL3_choices* const choices_;  // none where only the nearest place counts
   std::pmr::vector<HXL3_turn> turns_;
   std::pmr::vector<lean> leans_;
 };

@@ -78,6 +78,13 @@ class search {
   }
 
   std::vector<HXL3_transform_3d> run() {
+    const auto add_if_met = [this] {
+      for (HXL3_d_node* d : passed_) d->update_record();
+      if (is_met()) add_image();
+    };
+    const auto is_reached = [](const auto& each) { return each.second.count > 0; };
+    if (HXL3_visit_places(g_, holding_, add_if_met) && std::ranges::all_of(found_, is_reached))
+      return motions();
     // One that is reached half as often as all others stays unseen in one of 3,000 cases.
     constexpr int often = 16;
     constexpr std::size_t most_in_vain = 10;  // starts for each that leads to a place
@@ -90,12 +97,16 @@ class search {
       if (found_.size() == too_many) return {};
       if ((are_two && found_.size() == 2) || std::ranges::all_of(found_, is_known_well)) break;
     }
-    std::vector<HXL3_transform_3d> motions;
-    for (const auto& [place, found] : found_) motions.push_back(found.motion);
-    return motions;
+    return motions();
   }
 
  private:
+  std::vector<HXL3_transform_3d> motions() const {
+    std::vector<HXL3_transform_3d> to_each;
+    for (const auto& [place, found] : found_) to_each.push_back(found.motion);
+    return to_each;
+  }
+
   static constexpr std::size_t most_passed = 4;  // as many as a line has freedoms: others say nothing new
 
   struct image {

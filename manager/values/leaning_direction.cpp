@@ -5,7 +5,7 @@
 #include "foundation/thresholds.h"
 
 std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean> leans,
-                                                       const HXL3_dir_3d& now) {
+                                                       const HXL3_dir_3d& now, bool is_other) {
   if (leans.size() < 2) return {};
   const auto [a, reach_a] =
       *std::ranges::max_element(leans, {}, [](const HXL3_lean& each) { return dot(each.along, each.along); });
@@ -19,7 +19,7 @@ std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean
   const double left = 1.0 - dot(between, between);  // for the way out of their plane
   if (left < -HXL3_angular_resolution()) return {};
   const double height = std::sqrt(std::max(left, 0.0) / size);
-  return unit(between + (dot(now, normal) < 0.0 ? -height : height) * normal);
+  return unit(between + ((dot(now, normal) < 0.0) != is_other ? -height : height) * normal);
 }
 
 std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_lean& lean, const HXL3_dir_3d& now) {

@@ -13,9 +13,10 @@ struct HXL3_lean {
 };
 
 // The direction that two of them tell, those that cross most. Its mirror image in their plane would do as
-// well; this is the one that `now` is nearer to. None when they don't tell it, or can't both be.
+// well; this is the one that `now` is nearer to, or the other one. None when they don't tell it, or can't
+// both be.
 std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean> leans,
-                                                       const HXL3_dir_3d& now);
+                                                       const HXL3_dir_3d& now, bool is_other = false);
 
 // The nearest of all that a single one allows.
 std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_lean& lean, const HXL3_dir_3d& now);

@@ -35,6 +35,20 @@ TEST(mirror_images, are_all_found) {
          for (const vec& axis : {x, y, z}) app.distance(point, app.fixed(app.line({}, axis)), std::sqrt(2));
          return point;
        }},
+      {"a point on a rod that runs through a slanting pipe", 2,
+       [](application& app) {
+         geometry* point = app.point({4, 0, 0});
+         app.coincident(point, app.fixed(app.line({}, x)));
+         app.distance(point, app.fixed(app.line({}, unit(vec{1, 1, 0}))), std::sqrt(8));
+         return point;
+       }},
+      {"a line through a point, past two balls", 4,
+       [](application& app) {
+         geometry* line = app.line({}, unit(vec{std::sqrt(7), std::sqrt(7), std::sqrt(2)}));
+         app.coincident(line, app.fixed(app.point({})));
+         for (const vec& axis : {x, y}) app.distance(line, app.fixed(app.point(4 * axis)), 3);
+         return line;
+       }},
       {"a line through a point, past two others", 4,
        [](application& app) {
          const vec along = unit(vec{1, 2, -4});
