@@ -124,18 +124,20 @@ bool HXL3_d_node::can_be_checked() const {
   return !is_dimension(HXL3_COINCIDENT) || !is_sweep(g_node_1()) || !is_sweep(g_node_2());
 }
 
+// Sides in a plane turn with that. Revisions only grow, so their sum is the same where none has changed.
 HXL3_d_node::situation HXL3_d_node::present_situation() const {
   const std::uint32_t revision1 = g_node_1()->geometry->revision(),
                       revision2 = g_node_2()->geometry->revision();
-  return data_ ? situation{revision1, revision2, data_->sides()} : situation{revision1, revision2};
+  if (!data_) return {revision1, revision2};
+  const HXL3_g_node* plane = data_->flat_side != HXL3_flat_side::none ? common_plane() : nullptr;
+  return {revision1, revision2 + (plane ? plane->geometry->revision() : 0), data_->sides()};
 }
 
 // Unless it depends on more than that.
 void HXL3_d_node::remember(bool is_met) const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
-      data_->flat_side != HXL3_flat_side::none || g1.geometry->n_parameters() > 0 ||
-      g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
+      g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 || data_->n_help_points() > 0)
     return;
   last_seen_ = present_situation();
   was_met_ = is_met;
