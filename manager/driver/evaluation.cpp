@@ -83,12 +83,7 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
     contradictions_.forget(node_lists_);
     place_what_can_hold(listed, true);
   }
-  if (outward_order_.is_known()) {
-    HXL3_linked_bodies moved;
-    for (HXL3_g_node* body : free_bodies())
-      if (!body->geometry->step_motion().is_identity()) moved.add_with_constraints(*body);
-    HXL3_let_few_move(system_, moved);
-  }
+  if (outward_order_.is_known()) HXL3_let_few_move(system_, free_bodies());
   choose_among_places(listed);
   find_reasons();
 }

@@ -19,6 +19,10 @@ using bodies = std::vector<HXL3_g_node*>;
 bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::count(all, &body) > 0; }
 // To the radius that it has to have.
 bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
+// What is held has no other place.
+bool could_stay(const HXL3_g_node* body) {
+  return body->status.current != HXL3_G_WELL_DEFINED && body->solve_state != HXL3_solve_state::held;
+}
 
 class few_movers : HXL3_driver_part {
  public:
@@ -44,9 +48,6 @@ class few_movers : HXL3_driver_part {
       group == groups_.end() ? groups_.push_back({body}) : group->push_back(body);
       if (groups_.size() > most_groups) return false;
     }
-    const auto could_stay = [](const HXL3_g_node* body) {
-      return body->status.current != HXL3_G_WELL_DEFINED;
-    };
     return movers_.size() > 1 && movers_.size() <= HXL3_many && std::ranges::any_of(movers_, could_stay);
   }
   // Else the model was only drawn somewhere.
@@ -119,6 +120,14 @@ class few_movers : HXL3_driver_part {
 };
 
 }  // namespace
+
+void HXL3_let_few_move(HXL3_idimension_system& system, const std::vector<HXL3_g_node*>& bodies) {
+  if (std::ranges::none_of(bodies, could_stay)) return;
+  HXL3_linked_bodies moved;
+  for (HXL3_g_node* body : bodies)
+    if (!body->geometry->step_motion().is_identity()) moved.add_with_constraints(*body);
+  HXL3_let_few_move(system, moved);
+}
 
 void HXL3_let_few_move(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {
   if (!moved.can_be_placed() || std::ranges::any_of(moved.bodies, has_grown)) return;

@@ -78,6 +78,7 @@ void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
   constexpr std::size_t most_steps = 16;
   step gone;
+  gone.reserve(bodies.size());
   for (HXL3_g_node* body : bodies) {
     const HXL3_geometry_change& change = body->geometry->last_change();
     if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.emplace(body, change);
