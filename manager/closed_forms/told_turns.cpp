@@ -58,7 +58,7 @@ void HXL3_told_turns::follow_leans(bool may_be_loose) {
 }
 
 std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool may_be_loose) const {
-  std::vector<HXL3_lean> told;
+  std::vector<HXL3_told_reach> told;
   for (const lean& each : leans_)
     if (parallel(each.from, of.from))
       told.push_back({each.along, dot(each.from, of.from) < 0.0 ? -each.reach : each.reach});

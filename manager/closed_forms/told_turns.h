@@ -14,7 +14,7 @@
 // only an axis left to turn about.
 class HXL3_told_turns {
  public:
-  struct lean : HXL3_lean {
+  struct lean : HXL3_told_reach {
     HXL3_dir_3d from;                       // the direction of the body
     std::optional<HXL3_dir_3d> meant = {};  // of the two that it leaves; else the nearer one
   };

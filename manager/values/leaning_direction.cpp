@@ -4,14 +4,14 @@
 
 #include "foundation/thresholds.h"
 
-std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean> leans,
+std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_told_reach> leans,
                                                        const HXL3_dir_3d& now, bool is_other) {
   if (leans.size() < 2) return {};
-  const auto [a, reach_a] =
-      *std::ranges::max_element(leans, {}, [](const HXL3_lean& each) { return dot(each.along, each.along); });
-  const auto crossing = [&a](const HXL3_lean& each) { return cross(a, each.along); };
+  const auto [a, reach_a] = *std::ranges::max_element(
+      leans, {}, [](const HXL3_told_reach& each) { return dot(each.along, each.along); });
+  const auto crossing = [&a](const HXL3_told_reach& each) { return cross(a, each.along); };
   const auto [b, reach_b] = *std::ranges::max_element(
-      leans, {}, [&](const HXL3_lean& each) { return dot(crossing(each), crossing(each)); });
+      leans, {}, [&](const HXL3_told_reach& each) { return dot(crossing(each), crossing(each)); });
   const HXL3_vec_3d normal = cross(a, b);
   const double size = dot(normal, normal);
   if (size <= HXL3_hardly_crossing * HXL3_hardly_crossing * dot(a, a) * dot(b, b)) return {};
@@ -22,7 +22,8 @@ std::optional<HXL3_dir_3d> HXL3_find_leaning_direction(std::span<const HXL3_lean
   return unit(between + ((dot(now, normal) < 0.0) != is_other ? -height : height) * normal);
 }
 
-std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_lean& lean, const HXL3_dir_3d& now) {
+std::optional<HXL3_dir_3d> HXL3_nearest_leaning_direction(const HXL3_told_reach& lean,
+                                                          const HXL3_dir_3d& now) {
   HXL3_dir_3d along;
   const double cosine = lean.reach / normalise(lean.along, along), left = 1.0 - cosine * cosine;
   if (left < -HXL3_angular_resolution()) return {};

@@ -14,7 +14,7 @@ TEST_F(leaning_direction, is_told_by_how_far_it_leads) {
   for (int i = 0; i < 100; ++i) {
     const HXL3_dir_3d direction = unit({std::sin(i), std::cos(3 * i), std::sin(5 * i)});
     const HXL3_vec_3d a{std::cos(7 * i), 2.0, std::sin(i)}, b{1.0, std::sin(2 * i), 3 * std::cos(i)};
-    const HXL3_lean leans[] = {{a, dot(a, direction)}, {b, dot(b, direction)}};
+    const HXL3_told_reach leans[] = {{a, dot(a, direction)}, {b, dot(b, direction)}};
     const auto found = HXL3_find_leaning_direction(leans, direction);
     ASSERT_TRUE(found);
     EXPECT_LT(length(*found - direction), 1e-7) << i;
@@ -28,7 +28,7 @@ TEST_F(leaning_direction, is_told_by_how_far_it_leads) {
 }
 
 TEST_F(leaning_direction, is_none_where_nothing_reaches_that_far) {
-  const HXL3_lean leans[] = {{{1, 0, 0}, 0.8}, {{0, 1, 0}, 0.8}};
+  const HXL3_told_reach leans[] = {{{1, 0, 0}, 0.8}, {{0, 1, 0}, 0.8}};
   EXPECT_FALSE(HXL3_find_leaning_direction(leans, {}));
 }
 
