@@ -27,9 +27,11 @@ constexpr double nearly_straight = 0.1, still_straight = 0.3, quite_straight = 0
 // What a step has to leave less of to be followed by another: once all holds, only rounding may be left.
 constexpr double slightly = 0.999, clearly = 0.25;
 constexpr double much_less = 0.1;  // than the damping that has led on before; where less doesn't
-// Of a large system: as a power of what a step has left of the squares, which its damping shrinks by. Along
-// ways that are hardly felt, less damping would lead too far.
-constexpr double reluctance = 0.85;
+// Of a large system: as a power of the squares, which its damping begins with, and shrinks with. Along ways
+// that are hardly felt, less damping would lead too far.
+constexpr double reluctance = 0.75;
+// Products for each column. Where a step takes fewer, a new matrix leads on sooner than the old one.
+constexpr double dear = 5000.0;
 
 // In steps: a descent that takes longer to halve its squares leads nowhere. Steps are dear where much hangs
 // on much in a large group. There a solution is reached in few of them, or mostly not at all.
@@ -55,6 +57,7 @@ class descent {
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
         step_(system.column_count()),
         is_large_(system.column_count() > few_columns),
+        keeps_matrix_(is_large_ && normal.products_a_step() > dear * system.column_count()),
         least_damping_(is_large_ ? least_in_large : least_damping),
         most_error_(std::max(HXL3_rounding_error(), is_large_ ? small_error : 0.0)) {}
 
@@ -63,7 +66,7 @@ class descent {
     if (!system_.evaluate()) return false;
     half_square_ = half_square();
     const double size = system_.size();
-    damping_ = std::clamp(2.0 * half_square_ / (size * size), least_damping_, most_damping);
+    damping_ = std::clamp(shrunk(2.0 * half_square_ / (size * size)), least_damping_, most_damping);
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > most_error_; ++i)
       if ((i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) ||
@@ -97,8 +100,8 @@ class descent {
         last_damping_ = damping_;
         half_square_ = half_square();
         const double left = half_square_ / before;
-        damping_ = std::max(least_damping_, damping_ * (is_large_ ? std::pow(left, reluctance) : left));
-        if (is_large_ ? half_square_ < nearly_straight * before : is_last_near(before)) go_on();
+        damping_ = std::max(least_damping_, damping_ * shrunk(left));
+        if (keeps_matrix_ ? half_square_ < nearly_straight * before : is_last_near(before)) go_on();
         return half_square_ < (is_there() ? clearly : slightly) * before;
       }
       system_.restore(before_step_);
@@ -106,6 +109,8 @@ class descent {
     }
     return false;
   }
+
+  double shrunk(double square) const { return is_large_ ? std::pow(square, reluctance) : square; }
 
   // Newton's method squares the error with each step. The same matrix once more multiplies it by about twice
   // the error before, and that may be enough.
@@ -188,7 +193,8 @@ class descent {
   std::vector<double> step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
   HXL3_equation_system::evaluated_places before_step_, after_step_;
-  const bool is_large_;  // so that each factorisation takes longer than some evaluations
+  const bool is_large_;
+  const bool keeps_matrix_;  // since a factorisation takes longer than some evaluations
   const double least_damping_, most_error_;
   double half_square_ = 0.0;
   double damping_ = 0.0, last_damping_ = 0.0;  // that led on
