@@ -141,23 +141,24 @@ class joint_search {
                          [](const HXL3_g_node* body) { return body->move_record != nullptr; });
     shared.keep(descend(true, evenly) && linked_.greatest_motion(size_) < farthest);
   }
-  // Who finds no place comes earlier next time, and of a few each looks longer. At last some ties needn't
-  // hold.
+  // Of many, most are close to where they belong. Else one body after the other finds its place. Who finds
+  // none comes earlier next time, and of a few each looks longer. At last some ties needn't hold.
   bool place_one_by_one() {
     if (!is_far_) return false;
-    const int often = linked_.bodies.size() <= few_bodies ? 4 : 2;
+    if (take_sides_one_by_one()) return come_near(), true;
+    const HXL3_kept_state sides_taken(linked_);
+    const std::ptrdiff_t left_out = count_unmet();
+    const bool are_few = linked_.bodies.size() <= few_bodies;
     const std::size_t first = most_hops_;
-    for (int i = 0; i < often; ++i) {
+    for (int i = 0; i < (are_few ? 4 : 2); ++i) {
       if (place_beside_each_other(false)) return true;
-      if (linked_.bodies.size() <= few_bodies) most_hops_ *= 2;
+      if (are_few) most_hops_ *= 2;
     }
     most_hops_ = first;
     earlier_.clear();
     if (place_beside_each_other(true)) return true;
-    HXL3_trial across(linked_);
-    if (!across.keep(cross_one_by_one())) return false;
-    come_near();
-    return true;
+    if (count_unmet() > left_out) sides_taken.put_back();
+    return false;
   }
 
  private:
@@ -203,6 +204,9 @@ class joint_search {
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     return hop(std::clamp(enough / cost, least, useful_hops())) || go_through_mirror_places();
+  }
+  std::ptrdiff_t count_unmet() const {
+    return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));
   }
   // Where most of a few held as they were drawn, another place for all is sooner found or nowhere.
   std::size_t useful_hops() const {
@@ -484,6 +488,7 @@ class joint_search {
   // What holds by a hair only comes close in short steps. Where a valley folds back, what is missing grows as
   // the square of the way aside.
   bool is_nearly_there() const { return std::sqrt(misfit_) < HXL3_noticeable * HXL3_noticeable * size_; }
+  bool get_there() { return descend(true) || (is_nearly_there() && descend(true, thoroughly)); }
   // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of
   // the start, the way down mostly passes that.
   bool descend_from_aside() {
@@ -502,32 +507,75 @@ class joint_search {
   // off anew.
   bool descend_as_drawn() {
     go_to_start();
-    has_come_straight_ =
-        descend(true) ||
-        (is_nearly_there() && (descend(true, thoroughly) || (!are_many() && descend_from_aside())));
+    has_come_straight_ = get_there() || (is_nearly_there() && !are_many() && descend_from_aside());
     if (has_come_straight_) return true;
     if (!has_choices_) return false;
     descend(false);
     read_sides();
-    return descend(true) || descend_with_leaning_flat();
+    return get_there() || descend_with_leaning_flat();
   }
 
   // Where many get stuck on their way, a few of them were mostly drawn behind what they are held from, and
-  // pull at all others. One after the other is told to be on the other side, as long as that leads closer.
-  bool cross_one_by_one() {
-    if (linked_.bodies.size() <= few_bodies || !has_choices_) return false;
+  // pull at all others. So all that has no side comes to hold first. Then the others join in, and each takes
+  // the side on which it can hold beside those before it. What finds none comes again: then these may also
+  // change theirs.
+  bool take_sides_one_by_one() {
+    std::vector<HXL3_d_node*> left;
+    std::ranges::copy_if(linked_.constraints, std::back_inserter(left),
+                         [](const HXL3_d_node* d) { return has_sides(*d); });
+    if (linked_.bodies.size() <= few_bodies || left.empty()) return false;
     go_to_start();
-    if (descend(true)) return true;
-    for (bool is_closer = true; std::exchange(is_closer, false);) {
-      const double before = misfit_;
-      for (HXL3_d_node* d : find_pulling()) {
-        HXL3_trial across(linked_);
-        if (!change_side(*d)) continue;
-        if (across.keep(descend(true) || (is_nearly_there() && descend(true, thoroughly)))) return true;
-        is_closer = across.keep(misfit_ < (1.0 - HXL3_slight) * before);
-        if (is_closer) break;
-      }
+    lay_leaning_flat();
+    open_.insert(left.begin(), left.end());
+    bool is_first = true, leads_on = get_there();
+    while (leads_on && !left.empty()) {
+      const std::vector<HXL3_d_node*> next = std::exchange(left, {});
+      join(next, left, !is_first);
+      leads_on = std::exchange(is_first, false) || left.size() < next.size();
     }
+    open_.clear();
+    flat_.clear();
+    return leads_on;
+  }
+  // All at once, or else one half after the other.
+  void join(std::span<HXL3_d_node* const> next, std::vector<HXL3_d_node*>& left, bool may_others_cross) {
+    {
+      HXL3_trial together(linked_);
+      for (HXL3_d_node* d : next) {
+        open_.erase(d);
+        HXL3_read_sides(*d);
+      }
+      if (together.keep(get_there())) return;
+    }
+    if (next.size() == 1) {
+      if (find_other_side(*next.front()) || (may_others_cross && find_other_side_of_pulling())) return;
+      left.push_back(next.front());
+    }
+    open_.insert(next.begin(), next.end());
+    if (next.size() == 1) return;
+    join(next.first(next.size() / 2), left, may_others_cross);
+    join(next.subspan(next.size() / 2), left, may_others_cross);
+  }
+  bool find_other_side_of_pulling() {
+    HXL3_trial others(linked_);
+    descend(true);
+    return others.keep(std::ranges::any_of(
+        find_pulling(), [this](HXL3_d_node* d) { return !open_.contains(d) && find_other_side(*d); }));
+  }
+  // Across, or with its axes side by side where they crossed, and the other way round.
+  bool find_other_side(HXL3_d_node& d) {
+    const auto lay_or_lift = [&] {
+      if (!flat_.insert(&d).second) flat_.erase(&d);
+    };
+    const auto find = [&](bool is_across) {
+      HXL3_trial other(linked_);
+      return other.keep((!is_across || change_side(d)) && get_there());
+    };
+    if (find(true)) return true;
+    if (!may_lie_flat(d)) return false;
+    lay_or_lift();
+    if (find(false) || find(true)) return true;
+    lay_or_lift();
     return false;
   }
   // Those with sides that pull most where the last descent got stuck.
@@ -689,17 +737,20 @@ class joint_search {
   }
   // Axes that were drawn nearly side by side cross far away, so they pull the wrong way.
   bool descend_with_leaning_flat() {
-    constexpr double leaning = 0.25;
     const HXL3_kept_places reached(linked_);
     go_to_start();
+    lay_leaning_flat();
+    if (flat_.empty()) return reached.put_back(), false;
+    const bool is_found = get_there();
+    flat_.clear();
+    return is_found;
+  }
+  void lay_leaning_flat() {
+    constexpr double leaning = 0.25;
     for (HXL3_d_node* d : linked_.constraints) {
       const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
       if (may_lie_flat(*d) && length(cross(g1.direction(), g2.direction())) < leaning) flat_.insert(d);
     }
-    if (flat_.empty()) return reached.put_back(), false;
-    const bool is_found = descend(true);
-    flat_.clear();
-    return is_found;
   }
   void lay_some_flat() {
     flat_.clear();
@@ -766,7 +817,7 @@ class joint_search {
     for (HXL3_d_node* d : linked_.constraints) {
       if (d == left_out_) continue;
       const HXL3_alignment sense = HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
-      if (with_sides || !has_sides(*d))
+      if (!has_sides(*d) || (with_sides && !open_.contains(d)))
         stated.state(*d, sense, flat_.contains(d));
       else
         stated.state_directions(*d, sense, flat_.contains(d));
@@ -800,6 +851,7 @@ class joint_search {
       if (end != HXL3_iteration_end::undefined) system.commit();
     }
     let_members_follow();
+    if (!open_.empty()) return end == HXL3_iteration_end::solved;
     return with_sides && end == HXL3_iteration_end::solved && linked_.hold() &&
            std::ranges::none_of(linked_.constraints, [this](HXL3_d_node* d) { return turns_over(*d); }) &&
            !HXL3_have_turned_over_for_value(linked_.constraints, may_loose_turn_);
@@ -818,6 +870,7 @@ class joint_search {
   const HXL3_kept_places places_;
   HXL3_kept_sides sides_;
   const bool has_choices_ = have_sides(linked_);
+  std::unordered_set<HXL3_d_node*> open_;                  // their sides, while others take theirs
   std::unordered_set<HXL3_d_node*> flat_;                  // said to be so
   HXL3_stated_constraints held_members_;                   // of free sets, which can only turn about them
   std::unordered_map<const HXL3_v_node*, double> errors_;  // where the last descent has ended

@@ -266,6 +266,33 @@ TEST(joint_search, leads_many_back_in_front_of_their_faces) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// A ball joint holds each part to the one before, and rollers or balls touch others. Drawn off, some of these
+// run through each other, and axes that shall be parallel cross.
+TEST(joint_search, lets_many_rollers_take_their_sides) {
+  application app;
+  chance any(1);
+  std::vector<geometry*> parts = {app.fixed(app.set({}))};
+  std::vector<motion> drawn(1);
+  for (int i = 1; i < 40; ++i) {
+    parts.push_back(app.set({}));
+    drawn.push_back(drawn_off(any, 0.5, 0.15));
+    const auto put = [&](int part, geometry* made) {
+      app.move_to_set(made, parts[part]);
+      return made;
+    };
+    const vec joint = 9 * any.way();
+    app.coincident(put(i - 1, app.point(drawn[i - 1](joint))), put(i, app.point(drawn[i](joint))));
+    for (const int other : {i - 1, i / 2, i / 3}) {
+      const vec at = 9 * any.way(), axis = unit(any.way()), beside = at + 2 * unit(cross(axis, any.way()));
+      geometry* const roller = put(other, app.cylinder(drawn[other](at), drawn[other].turn(axis), 1));
+      app.tangent(roller, put(i, any() < 0 ? app.sphere(drawn[i](beside), 1)
+                                           : app.cylinder(drawn[i](beside), drawn[i].turn(axis), 1)));
+    }
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
 // way to those that come to it.
 TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
