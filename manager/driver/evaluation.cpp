@@ -63,26 +63,19 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
       start.go_on();
     reset();
     HXL3_restore_creation_order(node_lists_);
-    // After a move, or in another mode, others may have been left out.
-    if (system_.mode != HXL3_EVALUATE_STANDARD || system_.was_moved) contradictions_.forget(node_lists_);
+    present_step_.bring_all(node_lists_);
+    contradictions_.ask_as_new(node_lists_);
     system_.mode = asked;
     place_anew(listed);
   }
   hand_out();  // also without anything to solve: the application gets its statuses
 }
 
-// What contradicts itself beside what is known may be one with that. Then all is looked for as if none were.
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
-  contradictions_.forget_changed(node_lists_);
-  const bool are_some_known = !contradictions_.is_empty();
-  std::optional<HXL3_later_start> start(std::in_place, node_lists_);
-  if (goes_outwards(listed) && let_newcomers_come()) start->go_on();
-  if (!place_what_can_hold(listed, !are_some_known)) {
-    start.reset();
-    reset();
-    contradictions_.forget(node_lists_);
-    place_what_can_hold(listed, true);
-  }
+  contradictions_.forget(node_lists_);
+  HXL3_later_start start(node_lists_);
+  if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
+  place_what_can_hold(listed);
   if (outward_order_.is_known()) HXL3_let_few_move(system_, free_bodies());
   choose_among_places(listed);
   find_reasons();
@@ -176,16 +169,13 @@ bool HXL3_evaluation::let_newcomers_come() {
   return are_two && HXL3_let_newcomers_come(std::move(mates));
 }
 
-// What contradicts itself is found where it has no place, and then it doesn't hold up the others. False when
-// there is more than was known, and none may be found.
-bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool may_find_more) {
+// What contradicts itself is found where it has no place, and then it doesn't hold up the others.
+void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
-    place_all(listed, reached, may_find_more);
-    const bool do_all_hold = contradictions_.count_unmet(node_lists_) == 0;
-    if (!may_find_more && (!do_all_hold || contradictions_.has_found_more())) return false;
-    if (do_all_hold) return true;
+    place_all(listed, reached);
+    if (contradictions_.count_unmet(node_lists_) == 0) return;
     const HXL3_kept_state placed(all_free());
     reset();
     start_together();
@@ -194,23 +184,20 @@ bool HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed, bool may_find
     if (!has_found) break;
   }
   find_order_from_here(listed);
-  contradictions_.put_back(node_lists_);  // those known before are judged as well
-  return true;
+  contradictions_.put_back(node_lists_);
 }
 
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is
 // proven to contradict itself keeps others from their places: these go outwards without it, before any
 // search.
-void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached,
-                                bool may_search) {
+void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
   const auto stands = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
-  const auto is_in_vain = [&] { return !may_search || contradictions_.find_all_certain(node_lists_); };
+  const auto is_contradiction_proven = [this] { return contradictions_.find_all_certain(node_lists_); };
   bool are_placed = place_outwards(listed);
-  if (!are_placed && !reached && !place_together(stands, true, is_in_vain)) {
-    if (!may_search) return;
+  if (!are_placed && !reached && !place_together(stands, true, is_contradiction_proven)) {
     are_placed = place_outwards(listed);
     if (!are_placed) place_together(stands);
   }

@@ -38,8 +38,8 @@ class HXL3_evaluation : HXL3_driver_part {
  private:
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
-  bool place_what_can_hold(HXL3_g_node_span listed, bool may_find_more);
-  void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached, bool may_search);
+  void place_what_can_hold(HXL3_g_node_span listed);
+  void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
   bool place_outwards(HXL3_g_node_span listed);
   void find_order_from_here(HXL3_g_node_span listed);  // if all hold
   void choose_among_places(HXL3_g_node_span listed);

@@ -163,6 +163,12 @@ HXL3_basic_g_node* find_at_fault(HXL3_v_node& left_out) {
   return suspects.empty() ? nullptr : *std::ranges::min_element(suspects, {}, rank);
 }
 
+double value_asked_of(const HXL3_d_node& d) {
+  double value = 0.0;
+  d.stated_value(value);
+  return value;
+}
+
 }  // namespace
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -180,6 +186,10 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
 }
 
 void HXL3_contradictions::find_reasons() {
+  for (const contradiction& each : found_)
+    for (HXL3_v_node* v : each.out)
+      if (const HXL3_d_node* d = v->as_d_node(); d && d->reported.is_new())
+        left_out_new_[d->number] = value_asked_of(*d);
   std::erase_if(found_,
                 [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
   // What is left out for one contradiction may end another as well.
@@ -558,12 +568,12 @@ void HXL3_contradictions::remember() {
   }
 }
 
-bool HXL3_contradictions::still_stands(const contradiction& known, bool have_others_followed) const {
+bool HXL3_contradictions::still_stands(const contradiction& known) const {
   if (!known.is_told() || std::ranges::all_of(known.few, HXL3_does_hold)) return false;
   if (std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths) &&
       std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))
     return true;
-  return have_others_followed && is_found_again(known);
+  return is_found_again(known);
 }
 
 // Without a search, and by the same constraints: else others would be named in vain.
@@ -590,20 +600,18 @@ bool HXL3_contradictions::all_stand() const {
   const auto is_new_there = [&at_new](HXL3_basic_g_node* node) { return at_new.contains(node); };
   return std::ranges::all_of(found_, [&](const contradiction& each) {
     return !each.is_told() ||
-           (std::ranges::none_of(HXL3_nodes_at(each.few), is_new_there) && still_stands(each, true));
+           (std::ranges::none_of(HXL3_nodes_at(each.few), is_new_there) && still_stands(each));
   });
 }
 
-bool HXL3_contradictions::has_found_more() const {
-  return !std::ranges::all_of(found_, &contradiction::is_told);
-}
-
-void HXL3_contradictions::forget_changed(HXL3_node_lists& lists) {
-  const std::vector<contradiction> known = std::exchange(found_, {});
-  forget(lists);
-  const HXL3_as_drawn view;
-  std::ranges::copy_if(known, std::back_inserter(found_),
-                       [this](const contradiction& each) { return still_stands(each, false); });
+void HXL3_contradictions::ask_as_new(HXL3_node_lists& lists) {
+  if (left_out_new_.empty()) return;
+  for (HXL3_d_node& d : lists.d_nodes) {
+    const auto found = left_out_new_.find(d.number);
+    if (found == left_out_new_.end() || d.between_known || d.reported.current == HXL3_D_SOLVED) continue;
+    if (HXL3_equal_lengths(found->second, value_asked_of(d))) d.reported.current = HXL3_D_UNKNOWN;
+  }
+  left_out_new_.clear();
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

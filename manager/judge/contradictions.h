@@ -1,6 +1,7 @@
 #pragma once
 
 #include <span>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -31,12 +32,14 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name
-  // What was found stays known until something changes that may have others named: what is asked of the
-  // bodies that take part, their shape, what is fixed. Then it is found anew, as in a new system.
+  // What was found stays known while others follow changes, until something changes that may have others
+  // named: what is asked of the bodies that take part, their shape, what is fixed. Then it is found anew, as
+  // in a new system.
   void remember();
-  bool all_stand() const;       // once the others have followed a change, and beside what was found for it
-  bool has_found_more() const;  // than what is remembered
-  void forget_changed(HXL3_node_lists& lists);
+  bool all_stand() const;  // once the others have followed a change, and beside what was found for it
+  // What has been left out since it came is still new: a loose part may turn over for it. For another value
+  // none may.
+  void ask_as_new(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   void leave(HXL3_v_node& ending, HXL3_changes& changes);           // what it contradicted may hold now
   void leave_at(const HXL3_g_node& ending, HXL3_changes& changes);  // all constraints there end with it
@@ -68,7 +71,7 @@ class HXL3_contradictions {
     void leave_out(HXL3_v_node& v);
   };
   // What is asked beside it may be different, if that has found its place nevertheless.
-  bool still_stands(const contradiction& known, bool have_others_followed) const;
+  bool still_stands(const contradiction& known) const;
   bool is_found_again(const contradiction& known) const;
   void begin_look();
   bool is_out(HXL3_v_node& v) const;
@@ -86,6 +89,7 @@ class HXL3_contradictions {
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
 
   std::vector<contradiction> found_;
+  std::unordered_map<int, double> left_out_new_;  // their numbers and values: they have never held
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
   HXL3_typed_list<HXL3_e_node> equations_out_;

@@ -221,6 +221,22 @@ TEST(re_evaluation, names_what_contradicts_itself_beside_others_as_in_a_new_mode
   }
 }
 
+// A lamp before a wall, hung where it can't come nearer to the socket behind the wall.
+TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_came) {
+  application app;
+  geometry* lamp = app.point(z);
+  app.distance(lamp, app.fixed(app.plane({}, z)), 1);
+  dimension* hung = app.distance(lamp, app.fixed(app.point(5 * z)), 4);
+  app.evaluate();
+  dimension* plugged = app.distance(lamp, app.fixed(app.point(-4 * z)), 3);
+  app.re_evaluate();
+  EXPECT_NE(app.status(plugged), HXL3_D_SOLVED);
+  app.erase(hung);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(lamp->at + z), 1e-6);
+}
+
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
