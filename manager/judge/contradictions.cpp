@@ -25,6 +25,7 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
+#include "preproc/line_up.h"
 #include "preproc/shared_directions.h"
 
 namespace {
@@ -97,8 +98,22 @@ int freedoms_of(HXL3_basic_g_node* node) {
   return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
 }
 
-// More than there are, or what others keep parallel.
-bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
+// One of these lengths along a direction follows from the others: they lead round.
+bool do_lead_round(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along) {
+  std::vector<int> held_by(along.places().size());
+  std::iota(held_by.begin(), held_by.end(), 0);
+  return std::ranges::any_of(ties, [&](const HXL3_certain_tie& each) {
+    const bool is_exact = each.gap == 0.0 || each.has(HXL3_certain_tie::shape::plane);
+    if (!is_exact || !HXL3_counts_along(each, along)) return false;
+    const int first = held_by[along.number_of(each.ends[0].on)],
+              second = held_by[along.number_of(each.ends[1].on)];
+    std::ranges::replace(held_by, second, first);
+    return first == second;
+  });
+}
+
+// More directions than there are, or what others keep parallel, or as far apart.
+bool is_known_to_be_taken_twice(const HXL3_linked_nodes& contradicting) {
   int left = 0;
   for (HXL3_basic_g_node* node : contradicting.nodes)
     if (const HXL3_g_node* g = node->as_any_g_node())
@@ -108,17 +123,22 @@ bool are_directions_taken_twice(const HXL3_linked_nodes& contradicting) {
   if (left < 0) return true;
   HXL3_shared_directions shared;
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(contradicting.with_numbers());
-  std::erase_if(ties, [](const HXL3_certain_tie& each) { return !each.angle; });
   std::ranges::stable_partition(ties, [](const HXL3_certain_tie& each) { return each.angle == 0.0; });
-  return std::ranges::any_of(ties, [&shared](const HXL3_certain_tie& each) {
+  bool can_be = true;
+  const bool is_parallel_anyway = std::ranges::any_of(ties, [&](const HXL3_certain_tie& each) {
+    if (!each.angle) return false;
     const std::size_t first = shared.number_of(each.ends[0]), second = shared.number_of(each.ends[1]);
     const auto is_second_there = [&shared, second](const HXL3_shared_direction::place& there) {
       return shared.all()[second].on(there.body) != nullptr;
     };
     const bool is_told = std::ranges::any_of(shared.all()[first].places(), is_second_there);
-    shared.find({each});
+    can_be = shared.find({each}) && can_be;
     return is_told;
   });
+  return is_parallel_anyway ||
+         (can_be && std::ranges::any_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
+            return do_lead_round(ties, along);
+          }));
 }
 
 bool is_about_points(HXL3_v_node* v) {
@@ -130,7 +150,7 @@ bool is_about_points(HXL3_v_node* v) {
 bool is_one_too_many(const HXL3_linked_nodes& contradicting) {
   const auto freedoms = contradicting.nodes | std::views::transform(freedoms_of);
   if (std::ssize(contradicting.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0) ||
-      are_directions_taken_twice(contradicting))
+      is_known_to_be_taken_twice(contradicting))
     return true;
   if (std::ranges::all_of(contradicting.constraints, is_about_points))
     return HXL3_hold_points_twice(contradicting);
