@@ -4,6 +4,7 @@
 #include <iterator>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -18,6 +19,7 @@
 #include "engine/lists.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/package/package.h"
+#include "engine/package/package_solver.h"
 #include "engine/package/solve.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
@@ -270,8 +272,17 @@ class released_constraints {
 bool may_go_back(eng_s* package) {
   const eng_s::package_data& its = *package->as_package;
   if (!its.has_lost_constraint || its.last_motions.empty() || package->is_sequential() != 0) return false;
-  for (eng_s* above = package->as_element->owner; above != nullptr; above = above->as_element->owner)
-    if (!above->as_package->contradicting.empty()) return true;
+  std::set<eng_n*> moved;
+  for (const auto& [element, motion] : its.last_motions) moved.insert(element);
+  const auto holds_moved = [package, &moved](eng_c* each) {
+    return std::ranges::any_of(bodies_at(package, each),
+                               [&moved](eng_n* body) { return moved.contains(body); });
+  };
+  bool is_held = false;  // what has moved, from above
+  for (eng_s* above = package->as_element->owner; above != nullptr; above = above->as_element->owner) {
+    is_held = is_held || std::ranges::any_of(constraints_of(above), holds_moved);
+    if (is_held && !above->as_package->contradicting.empty()) return true;
+  }
   return false;
 }
 

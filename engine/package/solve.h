@@ -71,7 +71,8 @@ class untold_motions {
 // leaf elements that were looked at; none when a package below wanted to stop.
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
 
-// A constraint that is gone has led its elements to where a package above finds no place for all.
+// A constraint that is gone has led its elements to where a package above, which holds some of them, finds no
+// place for all.
 bool may_go_back(eng_s* package);
 
 // Tells the solver what stays where it is: what the host wants to, and these.

@@ -163,6 +163,23 @@ TEST(assembly, returns_when_a_wrong_mate_in_a_part_of_it_is_deleted) {
     }
 }
 
+// Of a cupboard that can't be where it is asked to be, a drawer is no longer held. It has no part in that.
+TEST(assembly, leaves_alone_what_has_lost_its_mate_beside_a_contradiction) {
+  host cad;
+  object *const wall = cad.body(), *const cupboard = cad.body(), *const frame = cad.body(cupboard),
+                *const drawer = cad.body(cupboard);
+  cad.fix(wall), cad.fix(frame);
+  object *const side = cad.plane(frame, {}, {1, 0, 0}), *const knob = cad.point(drawer, {3, 2, 1});
+  constraint* const mate = cad.coincide(cad.point(frame, {5, 2, 1}), knob);
+  EXPECT_TRUE(cad.solve());
+  mate->dimension.reset();
+  for (const double x : {4, 6}) cad.distance(cad.plane(wall, {}, {1, 0, 0}), side, x);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_FALSE(cad.solve());
+    EXPECT_NEAR(knob->at.x - side->at.x, 5, 1e-6);
+  }
+}
+
 // A table slides on its frame, but it is bolted to the wall: so the frame goes, and a rod with it that leans
 // on a slope and is pinned to the table. It doesn't reach as far as the table is asked to go in between.
 TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
