@@ -298,7 +298,7 @@ class loose_order {
     HXL3_g_node& g = *model_.bodies[body];
     if (constraints.empty() && g.radius_entries.is_empty()) return 0;
     if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
-    if (!g.radius_free())
+    if (g.type == HXL3_g_node_type::set)  // of a lone geometry, its few equations tell it sooner
       if (const auto joint = HXL3_find_joint(g, constraints, g.centroid(), size_))
         return 6 - joint->freedoms();
     return HXL3_single_body(g, constraints, size_).freedoms_taken();

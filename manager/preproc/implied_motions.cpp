@@ -29,11 +29,11 @@ class implied_motions {
       : linked_(linked), ways_(linked.nodes.size() + 1) {}
 
   std::optional<std::vector<HXL3_mobility::movable>> find() {
-    if (!std::ranges::all_of(linked_.nodes, is_rigid) || !number_all()) return {};
-    if (are_all_points())  // mostly these slide or turn all as one
-      if (auto together =
-              HXL3_find_common_motion(linked_, [](const HXL3_g_node& body) { return body.tag == 0; }))
-        return together;
+    if (!number_all()) return {};
+    if (auto together =
+            HXL3_find_common_motion(linked_, [](const HXL3_g_node& body) { return body.tag == 0; }))
+      return together;
+    if (!std::ranges::all_of(linked_.nodes, is_rigid)) return {};
     read_joined();
     if (hangs_on_nothing_) {
       for_each_geometry([this](HXL3_g_node& g, int) {
@@ -78,12 +78,6 @@ class implied_motions {
   static bool is_rigid(HXL3_basic_g_node* node) {
     HXL3_g_node* g = node->as_any_g_node();
     return g && !node->as_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
-  }
-
-  bool are_all_points() const {
-    return std::ranges::all_of(linked_.nodes, [](HXL3_basic_g_node* node) {
-      return node->as_any_g_node()->type == HXL3_g_node_type::point;
-    });
   }
 
   void for_each_geometry(auto step) const {
