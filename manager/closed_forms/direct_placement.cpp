@@ -101,9 +101,7 @@ class direct_placement {
     turn_by_places();
     if (!turns_.is_complete()) {
       if (!may_be_loose_) HXL3_tell_leans(places_, !set_, turns_);
-      const HXL3_rotation before = turns_.rotation();
-      turns_.follow_leans(may_be_loose_);
-      if (may_be_loose_ && turns_.lead_far_from(before)) return {};
+      if (!turns_.follow_leans(may_be_loose_)) return {};
     }
     if (!may_be_loose_ && turns_about_known()) return HXL3_placed::loose;
     const HXL3_rotation turn = turns_.rotation();

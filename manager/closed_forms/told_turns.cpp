@@ -43,7 +43,9 @@ bool HXL3_told_turns::cross() const {
   });
 }
 
-void HXL3_told_turns::follow_leans(bool may_be_loose) {
+bool HXL3_told_turns::follow_leans(bool may_be_loose) {
+  const HXL3_rotation before = rotation();
+  const auto told = static_cast<std::ptrdiff_t>(turns_.size());
   const auto is_known = [this](const lean& each) {
     return std::ranges::any_of(turns_, [&](const HXL3_turn& turn) { return parallel(turn.from, each.from); });
   };
@@ -55,6 +57,9 @@ void HXL3_told_turns::follow_leans(bool may_be_loose) {
   };
   while (!is_complete() && follow_next()) {
   }
+  if (!may_be_loose || !lead_far_from(before)) return true;
+  turns_.erase(turns_.begin() + told, turns_.end());
+  return false;
 }
 
 std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool may_be_loose) const {

@@ -29,8 +29,8 @@ class HXL3_told_turns {
   // are nearest to it. False when some contradict each other all the same.
   bool settle_senses();
   // As far as they tell a direction. Where there is a choice, one that may be loose turns as little as it
-  // can.
-  void follow_leans(bool may_be_loose);
+  // can. False where it would turn far for it though little is missing: then it doesn't follow.
+  bool follow_leans(bool may_be_loose);
 
   const HXL3_turn* axis() const { return turns_.empty() ? nullptr : &turns_.front(); }
   bool has_leans() const { return !leans_.empty(); }
@@ -41,10 +41,10 @@ class HXL3_told_turns {
   bool is_complete() const;  // no turn is left that would change anything
   HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }
   bool are_met_by(const HXL3_rotation& turn) const;
-  bool lead_far_from(const HXL3_rotation& turn) const;  // where little is missing for the leans
   bool takes_other_way() const { return choices_ && choices_->takes_other(); }
 
  private:
+  bool lead_far_from(const HXL3_rotation& turn) const;
   std::optional<HXL3_dir_3d> find_direction(const lean& of, bool may_be_loose) const;
 
   const int directions_;
