@@ -247,7 +247,7 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
   const bool are_others_known = changes.are_known();
   if (are_others_known && are_freedoms_known) return;
   if (are_others_known && outward_order_.is_known())
-    if (auto judged = judge_around(concerned)) {
+    if (auto judged = judge_around(concerned, found.is_new_graph)) {
       found.judged = std::move(*judged);
       return;
     }
@@ -267,11 +267,20 @@ bool HXL3_local_evaluation::can_be_judged_alone(HXL3_v_node& v) {
   return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) && (!d || !ends_on_evaluated(*d));
 }
 
-// These, and all that can still move and hangs together with them.
+// These, and what can still move in another way for them. In a new graph that is all that can move and hangs
+// together with them.
 std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_around(
-    const HXL3_linked_bodies& concerned) {
+    const HXL3_linked_bodies& concerned, bool is_new_graph) {
   const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
-  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held, HXL3_does_hold);
+  const auto hanging = is_new_graph ? std::nullopt : outward_order_.who_hangs_with(concerned.bodies);
+  const auto is_judged = [&](HXL3_basic_g_node* node) {
+    const HXL3_g_node* body = node->as_any_g_node();
+    return !body || is_held(*node) || hanging->contains(body);
+  };
+  const auto does_count = [&](HXL3_v_node* v) {
+    return (!hanging || std::ranges::all_of(HXL3_nodes_at(*v), is_judged)) && HXL3_does_hold(v);
+  };
+  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held, does_count);
   std::unordered_set<const void*> known;
   for (const HXL3_linked_nodes& part : parts) {
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))

@@ -56,7 +56,8 @@ class HXL3_local_evaluation : HXL3_driver_part {
   // Not what numbers that only geometry tells, or curves and surfaces that are known by evaluation, have a
   // part in.
   static bool can_be_judged_alone(HXL3_v_node& v);
-  std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& concerned);
+  std::optional<std::vector<HXL3_linked_nodes>> judge_around(const HXL3_linked_bodies& concerned,
+                                                             bool is_new_graph);
 
   bool has_new_graph() const;
   void take_in_members();

@@ -128,6 +128,50 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
   return found;
 }
 
+bool HXL3_outward_order::can_all_follow(std::span<const step> some) {
+  return std::ranges::none_of(some, [](const step& each) {
+    return each.is_loose() && (HXL3_may_have_any_radius(*each.body) || HXL3_has_fixed_member(each.body));
+  });
+}
+
+// Whoever hangs on such may hold them, though they stand in other rings.
+bool HXL3_outward_order::hangs_on_loose_before(const step& placed, std::size_t first) const {
+  const auto stands_there = [&](const HXL3_g_node* body) {
+    const int found = step_of(*body);
+    return found != none && found < static_cast<int>(first) && steps_[found].is_loose();
+  };
+  return std::ranges::any_of(held_by(placed), [&](HXL3_d_node* d) {
+    return std::ranges::any_of(HXL3_free_bodies_at(*d), stands_there);
+  });
+}
+
+std::optional<HXL3_outward_order::some_bodies> HXL3_outward_order::who_hangs_with(
+    std::span<HXL3_g_node* const> bodies) const {
+  if (!can_all_follow_) return {};
+  std::vector<int> reached;
+  some_bodies found;
+  const auto reach = [&](const HXL3_g_node* body, int before) {
+    if (const int at = step_of(*body); at > before && steps_[at].is_loose() && found.insert(body).second)
+      reached.push_back(at);
+  };
+  const auto reach_behind = [&](HXL3_g_node& body, int at) {
+    HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
+      HXL3_for_each_d_node_at(g, [&](HXL3_d_node& d) {
+        for (const HXL3_g_node* other : HXL3_free_bodies_at(d)) reach(other, at);
+      });
+    });
+  };
+  for (HXL3_g_node* body : bodies) holds(*body) ? reach_behind(*body, none) : reach(body, none);
+  for (std::size_t next = 0; next < reached.size(); ++next)
+    reach_behind(*steps_[reached[next]].body, reached[next]);
+  for (std::size_t next = 0; next < reached.size(); ++next) {
+    if (ring_at(reached[next]).size() > 1) return {};
+    for (HXL3_d_node* d : held_by(steps_[reached[next]]))
+      for (const HXL3_g_node* other : HXL3_free_bodies_at(*d)) reach(other, none);
+  }
+  return found;
+}
+
 void HXL3_outward_order::leave_out(const HXL3_g_node& gone) {
   std::erase(open_, &gone);
   if (const int found = step_of(gone); found != none) steps_[found].body = nullptr;
@@ -193,7 +237,7 @@ void HXL3_outward_order::forget() {
   clusters_.clear();
   open_.clear();
   ended_ = 0;
-  is_known_ = false;
+  is_known_ = can_all_follow_ = false;
 }
 
 void HXL3_outward_order::settle() {

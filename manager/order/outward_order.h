@@ -44,6 +44,10 @@ class HXL3_outward_order {
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
   // goes. None for what isn't in the order.
   std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;
+  // Who may be able to move in another way, now that these stand elsewhere: what hangs on them, with all that
+  // they hang on themselves. None where some hold each other round a ring, or others may hold them.
+  using some_bodies = std::unordered_set<const HXL3_g_node*>;
+  std::optional<some_bodies> who_hangs_with(std::span<HXL3_g_node* const> bodies) const;
   void leave_out(const HXL3_g_node& gone);  // a node without constraints, before it ends
   void forget();
 
@@ -96,6 +100,8 @@ class HXL3_outward_order {
   HXL3_linked_bodies linked_in(std::span<const step> part) const;
   void add_to(HXL3_linked_bodies& linked, const step& placed) const;
   void number_steps(std::size_t from = 0);
+  static bool can_all_follow(std::span<const step> some);
+  bool hangs_on_loose_before(const step& placed, std::size_t first) const;
   static void settle(const step& placed);
 
   // --- How it is found (outward_search.cpp) ---
@@ -132,5 +138,6 @@ class HXL3_outward_order {
   std::size_t ended_ = 0;               // steps without a body
   const HXL3_g_node* stuck_ = nullptr;  // of many that a change has tried to place at once, in vain
   bool is_known_ = false;
-  double size_ = 0.0;  // of the model
+  bool can_all_follow_ = false;  // what hangs on a single body can follow that, wherever it goes
+  double size_ = 0.0;            // of the model
 };

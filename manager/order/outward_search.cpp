@@ -63,6 +63,7 @@ class HXL3_outward_order::search {
     model_.leave_out_joints_of(are_images);
     first_original_ = order_.steps_.size();
   }
+  bool has_images() const { return whole_.has_value(); }
   // Group by group, as their originals were.
   void place_images() {
     if (!whole_) return;
@@ -357,6 +358,7 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   found.place_loose();
   found.place_images();
   stuck_ = nullptr;
+  can_all_follow_ = !found.has_images() && can_all_follow(steps_);
   is_known_ = (!has_numbers || place_with_numbers(lists)) && found.is_complete();
   if (is_known_) return true;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
@@ -372,6 +374,10 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
   found.place_held();
   number_steps(first);
   found.place_loose();
+  const auto placed = std::span(steps_).subspan(first);
+  can_all_follow_ &= can_all_follow(placed) && std::ranges::none_of(placed, [&](const step& each) {
+                       return hangs_on_loose_before(each, first);
+                     });
   open_.clear();
   return found.is_complete();
 }
@@ -404,6 +410,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
+    can_all_follow_ = false;
     if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) || !HXL3_place_group(part, size_))
       return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;

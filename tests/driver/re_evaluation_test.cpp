@@ -465,6 +465,39 @@ TEST(evaluation_after_a_move, leads_on_to_what_hangs_on_a_member) {
   EXPECT_NEAR(length(bead->at - knob->at), 5, 1e-7);
 }
 
+// A cap sits on a slide, and that on a table that turns. Whatever comes to the axis no longer moves.
+TEST(re_evaluation, tells_how_all_can_move_that_hangs_on_what_has_moved) {
+  application app;
+  struct block {
+    geometry *ahead, *aside, *top, *mark;
+  };
+  const auto make = [&app](const vec& back, const vec& mark) {
+    const block made{app.plane(back, x), app.plane(back, y), app.plane(back, z), app.point(mark)};
+    app.set({made.ahead, made.aside, made.top, made.mark});
+    return made;
+  };
+  const auto stack = [&app](const block& upper, const block& lower, double ahead) {
+    app.coincident(upper.aside, lower.aside);
+    app.coincident(upper.top, lower.top);
+    return app.distance(upper.ahead, lower.ahead, ahead);
+  };
+  const block table = make({-4, 0, 0}, {}), slide = make({2, 0, 0}, {5, 0, 0}),
+              cap = make({3, 0, 0}, {5, 0, 7}), lamp = make({-3, 0, 0}, {8, 0, 0});
+  app.coincident(table.top, app.fixed(app.plane({}, z)));
+  app.coincident(table.mark, app.fixed(app.point({})));
+  dimension* way = stack(slide, table, 6);
+  stack(cap, slide, 1);
+  stack(lamp, table, 1);
+  for (const double value : {6, 1, 4}) {
+    way->value = value;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    const auto expected = value == 1 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
+    for (geometry* mark : {slide.mark, cap.mark}) EXPECT_EQ(app.status(mark), expected) << value;
+    EXPECT_EQ(app.status(lamp.mark), HXL3_G_UNDER_DEFINED);
+  }
+}
+
 TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
   application app;
   const vec up{0, 0, 1};
