@@ -98,11 +98,14 @@ class HXL3_drag_data {
   void go_close_by(HXL3_equation_system& system);
   bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
   bool can_be_followed(HXL3_equation_system& system) const;
+  bool is_caught(HXL3_equation_system& system, HXL3_normal_equations& normal) const;
   bool strains_others(HXL3_equation_system& system) const;
   std::vector<char> kept_columns(HXL3_equation_system& system, bool may_turn) const;
   std::vector<char> kept_at_first(HXL3_equation_system& system) const;
   std::vector<HXL3_g_node*> shaping_bodies() const;
   bool reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal);
+  void begin_alike(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                   std::span<const char> kept) const;
   void come_near(HXL3_equation_system& system, HXL3_normal_equations& normal);
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;

@@ -30,6 +30,21 @@ HXL3_body& body_of(HXL3_equation_system& system, HXL3_g_node& node) {
   return system.entry(node).carrier->body;
 }
 
+// Turns each by the same angle about its pivot, and shifts that.
+void move_all(HXL3_equation_system& system, std::span<HXL3_g_node* const> bodies, const HXL3_vec_3d& turn,
+              const auto& shift_of) {
+  std::vector<double> step(system.column_count());
+  const double size = system.length_per_radian();
+  for (HXL3_g_node* body : bodies) {
+    const HXL3_body& moved = body_of(system, *body);
+    const HXL3_vec_3d shift = shift_of(moved);
+    for (const HXL3_body::freedom& f : moved)
+      step[f.column] = f.is_turn() ? size * size * dot(turn, f.axis) : dot(shift, f.axis);
+  }
+  system.shorten_to_limit(step);
+  system.take_step(step.data());
+}
+
 // The variables drive the statements of their constraints, too, as long as it lives.
 class driven_statements {
  public:
@@ -316,14 +331,34 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
   }
   const bool can_more_move = moving_.bodies.size() < linked_.bodies.size(),
              is_there = std::isfinite(shortest);
-  if (!is_there)
-    return !can_more_move && trail_.left() <= HXL3_linear_resolution() &&
-           HXL3_meet_in_parts(system, normal, kept.back());
+  if (!is_there) {
+    if (can_more_move || trail_.left() > HXL3_linear_resolution()) return false;
+    if (HXL3_meet_in_parts(system, normal, kept.back())) return true;
+    begin_alike(system, normal, kept.back());
+    if (HXL3_meet(system, normal, kept.back()) && way() <= trail_.longest_way(size_)) return true;
+    system.restore(start);
+    return false;
+  }
   if (!can_more_move && shortest > trail_.longest_way(size_)) return false;  // there may be a place near by
   is_enough_ = !can_more_move ||
                (shortest <= far * trail_.way() && (!had_to_turn || moving_.bodies.size() >= HXL3_few));
   if (is_enough_) system.restore(found);
   return true;
+}
+
+// Cranks that are drawn in line with the rods between them can only turn together. So each begins as the
+// dragged one would if the others didn't hold it.
+void HXL3_drag_data::begin_alike(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                 std::span<const char> kept) const {
+  std::vector<double> step(system.column_count());
+  system.evaluate();
+  normal.read_all(system);
+  std::ranges::copy(kept, normal.held().begin());
+  normal.solve(HXL3_damping, step);
+  HXL3_vec_3d shift, turn;
+  for (const HXL3_body::freedom& f : body_of(system, *moving_.bodies.front()))
+    (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
+  move_all(system, moving_.bodies, turn, [&shift](const HXL3_body&) { return shift; });
 }
 
 // Out of reach, they are taken as near as they get. Circles would shrink to nothing for that, so they only
@@ -335,7 +370,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   system.save(start);
   const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
-  is_enough_ = can_all_move || !strains_others(system);
+  is_enough_ = can_all_move || !(strains_others(system) || is_caught(system, normal));
   if (is_enough_) {
     HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept, [&, steps = 0]() mutable {
       goes_on_ = ++steps == most_steps || !can_be_followed(system);
@@ -367,6 +402,17 @@ bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
     return HXL3_way_by(body_of(system, *body).place().motion(), *body, 0.0) <=
            gone + trail_.longest_way(size_);
   });
+}
+
+// Whether it would give in to the hand, but is held as soon as it begins: in line with what stands still, or
+// with what leads on to that.
+bool HXL3_drag_data::is_caught(HXL3_equation_system& system, HXL3_normal_equations& normal) const {
+  if (trail_.left() > HXL3_linear_resolution()) return false;
+  HXL3_group_places start;
+  system.save(start);
+  const HXL3_slide end = HXL3_slide_closer(system, normal, HXL3_noticeable * arm_);
+  system.restore(start);
+  return end == HXL3_slide::astray;
 }
 
 // Whether the pull of the hand goes through what moves to what stands still.
@@ -417,17 +463,9 @@ void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equat
   HXL3_group_places met;
   system.save(met);
   system.restore(start);
-  std::vector<double> step(system.column_count());
   const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
-  const HXL3_vec_3d arc = -system.length_per_radian() * std::atan2(turn.sine, turn.cosine) * turn.axis;
-  for (HXL3_g_node* body : moving_.bodies) {
-    const HXL3_body& moved = body_of(system, *body);
-    const HXL3_vec_3d shift = motion.apply_to_point(moved.pivot()) - moved.pivot();
-    for (const HXL3_body::freedom& f : moved)
-      step[f.column] = f.is_turn() ? system.length_per_radian() * dot(arc, f.axis) : dot(shift, f.axis);
-  }
-  system.shorten_to_limit(step);
-  system.take_step(step.data());
+  move_all(system, moving_.bodies, -std::atan2(turn.sine, turn.cosine) * turn.axis,
+           [&motion](const HXL3_body& body) { return motion.apply_to_point(body.pivot()) - body.pivot(); });
   if (!HXL3_meet(system, normal)) system.restore(met);
 }
 

@@ -989,6 +989,27 @@ TEST(drag, brings_a_crank_back_from_its_dead_centre) {
   }
 }
 
+// No rod lets one of them turn before the others, which are many.
+TEST(drag, turns_all_cranks_that_are_drawn_in_line_with_their_rods) {
+  for (const int count : {12, 40}) {
+    application app;
+    std::vector<geometry*> pins;
+    for (int i = 0; i < count; ++i) {
+      const vec axle{3.0 * i, 0, 0}, pin = axle + vec{1, 0, 0};
+      geometry* const bearing = app.line(axle, up);
+      pins.push_back(app.point(pin));
+      app.set({bearing, pins.back()});
+      app.coincident(bearing, app.fixed(app.line(axle, up)));
+      app.coincident(pins.back(), app.fixed(app.plane({}, up)));
+      if (i > 0) app.distance(pins[i - 1], pins[i], 3);
+    }
+    for (int i = 1; i <= 10; ++i)
+      app.drag_to_ray(pins.front(), {std::cos(0.1 * i), std::sin(0.1 * i), 0}, up);
+    EXPECT_TRUE(app.satisfied());
+    for (int i = 0; i < count; ++i) expect_near(pins[i]->at, {3.0 * i + std::cos(1.0), std::sin(1.0), 0});
+  }
+}
+
 // It turns a lot on the way, but none of its points goes far at once.
 TEST(drag, leads_a_ball_that_leans_on_a_ring_home) {
   application app;
