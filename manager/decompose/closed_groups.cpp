@@ -84,13 +84,17 @@ class group_search {
     std::array<int, 2> met_by = {};  // and how many each of them does
     int end_of(int body) const { return ends[1] == body; }
   };
+  // To a body that could take over the equation of a tie.
+  struct way {
+    int body;
+    int by;    // that tie
+    int from;  // the way before
+  };
   struct member {
     int first_column = 0, column_count = 0;
     directions held;  // by what has its place, and by what others are held to in turn
     std::vector<int> ties;
     std::vector<int> after;  // others through which it is held
-    int freedoms = 0;        // that no equation takes yet
-    bool is_full = false;    // and none in reach has one
   };
 
   // All that is asked of these bodies, and of them and what has its place.
@@ -261,7 +265,8 @@ class group_search {
   }
 
   void count_freedoms() {
-    for (member& each : members_) each.freedoms = each.column_count - each.held.count();
+    for (const member& each : members_) freedoms_.push_back(each.column_count - each.held.count());
+    is_full_.resize(members_.size());
     for (tie& each : ties_) {
       std::vector<equation> independent;
       for (equation next : each.equations) {
@@ -301,7 +306,7 @@ class group_search {
       for (const int end : each.ends) asked[end] += each.left;
     std::priority_queue<std::pair<int, int>> waiting;
     const auto consider = [&](int body) {
-      if (asked[body] > 0 && asked[body] <= members_[body].freedoms) waiting.emplace(turn_of[body], body);
+      if (asked[body] > 0 && asked[body] <= freedoms_[body]) waiting.emplace(turn_of[body], body);
     };
     for (int i = 0; i < std::ssize(turns); ++i) turn_of[turns[i]] = i;
     for (const int body : turns) consider(body);
@@ -314,7 +319,7 @@ class group_search {
         const int end = each.end_of(body), count = std::exchange(each.left, 0);
         if (count == 0) continue;
         each.met_by[end] += count;
-        members_[body].freedoms -= count;
+        freedoms_[body] -= count;
         for (const int joined : each.ends) asked[joined] -= count;
         consider(each.ends[1 - end]);
       }
@@ -353,8 +358,8 @@ class group_search {
 
   bool assign_one(tie& next, int near_end) {
     for (const int end : {1 - near_end, near_end})
-      if (members_[next.ends[end]].freedoms > 0) {
-        --members_[next.ends[end]].freedoms;
+      if (freedoms_[next.ends[end]] > 0) {
+        --freedoms_[next.ends[end]];
         ++next.met_by[end];
         return true;
       }
@@ -363,43 +368,39 @@ class group_search {
 
   // Along the bodies that could leave an equation to another one.
   bool make_room(tie& next) {
-    struct way {
-      int body;
-      int by;    // the tie whose equation it would take over
-      int from;  // the way before
-    };
-    std::vector<way> ways;
-    std::vector<int> seen;
-    const auto reach = [&](int body, int by, int from) {
-      if (members_[body].is_full) return;
-      members_[body].is_full = true;  // for now, seen
-      seen.push_back(body);
-      ways.push_back({body, by, from});
-    };
+    ways_.clear();
     for (const int body : next.ends) reach(body, none, none);
-    for (std::size_t i = 0; i < ways.size(); ++i) {
-      const int body = ways[i].body;
-      if (members_[body].freedoms == 0) {
-        for (const int number : members_[body].ties) {
-          const tie& other = ties_[number];
-          const int end = other.end_of(body);
-          if (other.met_by[end] > 0) reach(other.ends[1 - end], number, static_cast<int>(i));
-        }
-        continue;
+    for (int from = 0; from < std::ssize(ways_); ++from) {
+      const int body = ways_[from].body;
+      for (const int number : members_[body].ties) {
+        const tie& other = ties_[number];
+        const int end = other.end_of(body);
+        if (other.met_by[end] == 0 || !reach(other.ends[1 - end], number, from)) continue;
+        ++next.met_by[next.end_of(take_over())];
+        for (const way& each : ways_) is_full_[each.body] = false;
+        return true;
       }
-      --members_[body].freedoms;
-      int at = static_cast<int>(i);
-      for (; ways[at].by != none; at = ways[at].from) {
-        tie& moved = ties_[ways[at].by];
-        const int end = moved.end_of(ways[at].body);
-        ++moved.met_by[end];
-        --moved.met_by[1 - end];
-      }
-      ++next.met_by[next.end_of(ways[at].body)];
-      for (const int each : seen) members_[each].is_full = false;
-      return true;
     }
     return false;  // and none of these will ever have room
+  }
+  // True when the body has room.
+  bool reach(int body, int by, int from) {
+    if (is_full_[body]) return false;
+    is_full_[body] = true;  // for now, seen
+    ways_.push_back({body, by, from});
+    return freedoms_[body] > 0;
+  }
+  // Each body on the last way takes an equation from the one before. Returns the first, which has room then.
+  int take_over() {
+    const way* at = &ways_.back();
+    --freedoms_[at->body];
+    for (; at->by != none; at = &ways_[at->from]) {
+      tie& moved = ties_[at->by];
+      const int end = moved.end_of(at->body);
+      ++moved.met_by[end];
+      --moved.met_by[1 - end];
+    }
+    return at->body;
   }
 
   // --- A body comes after those with which it has to agree (Tarjan 1972) ---
@@ -468,7 +469,10 @@ class group_search {
   const std::vector<int>& numbers_;
   std::vector<member> members_;
   std::vector<tie> ties_;
-  std::vector<double> units_;        // of the columns
+  std::vector<double> units_;  // of the columns
+  std::vector<int> freedoms_;  // of each body that no equation takes yet
+  std::vector<char> is_full_;  // and none in its reach has one
+  std::vector<way> ways_;
   std::vector<int> turns_, lowest_;  // in which each was reached, and the first one that it leads back to
   int turn_count_ = 0;
   std::vector<visit> visits_;
