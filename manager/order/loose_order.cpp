@@ -78,6 +78,7 @@ class loose_order {
     int taken = none;
   };
   struct bonds {
+    int most = 0;  // that all of them can take
     int taken_by_itself = 0;
     std::vector<tie> ties;
     bool are_known = false;
@@ -240,8 +241,6 @@ class loose_order {
   bool can_follow(int body) {
     bonds& known = bonds_[body];
     if (!std::exchange(known.are_known, true)) find_bonds(body);
-    const HXL3_g_node& g = *model_.bodies[body];
-    const int most = g.type == HXL3_g_node_type::point ? 3 : HXL3_single_body::most_columns;
     int apart = known.taken_by_itself;
     for (std::size_t i = 0; i < known.ties.size();) {
       tie& at = known.ties[i];
@@ -252,7 +251,7 @@ class loose_order {
       }
       if (at.taken == none) at.taken = taken_by(body, at.constraints);
       apart += at.taken - known.taken_by_itself;
-      if (i++ > 0 && apart > most) return false;
+      if (i++ > 0 && apart > known.most) return false;
     }
     return known.ties.size() < 2 || apart == taken_by(body, constraints_of(body));
   }
@@ -280,12 +279,25 @@ class loose_order {
     if (sorted.empty() ||
         (sorted.front().first == sorted.back().first && std::ranges::none_of(sorted, stands_alone)))
       return;
+    found.most = most_taken_from(body);
     found.taken_by_itself = taken_by(body, {});
     for (const auto& each : sorted) {
       if (found.ties.empty() || found.ties.back().other != each.first || stands_alone(each))
         found.ties.push_back({each.first, {}});
       found.ties.back().constraints.push_back(each.second);
     }
+  }
+
+  // Equations count places on curves, too.
+  int most_taken_from(int body) const {
+    HXL3_g_node& g = *model_.bodies[body];
+    const auto has_place_on_curve = [](const HXL3_joined_bodies::joint& each) {
+      const auto is_curved = [](const HXL3_g_node* end) { return end->geometry->n_parameters() > 0; };
+      return std::ranges::any_of(each.constraint->ends(), is_curved);
+    };
+    if (g.type != HXL3_g_node_type::point && std::ranges::any_of(model_.joints_of(body), has_place_on_curve))
+      return HXL3_single_body::most_columns;
+    return g.geometry->n_dof() + g.radius_free();
   }
 
   std::vector<HXL3_d_node*> constraints_of(int body) const {
