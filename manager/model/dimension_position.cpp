@@ -102,7 +102,7 @@ class seen_from_here {
 
 HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2) {
-  if (!g1.has_radius() && !g2.has_radius()) return {};
+  if ((!g1.has_radius() && !g2.has_radius()) || HXL3_touch_on_flat_side(dimension)) return {};
   const auto is_to_centre = [&dimension](const HXL3_geometry& g) {
     return g.n_parameters() > 0 || dimension.is_to_centre(g);
   };

@@ -35,7 +35,7 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
   }
 
   // Between the centres of circles in one plane, and across lines there.
-  if (type == HXL3_TANGENT && dimension.flat_side != HXL3_flat_side::none && !circle_as_centre)
+  if (HXL3_touch_on_flat_side(dimension) && !circle_as_centre)
     return dimension.flat_side == HXL3_flat_side::within ? difference(g1, g2)
                                                          : HXL3_required_distance{0.0, 1.0, 1.0};
 

@@ -23,6 +23,11 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
 double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, HXL3_position_code code, bool circle_as_centre);
 
+// Of circles and lines that touch in one plane, the side there tells how they lie, and nothing else is asked.
+inline bool HXL3_touch_on_flat_side(const HXL3_dimension_data& dimension) {
+  return dimension.type() == HXL3_TANGENT && dimension.flat_side != HXL3_flat_side::none;
+}
+
 // How two geometries lie that are measured at their boundaries.
 HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2);

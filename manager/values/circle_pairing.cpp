@@ -188,13 +188,15 @@ bool HXL3_cir_3d::touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, con
 
   // Circles in one plane can run the same way anywhere, and touch on the line of their centres.
   const HXL3_cir_3d& circle = *other.cir();
-  const HXL3_vec_3d across_centres = cross(normal, circle.axis.point - axis.point);
-  for (const HXL3_dir_3d& along :
-       {common_normal(normal, circle.axis.direction), unit_or(across_centres, any_perpendicular(normal))}) {
-    if (!perpendicular(normal, along) || !perpendicular(circle.axis.direction, along)) continue;
+  const auto offer_places_along = [&](const HXL3_dir_3d& along) {
+    if (!perpendicular(normal, along) || !perpendicular(circle.axis.direction, along)) return;
     for (const HXL3_vec_3d& here : places_along(*this, along))
       for (const HXL3_vec_3d& there : places_along(circle, along)) offer(here, there);
-  }
+  };
+  if (!parallel(normal, circle.axis.direction))
+    offer_places_along(common_normal(normal, circle.axis.direction));
+  const HXL3_vec_3d across_centres = cross(normal, circle.axis.point - axis.point);
+  offer_places_along(unit_or(across_centres, any_perpendicular(normal)));
   return nearest < std::numeric_limits<double>::max();
 }
 
