@@ -18,7 +18,6 @@
 
 #include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
-#include "foundation/tolerance.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -325,36 +324,26 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   return asked;
 }
 
-// Whether what it joins can't part along this direction.
-bool holds_along(const tie& each, const HXL3_dir_3d& along) {
-  return std::ranges::all_of(each.ends, [&](const tie::end& end) {
-    return end.is == shape::plane
-               ? HXL3_lie_parallel(end.along, along)
-               : each.has(shape::plane) ||
-                     (each.gap == 0.0 && (end.is == shape::point || HXL3_lie_square(end.along, along)));
-  });
-}
-
-// The shortest way round from one end of a tie to the other by what holds bodies along this direction, or
-// only parallel to it.
+// The shortest way round from one end of a tie to the other by faces and axes that lie parallel to each
+// other.
 std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const std::vector<tie>& ring) {
   struct step {
     int on;
+    HXL3_dir_3d along;
     std::size_t before;
     const tie* by;
   };
-  std::vector<step> steps{{open.ends[0].on, 0, nullptr}};
+  std::vector<step> steps{{open.ends[0].on, along, 0, nullptr}};
   for (std::size_t i = 0; i < steps.size(); ++i)
     for (const tie& each : ring) {
       const tie::end* const here = each.end_on(steps[i].on);
-      if (!here || each.by == open.by) continue;
-      if (open.gap ? !each.gap || !holds_along(each, along)
-                   : each.angle != 0.0 || !HXL3_lie_parallel(here->along, along))
+      if (!here || each.by == open.by || each.angle != 0.0 || (open.gap && !each.gap) ||
+          !HXL3_lie_parallel(here->along, steps[i].along))
         continue;
-      const int next = each.other_than(*here).on;
-      if (std::ranges::find(steps, next, &step::on) != steps.end()) continue;
-      steps.push_back({next, i, &each});
-      if (next != open.ends[1].on) continue;
+      const tie::end& next = each.other_than(*here);
+      if (std::ranges::find(steps, next.on, &step::on) != steps.end()) continue;
+      steps.push_back({next.on, next.along, i, &each});
+      if (next.on != open.ends[1].on) continue;
       std::vector<tie> around;
       for (std::size_t past = steps.size() - 1; past > 0; past = steps[past].before)
         around.push_back(*steps[past].by);
@@ -364,39 +353,22 @@ std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const
   return {};
 }
 
-// Along which directions the ends of a tie may be held elsewhere than it asks.
-std::vector<HXL3_dir_3d> find_telling(const tie& open, const std::vector<tie>& ring) {
-  const auto& [from, to] = open.ends;
-  if (from.is == shape::plane) return {from.along};
-  const HXL3_vec_3d way = to.from + to.at - from.from - from.at;
-  std::vector<HXL3_dir_3d> found;
-  for (const tie& each : ring)
-    for (const tie::end& end : each.ends) {
-      const auto is_same = [&end](const HXL3_dir_3d& other) { return HXL3_lie_parallel(other, end.along); };
-      if (each.angle != 0.0 || !HXL3_lie_square(end.along, from.along) ||
-          (open.gap == 0.0 && HXL3_equal_lengths(dot(way, end.along), 0.0)) ||
-          std::ranges::any_of(found, is_same))
-        continue;
-      found.push_back(end.along);
-    }
-  return found;
-}
-
-// Where a single one doesn't hold, mostly one way round already tells it: along the faces that it joins, or
-// across an axis. Without any of these nothing closes the ring, so they are as few as possible. Where it
-// takes others as well to keep them parallel, these come first in the ring.
-std::vector<HXL3_v_node*> find_single_round(std::vector<tie>& ring) {
+// Where a single one doesn't hold, mostly one way round already tells it: by faces that look the same way as
+// an end of it, or across an axis. Without any of these nothing closes the ring, so they are as few as
+// possible.
+std::vector<HXL3_v_node*> find_single_round(const std::vector<tie>& ring) {
   const auto open = std::ranges::find_if_not(ring, &tie::holds);
   const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
   if (open == ring.end() || open->has(shape::point) || std::any_of(open + 1, ring.end(), is_other)) return {};
-  std::vector<tie> last;
-  for (const HXL3_dir_3d& along : find_telling(*open, ring)) {
-    std::vector<tie> around = find_way_round(*open, along, ring);
+  const tie::end& from = open->ends[0];
+  const auto may_tell = from.is == shape::plane ? HXL3_lie_parallel : HXL3_lie_square;
+  for (const tie& each : ring) {
+    const tie::end* const here = each.end_on(from.on);
+    if (!here || each.by == open->by || each.angle != 0.0 || !may_tell(here->along, from.along)) continue;
+    const std::vector<tie> around = find_way_round(*open, here->along, ring);
     if (!around.empty() && find_against(around, std::span(proofs).first(2))) return find_asked(around);
-    if (last.empty()) last = std::move(around);
+    if (from.is == shape::plane) break;
   }
-  std::ranges::stable_partition(
-      ring, [&last](const tie& each) { return std::ranges::find(last, each.by, &tie::by) == last.end(); });
   return {};
 }
 
