@@ -35,14 +35,15 @@ bool take_radius(HXL3_g_node& body) {
 std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                  bool may_be_loose) {
   if (!body.as_set_g_node() && !take_radius(body)) return {};
-  if (HXL3_may_have_any_radius(body)) {
-    const HXL3_geometry* const same = same_round(body, constraints);
-    if (same) body.geometry->move_radius_to(same->radius());
-    std::optional<HXL3_placed> found;
-    if (same || may_be_loose) found = HXL3_place_directly(body, constraints, may_be_loose);
-    return same || found ? found : HXL3_place_and_grow(body, constraints, may_be_loose);
+  bool may_grow = HXL3_may_have_any_radius(body);
+  if (const HXL3_geometry* const same = may_grow ? same_round(body, constraints) : nullptr) {
+    body.geometry->move_radius_to(same->radius());
+    may_grow = false;
   }
-  return HXL3_place_directly(body, constraints, may_be_loose);
+  if (!may_grow) return HXL3_place_directly(body, constraints, may_be_loose);
+  if (may_be_loose)
+    if (const auto found = HXL3_place_directly(body, constraints, true)) return found;
+  return HXL3_place_and_grow(body, constraints, may_be_loose);
 }
 
 void turn_over(HXL3_geometry& g) {

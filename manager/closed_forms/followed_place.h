@@ -68,10 +68,10 @@ class HXL3_followed_place {
   const int moving_;  // the end, 0 or 1
   double asked_ = 0.0;
   const double radius_;  // of the end that moves, where that counts
+  // A distance, or a touch along a sweep. Where the last place leads to none, all of the pair are searched.
   std::optional<HXL3_moving_contact> gap_;
-  std::optional<HXL3_moving_pair>
-      pair_;  // of a distance: where the last place leads to none, all are searched
-  // Else the two shall meet:
+  std::optional<HXL3_moving_pair> pair_;
+  // Else the two shall meet.
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;
   std::array<equation, 5> equations_;
