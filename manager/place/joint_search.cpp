@@ -520,9 +520,7 @@ class joint_search {
   // the side on which it can hold beside those before it. What finds none comes again: then these may also
   // change theirs.
   bool take_sides_one_by_one() {
-    std::vector<HXL3_d_node*> left;
-    std::ranges::copy_if(linked_.constraints, std::back_inserter(left),
-                         [](const HXL3_d_node* d) { return has_sides(*d); });
+    std::vector<HXL3_d_node*> left = find_sided();
     if (linked_.bodies.size() <= few_bodies || left.empty()) return false;
     go_to_start();
     lay_leaning_flat();
@@ -539,22 +537,20 @@ class joint_search {
   }
   // All at once, or else one half after the other.
   void join(std::span<HXL3_d_node* const> next, std::vector<HXL3_d_node*>& left, bool may_others_cross) {
-    {
-      HXL3_trial together(linked_);
-      for (HXL3_d_node* d : next) {
-        open_.erase(d);
-        HXL3_read_sides(*d);
-      }
-      if (together.keep(get_there())) return;
-    }
-    if (next.size() == 1) {
-      if (find_other_side(*next.front()) || (may_others_cross && find_other_side_of_pulling())) return;
-      left.push_back(next.front());
-    }
+    for (HXL3_d_node* d : next) open_.erase(d);
+    const bool is_single = next.size() == 1;
+    if (hold_on_present_sides(next) || (is_single && find_other_side(*next.front())) ||
+        (is_single && may_others_cross && find_other_side_of_pulling()))
+      return;
     open_.insert(next.begin(), next.end());
-    if (next.size() == 1) return;
+    if (is_single) return left.push_back(next.front());
     join(next.first(next.size() / 2), left, may_others_cross);
     join(next.subspan(next.size() / 2), left, may_others_cross);
+  }
+  bool hold_on_present_sides(std::span<HXL3_d_node* const> next) {
+    HXL3_trial together(linked_);
+    for (HXL3_d_node* d : next) HXL3_read_sides(*d);
+    return together.keep(get_there());
   }
   bool find_other_side_of_pulling() {
     HXL3_trial others(linked_);
@@ -578,12 +574,16 @@ class joint_search {
     lay_or_lift();
     return false;
   }
-  // Those with sides that pull most where the last descent got stuck.
-  std::vector<HXL3_d_node*> find_pulling() {
-    constexpr std::size_t most = 8;
+  std::vector<HXL3_d_node*> find_sided() const {
     std::vector<HXL3_d_node*> found;
     std::ranges::copy_if(linked_.constraints, std::back_inserter(found),
                          [](const HXL3_d_node* d) { return has_sides(*d); });
+    return found;
+  }
+  // Those with sides that pull most where the last descent got stuck.
+  std::vector<HXL3_d_node*> find_pulling() {
+    constexpr std::size_t most = 8;
+    std::vector<HXL3_d_node*> found = find_sided();
     std::ranges::sort(found, std::greater(), [this](HXL3_d_node* d) { return errors_[d]; });
     found.resize(std::min(found.size(), most));
     return found;
