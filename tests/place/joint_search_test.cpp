@@ -200,11 +200,36 @@ struct chance {
   vec way() { return {(*this)(), (*this)(), (*this)()}; }
 };
 
-// By up to so much from where a part fits.
-motion drawn_off(chance& any, double distance, double angle) {
-  const vec off = distance * any.way(), axis = unit(any.way());
-  return motion::translation(off) * motion::rotation({}, axis, angle * any());
-}
+// The first part is fixed, the others are drawn off. Geometry is given where it fits.
+struct drawn_parts {
+  application app;
+  chance any;
+  std::vector<geometry*> sets = {app.fixed(app.set({}))};
+  std::vector<motion> off{1};
+
+  explicit drawn_parts(unsigned seed) : any(seed) {}
+  // By up to so much.
+  void add(double distance, double angle) {
+    sets.push_back(app.set({}));
+    const vec by = distance * any.way(), axis = unit(any.way());
+    off.push_back(motion::translation(by) * motion::rotation({}, axis, angle * any()));
+  }
+  geometry* put(int part, geometry* made) {
+    app.move_to_set(made, sets[part]);
+    return made;
+  }
+  geometry* point(int part, const vec& at) { return put(part, app.point(off[part](at))); }
+  geometry* ball(int part, const vec& at) { return put(part, app.sphere(off[part](at), 1)); }
+  geometry* plane(int part, const vec& at, const vec& normal) {
+    return put(part, app.plane(off[part](at), off[part].turn(normal)));
+  }
+  geometry* line(int part, const vec& at, const vec& along) {
+    return put(part, app.line(off[part](at), off[part].turn(along)));
+  }
+  geometry* roller(int part, const vec& at, const vec& along) {
+    return put(part, app.cylinder(off[part](at), off[part].turn(along), 1));
+  }
+};
 
 // Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
 // Nor does one that is wrong keep the others from theirs.
@@ -215,30 +240,19 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
     int wrong = 0;
   } nets[] = {{16, 29}, {24, 10}, {24, 17}, {16, 29, 9}, {24, 10, 20}};
   for (const auto& [count, seed, wrong] : nets) {
-    application app;
-    chance any(seed);
-    std::vector<geometry*> parts = {app.fixed(app.set({}))};
-    std::vector<motion> drawn(1);
+    drawn_parts net(seed);
     std::vector<application::dimension*> asked;
-    const auto put = [&](int part, geometry* made) {
-      app.move_to_set(made, parts[part]);
-      return made;
-    };
     for (int i = 1; i < count; ++i) {
-      parts.push_back(app.set({}));
-      const vec off = 10 * any.way(), axis = unit(any.way());
-      drawn.push_back(motion::translation(off) * motion::rotation({}, axis, 1.2 * any()));
+      net.add(10, 1.2);
       for (const int other : {i - 1, i / 2}) {
-        const vec joint = 9 * any.way(), face = 9 * any.way(), way = unit(any.way());
-        asked.push_back(
-            app.coincident(put(other, app.point(drawn[other](joint))), put(i, app.point(drawn[i](joint)))));
-        asked.push_back(app.distance(put(other, app.plane(drawn[other](face), drawn[other].turn(way))),
-                                     put(i, app.plane(drawn[i](face + 2 * way), drawn[i].turn(way))),
-                                     i == wrong && other < i - 1 ? 3 : 2));
+        const vec joint = 9 * net.any.way(), face = 9 * net.any.way(), way = unit(net.any.way());
+        asked.push_back(net.app.coincident(net.point(other, joint), net.point(i, joint)));
+        asked.push_back(net.app.distance(net.plane(other, face, way), net.plane(i, face + 2 * way, way),
+                                         i == wrong && other < i - 1 ? 3 : 2));
       }
     }
-    app.evaluate();
-    const auto fails = [&app](const application::dimension* d) { return !app.satisfied(d); };
+    net.app.evaluate();
+    const auto fails = [&net](const application::dimension* d) { return !net.app.satisfied(d); };
     EXPECT_EQ(std::ranges::count_if(asked, fails), wrong == 0 ? 0 : 1) << count;
   }
 }
@@ -246,77 +260,54 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
 // Faces and points lie 1 in front of other faces. Of many parts that were drawn about as far off, some come
 // to lie behind these.
 TEST(joint_search, leads_many_back_in_front_of_their_faces) {
-  application app;
-  chance any(93);
-  std::vector<geometry*> parts = {app.fixed(app.set({}))};
-  std::vector<motion> drawn(1);
+  drawn_parts net(93);
   for (int i = 1; i < 32; ++i) {
-    parts.push_back(app.set({}));
-    drawn.push_back(drawn_off(any, 1, 0.2));
+    net.add(1, 0.2);
     for (const int other : {i - 1, i - 1, i / 2}) {
-      const vec at = 9 * any.way(), way = unit(any.way()), ahead = drawn[i](at + way);
-      geometry* const face = app.plane(drawn[other](at), drawn[other].turn(way));
-      geometry* const end = any() < 0 ? app.plane(ahead, drawn[i].turn(way)) : app.point(ahead);
-      app.move_to_set(face, parts[other]);
-      app.move_to_set(end, parts[i]);
-      app.distance(face, end, 1);
+      const vec at = 9 * net.any.way(), way = unit(net.any.way());
+      geometry* const face = net.plane(other, at, way);
+      net.app.distance(face, net.any() < 0 ? net.plane(i, at + way, way) : net.point(i, at + way), 1);
     }
   }
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
+  net.app.evaluate();
+  EXPECT_TRUE(net.app.satisfied());
 }
 
 // A ball joint holds each part to the one before, and rollers or balls touch others. Drawn off, some of these
 // run through each other, and axes that shall be parallel cross.
 TEST(joint_search, lets_many_rollers_take_their_sides) {
-  application app;
-  chance any(1);
-  std::vector<geometry*> parts = {app.fixed(app.set({}))};
-  std::vector<motion> drawn(1);
+  drawn_parts net(1);
   for (int i = 1; i < 40; ++i) {
-    parts.push_back(app.set({}));
-    drawn.push_back(drawn_off(any, 0.5, 0.15));
-    const auto put = [&](int part, geometry* made) {
-      app.move_to_set(made, parts[part]);
-      return made;
-    };
-    const vec joint = 9 * any.way();
-    app.coincident(put(i - 1, app.point(drawn[i - 1](joint))), put(i, app.point(drawn[i](joint))));
+    net.add(0.5, 0.15);
+    const vec joint = 9 * net.any.way();
+    net.app.coincident(net.point(i - 1, joint), net.point(i, joint));
     for (const int other : {i - 1, i / 2, i / 3}) {
-      const vec at = 9 * any.way(), axis = unit(any.way()), beside = at + 2 * unit(cross(axis, any.way()));
-      geometry* const roller = put(other, app.cylinder(drawn[other](at), drawn[other].turn(axis), 1));
-      app.tangent(roller, put(i, any() < 0 ? app.sphere(drawn[i](beside), 1)
-                                           : app.cylinder(drawn[i](beside), drawn[i].turn(axis), 1)));
+      const vec at = 9 * net.any.way(), axis = unit(net.any.way()),
+                beside = at + 2 * unit(cross(axis, net.any.way()));
+      geometry* const roller = net.roller(other, at, axis);
+      net.app.tangent(roller, net.any() < 0 ? net.ball(i, beside) : net.roller(i, beside, axis));
     }
   }
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
+  net.app.evaluate();
+  EXPECT_TRUE(net.app.satisfied());
 }
 
 // Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
 // way to those that come to it.
 TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
-  application app;
-  chance any(2);
-  std::vector<geometry*> parts = {app.fixed(app.set({}))};
-  std::vector<motion> drawn(1);
+  drawn_parts net(2);
   for (int i = 1; i < 24; ++i) {
-    parts.push_back(app.set({}));
-    drawn.push_back(drawn_off(any, 10, 1.2));
+    net.add(10, 1.2);
     for (const int other : {i - 1, i - 1, i - 1, i / 2}) {
-      const vec at = 9 * any.way(), way = unit(any.way());
-      const bool is_rod = any.random() % 2 == 0;
+      const vec at = 9 * net.any.way(), way = unit(net.any.way());
+      const bool is_rod = net.any.random() % 2 == 0;
       const double length = is_rod ? 3 : 2;
-      geometry *end = app.point(drawn[i](at + length * way)), *start = app.point(drawn[other](at)),
-               *face = app.plane(drawn[other](at), drawn[other].turn(way));
-      app.move_to_set(end, parts[i]);
-      app.move_to_set(start, parts[other]);
-      app.move_to_set(face, parts[other]);
-      app.distance(is_rod ? start : face, end, length);
+      geometry* const end = net.point(i, at + length * way);
+      net.app.distance(is_rod ? net.point(other, at) : net.plane(other, at, way), end, length);
     }
   }
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
+  net.app.evaluate();
+  EXPECT_TRUE(net.app.satisfied());
 }
 
 // The rod comes to lie on its axis only where the block under it is turned over as well, to whichever side.
@@ -503,32 +494,21 @@ TEST(joint_search, places_axes_that_are_nearly_parallel) {
 TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
   constexpr int blocks = 15, joints = 30;
   for (const unsigned seed : {25U, 26U, 31U}) {
-    chance any(seed);
-    application app;
-    std::vector<geometry*> sets = {app.fixed(app.set({}))};
-    std::vector<motion> drawn(1);
-    for (int i = 1; i < blocks; ++i) {
-      sets.push_back(app.set({}));
-      drawn.push_back(drawn_off(any, 0.1, 0.01));
-    }
+    drawn_parts net(seed);
+    for (int i = 1; i < blocks; ++i) net.add(0.1, 0.01);
     for (int i = 0; i < joints; ++i) {
-      const auto one_of = [&any](int count) { return static_cast<int>(any.random() % count); };
+      const auto one_of = [&net](int count) { return static_cast<int>(net.any.random() % count); };
       const int a = i < blocks - 1 ? i + 1 : one_of(blocks);
       const int b = i < blocks - 1 ? one_of(i + 1) : (a + 1 + one_of(blocks - 1)) % blocks;
-      const vec at = 9 * any.way(), along = unit(any.way()), across = unit(cross(along, any.way()));
-      const auto add = [&](int block, const vec& where) {
-        const vec place = drawn[block](where), axis = drawn[block].turn(along);
-        geometry* made = i % 2 == 0 ? app.line(place, axis) : app.cylinder(place, axis, 1);
-        app.move_to_set(made, sets[block]);
-        return made;
-      };
+      const vec at = 9 * net.any.way(), along = unit(net.any.way()),
+                across = unit(cross(along, net.any.way()));
       if (i % 2 == 0)
-        app.coincident(add(a, at), add(b, at));
+        net.app.coincident(net.line(a, at, along), net.line(b, at, along));
       else
-        app.tangent(add(a, at), add(b, at + 2 * across));
+        net.app.tangent(net.roller(a, at, along), net.roller(b, at + 2 * across, along));
     }
-    app.evaluate();
-    EXPECT_TRUE(app.satisfied()) << seed;
+    net.app.evaluate();
+    EXPECT_TRUE(net.app.satisfied()) << seed;
   }
 }
 
