@@ -35,9 +35,11 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
     system.add_unknown(*body);
     for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
     const bool has_to_change = !HXL3_may_have_any_radius(*body);  // the radius that is asked for
-    for (const HXL3_column_kind kind : system.column_kinds().subspan(weights.size()))
-      weights.push_back(
-          kind == HXL3_column_kind::size && has_to_change ? 1.0 : HXL3_reluctance[static_cast<int>(kind)]);
+    for (const HXL3_column_kind kind : system.column_kinds().subspan(weights.size())) {
+      // What has one place turns to it, and would get there later by holding back.
+      const bool is_free = kind == HXL3_column_kind::size ? has_to_change : !may_be_loose;
+      weights.push_back(is_free ? 1.0 : HXL3_reluctance[static_cast<int>(kind)]);
+    }
   }
   for (HXL3_variable_g_node* number : linked.numbers) system.add_unknown(*number);
   weights.resize(system.column_count(), 1.0);
