@@ -1,6 +1,7 @@
 #include "driver/way_back.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <ranges>
 #include <utility>
@@ -75,19 +76,26 @@ void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
     for (auto& [body, change] : each) change.motion = motion * change.motion * motion.inverse();
 }
 
+// None for who has stayed.
+const HXL3_geometry_change* HXL3_way_back::way_of(const HXL3_g_node* body, const step& gone) {
+  const auto found = std::ranges::lower_bound(gone, body, std::less(), &step::value_type::first);
+  return found != gone.end() && found->first == body ? &found->second : nullptr;
+}
+
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
   constexpr std::size_t most_steps = 16;
   step gone;
   gone.reserve(bodies.size());
   for (HXL3_g_node* body : bodies) {
     const HXL3_geometry_change& change = body->geometry->last_change();
-    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.emplace(body, change);
+    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.emplace_back(body, change);
   }
   if (gone.empty()) return;
+  std::ranges::sort(gone, std::less(), &step::value_type::first);
   const auto is_back = [this](const step::value_type& way) {
-    const auto last = steps_.front().find(way.first);
-    if (last == steps_.front().end()) return false;
-    const HXL3_geometry_change both = way.second * last->second;
+    const HXL3_geometry_change* const last = way_of(way.first, steps_.front());
+    if (!last) return false;
+    const HXL3_geometry_change both = way.second * *last;
     return both.motion.is_identity() && HXL3_is_zero_length(both.value);
   };
   // A step back is no new step.
@@ -102,7 +110,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   // These would have to return first.
   std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   std::erase_if(ends, [this](HXL3_g_node* end) {
-    return std::ranges::none_of(steps_, [end](const step& each) { return each.contains(end); });
+    return std::ranges::none_of(steps_, [end](const step& each) { return way_of(end, each); });
   });
   if (ends.empty()) return {};
   stay(ends);
@@ -138,10 +146,9 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
 }
 
 void HXL3_way_back::take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const {
-  for (HXL3_g_node* body : bodies) {
-    if (const auto way = gone.find(body); way != gone.end())
-      body->geometry->set_change(way->second.inverse() * body->geometry->current_change());
-  }
+  for (HXL3_g_node* body : bodies)
+    if (const HXL3_geometry_change* const way = way_of(body, gone))
+      body->geometry->set_change(way->inverse() * body->geometry->current_change());
   HXL3_let_members_follow(bodies);
 }
 

@@ -3,7 +3,7 @@
 #include <deque>
 #include <optional>
 #include <span>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "driver/driver_part.h"
@@ -25,8 +25,9 @@ class HXL3_way_back : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> go(const HXL3_changes& changes);
 
  private:
-  using step = std::unordered_map<HXL3_g_node*, HXL3_geometry_change>;
+  using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // in order of the pointers
 
+  static const HXL3_geometry_change* way_of(const HXL3_g_node* body, const step& gone);
   void take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const;
   void stay(std::span<HXL3_g_node* const> bodies) const;
   void measure_numbers(const HXL3_linked_bodies& moved) const;

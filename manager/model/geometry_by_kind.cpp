@@ -75,6 +75,8 @@ HXL3_dir_3d HXL3_geometry::surface_normal(const HXL3_help_point& where) const {
 }
 
 HXL3_vec_3d HXL3_geometry::closest_point_to(const HXL3_vec_3d& point, bool to_centre) const {
+  if (is_plane()) return HXL3_pla_3d(*this).project(point);
+  if (is(HXL3_g_node_type::line)) return HXL3_ray_3d(*this).project(point);
   return HXL3_new_geo_3d(*this, to_centre).project(point);
 }
 

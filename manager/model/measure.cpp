@@ -62,6 +62,12 @@ bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, dou
                            bool centre2) {
   distance = 0.0;
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
+  const auto measure_from = [&distance](const HXL3_geometry& point, const HXL3_geometry& other, bool centre) {
+    distance = length(other.closest_point_to(point.position(), centre) - point.position());
+    return true;
+  };
+  if (g1.solving_kind() == kind::point) return measure_from(g1, g2, centre2);
+  if (g2.solving_kind() == kind::point) return measure_from(g2, g1, centre1);
   const HXL3_geo_3d value1 = value_towards(g1, g2, centre1), value2 = value_towards(g2, g1, centre2);
   HXL3_vec_3d on_first, on_second;
   value1.pair_solve_2(on_first, on_second, value2);

@@ -52,7 +52,8 @@ HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> const
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node())
       sorted.push_back({{d->g_node_1()->number, d->g_node_2()->number}, d});
-  std::ranges::stable_sort(sorted, {}, &between::first);
+  if (!std::ranges::is_sorted(sorted, std::greater(), &between::first))  // as they mostly are listed
+    std::ranges::stable_sort(sorted, std::greater(), &between::first);
   HXL3_implied repeated;
   for (auto first = sorted.begin(), next = first; next != sorted.end(); ++next) {
     if (next->first != first->first) first = next;
