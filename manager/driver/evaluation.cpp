@@ -120,9 +120,8 @@ bool is_newly_driven(const HXL3_d_node& d) {
   return !d.between_known && d.reported.is_new() && d.variable_link;
 }
 
-// As all was drawn. None where there are more than so many.
+// None where there are more than so many.
 std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists, std::size_t most) {
-  const HXL3_as_drawn view;
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
     if ((!d.between_known && !d.is_met_as_given()) || is_newly_driven(d)) found.push_back(&d);
@@ -152,21 +151,30 @@ void tell_value(HXL3_d_node& mate) {
 }  // namespace
 
 // To those that stand, which stay. False when nobody has come: all may be new, or something would contradict
-// itself there.
+// itself there. Where nobody was tried elsewhere, all stays prepared.
 bool HXL3_evaluation::let_newcomers_come() {
   reset();  // what the manager has made for itself ends
   const bool do_others_stand = has_stood(node_lists_), are_two = are_first_two_parts(node_lists_);
+  initialise_graph();
   std::vector<HXL3_d_node*> mates =
       find_unmet(node_lists_, do_others_stand || are_two ? HXL3_most_new_mates : 1);
   if (mates.empty()) return false;
   const bool is_single = mates.size() == 1;
-  initialise_graph();
+  const bool is_any_told =
+      std::ranges::any_of(mates, [](const HXL3_d_node* mate) { return is_newly_driven(*mate); });
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
   std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });
-  if (do_others_stand) return HXL3_let_newcomers_come(mates, contradictions_);
-  // In a new model, a single one that doesn't hold is mostly wrong.
-  if (is_single) mates = HXL3_find_new_mates(mates, contradictions_);
-  return are_two && HXL3_let_newcomers_come(std::move(mates));
+  bool have_come = false;
+  if (do_others_stand) {
+    have_come = HXL3_let_newcomers_come(mates, contradictions_);
+  } else {
+    // In a new model, a single one that doesn't hold is mostly wrong.
+    if (is_single) mates = HXL3_find_new_mates(mates, contradictions_);
+    if (!are_two && !is_any_told) return false;
+    have_come = are_two && HXL3_let_newcomers_come(std::move(mates));
+  }
+  reset();
+  return have_come;
 }
 
 // What contradicts itself is found where it has no place, and then it doesn't hold up the others.
@@ -182,6 +190,7 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
     const bool has_found = contradictions_.find_more(node_lists_, placed);
     reached.emplace(all_free());
     if (!has_found) break;
+    reset();
   }
   find_order_from_here(listed);
   contradictions_.put_back(node_lists_);
@@ -198,6 +207,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
   const auto is_contradiction_proven = [this] { return contradictions_.find_all_certain(node_lists_); };
   bool are_placed = place_outwards(listed);
   if (!are_placed && !reached && !place_together(stands, true, is_contradiction_proven)) {
+    reset();
     are_placed = place_outwards(listed);
     if (!are_placed) place_together(stands);
   }
@@ -211,7 +221,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
 
 // From the start. False when not all have found their places so.
 bool HXL3_evaluation::place_outwards(HXL3_g_node_span listed) {
-  reset();
+  if (system_.state != HXL3_driver_state::prepared) reset();
   start_together();
   start_pass();
   return goes_outwards(listed) && outward_order_.place(node_lists_);
@@ -315,10 +325,11 @@ void HXL3_evaluation::reset_constraints() {
 
 // --- Prepare ---
 
-// What the application has asked for, and what a flexible curve follows.
+// What the application has asked for, and what a flexible curve follows. Where newcomers were looked for,
+// most is prepared.
 void HXL3_evaluation::start_together() {
   system_.was_moved = false;
-  initialise_graph();
+  if (system_.state != HXL3_driver_state::prepared) initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();

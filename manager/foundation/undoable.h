@@ -63,8 +63,8 @@ class HXL3_undoable {
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
     assert(in_phase());
-    const bool is_same_value = is_taken_in();
-    if (is_same_value && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
+    const bool is_same_value = !is_changed();
+    if (is_taken_in() && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
       copies_[1] = compose(copy(2), inverse(copy(1)));
       has_copy_[1] = true;
     }
