@@ -185,7 +185,8 @@ std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked) {
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
     std::vector<int>& here = joined.emplace_back(d ? nodes.joined_by(*d) : std::vector<int>());
-    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))  // a number may drive it
+    if (d && !d->variable_link && !d->angle_axis()) continue;  // it joins nothing but its ends
+    for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))
       if (const int number = nodes.number_of(node)) here.push_back(number);
   }
   add_held(joined, linked.nodes);

@@ -185,14 +185,21 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
   return found;
 }
 
+// What holds where all are can be. So only what doesn't may say otherwise.
+bool is_any_open(const std::vector<tie>& ties, auto counts) {
+  return std::ranges::any_of(ties, [&counts](const tie& each) { return !each.holds && counts(each); });
+}
+
 bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
   return std::ranges::all_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
     const auto counts = [&along](const tie& each) { return HXL3_counts_along(each, along); };
-    return std::ranges::count_if(ties, counts) < 2 || HXL3_line_up(ties, along).can_be();
+    return !is_any_open(ties, counts) || std::ranges::count_if(ties, counts) < 2 ||
+           HXL3_line_up(ties, along).can_be();
   });
 }
 
 bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
+  if (!is_any_open(ties, [](const tie& each) { return each.angle.has_value(); })) return true;
   HXL3_shared_directions all = shared;
   std::vector<way> turns;
   const auto add = [&turns](std::size_t a, std::size_t b, double angle) {
@@ -300,9 +307,51 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
   return rings;
 }
 
+// Along which way its ends only have to be shifted until it holds. None where they have to turn for it.
+std::optional<HXL3_dir_3d> find_shift_for(const tie& open) {
+  const auto& [first, second] = open.ends;
+  const bool look_alike = dot(first.along, second.along) > 0.0;
+  if (!open.gap || open.radii[0] || open.radii[1] || (open.way != 0.0 && look_alike != (open.way > 0.0)))
+    return {};
+  const auto lies_right = first.is == second.is ? HXL3_lie_parallel : HXL3_lie_square;
+  if (!open.has(shape::point) && !lies_right(first.along, second.along)) return {};
+  if (open.has(shape::plane)) return first.is == shape::plane ? first.along : second.along;
+  HXL3_vec_3d apart = second.from + second.at - first.from - first.at;
+  for (const tie::end& end : open.ends)
+    if (end.is == shape::line) apart -= dot(apart, end.along) * end.along;
+  HXL3_dir_3d way;
+  return normalise(apart, way) > HXL3_hardly_any ? std::optional(way) : std::nullopt;
+}
+
+// Whether its ends can't part along this way.
+bool holds_along(const tie& each, const HXL3_dir_3d& way) {
+  const auto slides = [&](const tie::end& end) {
+    return each.has(shape::plane) ? end.is == shape::plane && HXL3_lie_square(end.along, way)
+                                  : end.is == shape::line && HXL3_lie_parallel(end.along, way);
+  };
+  return (each.gap || each.most) && std::ranges::none_of(each.ends, slides);
+}
+
+// Whether the others hold its ends to each other, all the way round. Else there is a place for it.
+bool is_closed_by(const std::vector<tie>& others, const tie& open) {
+  const std::optional<HXL3_dir_3d> shift = find_shift_for(open);
+  std::vector<int> reached{open.ends[0].on};
+  for (std::size_t next = 0; next < reached.size(); ++next)
+    for (const tie& each : others) {
+      const tie::end* const here = &each == &open ? nullptr : each.end_on(reached[next]);
+      if (!here || (shift && !holds_along(each, *shift))) continue;
+      const int there = each.other_than(*here).on;
+      if (there == open.ends[1].on) return true;
+      if (std::ranges::find(reached, there) == reached.end()) reached.push_back(there);
+    }
+  return false;
+}
+
 // The first proof that they can't be as they say, or null.
-const proof* find_against(std::vector<tie> ties, std::span<const proof> by = proofs) {
-  if (ties.size() < 2 || std::ranges::all_of(ties, &tie::holds)) return nullptr;
+const proof* find_against(const std::vector<tie>& asked, std::span<const proof> by = proofs) {
+  const auto may_be_wrong = [&asked](const tie& each) { return !each.holds && is_closed_by(asked, each); };
+  if (std::ranges::none_of(asked, may_be_wrong)) return nullptr;
+  std::vector<tie> ties = asked;
   HXL3_add_joined(ties);
   HXL3_shared_directions shared;
   const bool do_only_gaps_count = by.size() == 1 && by.front() == do_gaps_fit;

@@ -68,8 +68,8 @@ bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
     return sorted;
   };
   double value_a = 0.0, value_b = 0.0;
-  return a.dimension_type() == b.dimension_type() && ends(a) == ends(b) &&
-         a.stated_value(value_a) == b.stated_value(value_b) && value_a == value_b;
+  return a.dimension_type() == b.dimension_type() && a.stated_value(value_a) == b.stated_value(value_b) &&
+         value_a == value_b && ends(a) == ends(b);
 }
 
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies) {

@@ -131,11 +131,17 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
 std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties) {
   std::unordered_map<HXL3_basic_g_node*, HXL3_eq_elt> elements;
   nodes all;
-  for (const auto& [v, joined] : ties)
+  for (const auto& [v, joined] : ties) {
+    HXL3_eq_elt* first = nullptr;
     for (HXL3_basic_g_node* node : joined) {
-      if (elements.try_emplace(node).second) all.push_back(node);
-      HXL3_eq_elt::join(elements[joined.front()], elements[node]);
+      const auto [element, is_new] = elements.try_emplace(node);
+      if (is_new) all.push_back(node);
+      if (first)
+        HXL3_eq_elt::join(*first, element->second);
+      else
+        first = &element->second;
     }
+  }
   std::vector<HXL3_linked_nodes> groups;
   std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
   const auto group_of = [&](HXL3_basic_g_node* node) -> HXL3_linked_nodes& {
