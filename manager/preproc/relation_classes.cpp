@@ -1,6 +1,7 @@
 #include "preproc/relation_classes.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "foundation/thresholds.h"
 
@@ -14,15 +15,16 @@ int HXL3_relation_classes::find_member(relation of, const HXL3_certain_tie::end&
   const bool is_anywhere = of == relation::parallel || of == relation::height;
   const double far = is_anywhere ? 0.0 : length(of == relation::line ? cross(as.at, as.along) : as.at);
   const double rounding = HXL3_hardly_any * (1.0 + far);
-  std::multimap<double, int>& known = on_bodies_[{of, as.on}];
-  for (auto i = known.lower_bound(far - rounding); i != known.end() && i->first <= far + rounding; ++i) {
+  std::vector<std::pair<double, int>>& known = on_bodies_[{of, as.on}];
+  auto i = std::ranges::lower_bound(known, far - rounding, {}, &std::pair<double, int>::first);
+  for (; i != known.end() && i->first <= far + rounding; ++i) {
     const HXL3_certain_tie::end& other = members_[i->second].as;
     if (is_anywhere ? HXL3_lie_parallel(other.along, as.along) : HXL3_lie_together(other, as))
       return i->second;
   }
   const int number = static_cast<int>(members_.size());
-  members_.push_back({as, number, {number}});
-  known.emplace(far, number);
+  members_.push_back({of, as, number, number});
+  known.insert(std::ranges::upper_bound(known, far, {}, &std::pair<double, int>::first), {far, number});
   return number;
 }
 
@@ -59,21 +61,20 @@ std::pair<int, HXL3_relation_classes::view> HXL3_relation_classes::find_class(in
   return {of, seen};
 }
 
-void HXL3_relation_classes::add(const HXL3_common_place& known) {
+bool HXL3_relation_classes::add(const HXL3_common_place& known) {
   if (known.is_place && known.here.is != shape::point) add({known.here, known.there, false});
   const auto [first, second, between] = read(known);
   const auto [of_first, first_seen] = find_class(first);
   const auto [of_second, second_seen] = find_class(second);
-  if (of_first == of_second) return;
-  std::vector<int>& all = members_[of_first].all;
-  const std::vector<int>& others = members_[of_second].all;
-  const std::size_t room = most_images + 1 - all.size();
-  all.insert(all.end(), others.begin(), others.begin() + std::min(room, others.size()));
+  if (of_first == of_second) return false;
+  member &all = members_[of_first], &others = members_[of_second];
+  members_[std::exchange(all.last, others.last)].next = of_second;
+  all.count += others.count;
   // Where the first is, by way of the second.
   const double way = first_seen.way * between.way * second_seen.way;
-  members_[of_second].leads_to = of_first;
-  members_[of_second].seen = {way,
-                              first_seen.way * between.offset + first_seen.offset - way * second_seen.offset};
+  others.leads_to = of_first;
+  others.seen = {way, first_seen.way * between.offset + first_seen.offset - way * second_seen.offset};
+  return true;
 }
 
 bool HXL3_relation_classes::tell(const HXL3_common_place& asked) {
@@ -112,10 +113,10 @@ std::vector<HXL3_certain_tie::end> HXL3_relation_classes::find_images(const HXL3
                                                                       bool is_place) {
   const relation asked = relation_of(of, is_place);
   const int own = find_member(asked, of);
-  const std::vector<int>& all = members_[find_class(own).first].all;
+  const int first = find_class(own).first;
   std::vector<HXL3_certain_tie::end> images{of};
-  if (all.size() > most_images) return images;
-  for (const int each : all)
+  if (members_[first].count > most_images) return images;
+  for (int each = first; each != none; each = members_[each].next)
     if (each != own) images.push_back(find_image(asked, of, own, each));
   return images;
 }
@@ -129,4 +130,18 @@ std::optional<HXL3_certain_tie::end> HXL3_relation_classes::find_image_on(int bo
   for (const auto& [far, each] : on_bodies_[{asked, body}])
     if (find_class(each).first == find_class(own).first) return find_image(asked, of, own, each);
   return {};
+}
+
+std::vector<std::vector<const HXL3_certain_tie::end*>> HXL3_relation_classes::find_parallel() {
+  std::vector<std::vector<const HXL3_certain_tie::end*>> found;
+  std::vector<bool> is_listed(members_.size());  // by who stands for the class
+  for (std::size_t i = 0; i < members_.size(); ++i) {
+    const int first = find_class(static_cast<int>(i)).first;
+    if (members_[i].of != relation::parallel || is_listed[first]) continue;
+    is_listed[first] = true;
+    found.emplace_back();
+    for (int each = first; each != none; each = members_[each].next)
+      found.back().push_back(&members_[each].as);
+  }
+  return found;
 }

@@ -11,7 +11,7 @@
 // however many bodies lie between them.
 class HXL3_relation_classes {
  public:
-  void add(const HXL3_common_place& known);
+  bool add(const HXL3_common_place& known);  // true when it is new
   bool tell(const HXL3_common_place& asked);
   // A direction of the first body that both share, square to both places: about that they are turned.
   std::optional<HXL3_dir_3d> find_common_normal(const HXL3_certain_tie::end& here,
@@ -21,6 +21,8 @@ class HXL3_relation_classes {
   // Where it is on that body. None where that isn't known.
   std::optional<HXL3_certain_tie::end> find_image_on(int body, const HXL3_certain_tie::end& of,
                                                      bool is_place);
+  // All directions that are parallel, class by class, as they were first heard of.
+  std::vector<std::vector<const HXL3_certain_tie::end*>> find_parallel();
 
  private:
   enum class relation { parallel, height, line, point };
@@ -29,12 +31,14 @@ class HXL3_relation_classes {
     double way = 1.0, offset = 0.0;
   };
   struct member {
+    relation of;
     HXL3_certain_tie::end as;
-    int leads_to;          // or itself, which stands for the class
-    std::vector<int> all;  // of its class, where it does; of many not more than tells that
+    int leads_to;  // or itself, which stands for the class
+    int last;      // of its class, where it does
+    int next = none, count = 1;
     view seen = {};
   };
-  static constexpr std::size_t most_images = 4;
+  static constexpr int none = -1, most_images = 4;
   struct pair {
     int first, second;
     view between;  // where the second is, as the first sees it
@@ -48,5 +52,6 @@ class HXL3_relation_classes {
   HXL3_certain_tie::end find_image(relation asked, const HXL3_certain_tie::end& of, int own, int other);
 
   std::vector<member> members_;
-  std::map<std::pair<relation, int>, std::multimap<double, int>> on_bodies_;  // by how far out they are
+  // By how far out they are.
+  std::map<std::pair<relation, int>, std::vector<std::pair<double, int>>> on_bodies_;
 };

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "preproc/certain_ties.h"
+#include "preproc/relation_classes.h"
 
 // One on each of several bodies, all parallel wherever these are.
 class HXL3_shared_direction {
@@ -22,8 +23,7 @@ class HXL3_shared_direction {
     return number < 0 ? nullptr : &places_[number].along;
   }
   // False when it is known there, and another one.
-  bool add(int body, HXL3_dir_3d along);  // a copy: it may be one of its own
-  bool add(const HXL3_shared_direction& other);
+  bool add(int body, const HXL3_dir_3d& along);
 
  private:
   int find(int body) const;
@@ -42,10 +42,10 @@ class HXL3_shared_directions {
   std::size_t number_of(const HXL3_certain_tie::end& end);  // among all; it needn't be shared
 
  private:
-  bool share(int body1, const HXL3_dir_3d& along1, int body2, const HXL3_dir_3d& along2);
-  bool find_across();
+  void read();
   bool share_across(std::size_t i, std::size_t k);
 
+  HXL3_relation_classes known_;
   std::vector<HXL3_shared_direction> all_;
-  bool has_changed_ = false;
+  bool can_be_ = true;
 };
