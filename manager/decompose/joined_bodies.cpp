@@ -12,8 +12,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/gap_row.h"
-#include "preproc/implied.h"
-#include "preproc/mirrored.h"
+#include "preproc/preproc.h"
 
 namespace {
 
@@ -123,15 +122,13 @@ void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
   std::vector<HXL3_v_node*> constraints;
   constraints.reserve(edges.size());
   for (const edge& each : edges) constraints.push_back(each.constraint);
-  if (const auto repeated = HXL3_find_duplicate_constraints(constraints); !repeated.empty())
-    std::erase_if(edges, [&repeated](const edge& each) { return repeated.contains(each.constraint); });
+  const HXL3_implied repeated = HXL3_current_preproc().find_repeated(constraints);
   // Around a free mirror further pairs count: else it would move rather than one of the two bodies.
-  if (const auto mirrored = HXL3_find_mirrored(constraints); !mirrored.empty())
-    std::erase_if(edges, [&](const edge& each) {
-      const bool is_left_out = each.third == none && mirrored.contains(each.constraint);
-      if (is_left_out) implied_.push_back(each.constraint);
-      return is_left_out;
-    });
+  std::erase_if(edges, [&](const edge& each) {
+    const bool is_left_out = each.third == none && repeated.contains(each.constraint);
+    if (is_left_out) implied_.push_back(each.constraint);
+    return is_left_out;
+  });
 }
 
 // Which of the bodies at a symmetry are known, or the same, makes no difference then.
@@ -191,7 +188,7 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
     is_before_[body] = true;
   }
   for (const int body : among) is_before_[body] = false;
-  const HXL3_implied found = HXL3_find_implied(linked);
+  const HXL3_implied found = HXL3_current_preproc().find_implied(linked);
   for (const int body : among)
     erase_joints(body, [&found](const joint& each) { return found.contains(each.constraint); });
   for (HXL3_d_node* d : linked.constraints)

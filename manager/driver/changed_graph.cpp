@@ -16,7 +16,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "order/outward_order.h"
 #include "order/told_numbers.h"
-#include "preproc/common_plane.h"
+#include "preproc/preproc.h"
 
 // A constraint comes or goes, a part is fixed, or a new one is brought in. Where all were placed in
 // an order, the others needn't be evaluated for it: those that the change may concern are open, and find
@@ -84,8 +84,8 @@ void start_anew(const HXL3_model_part& part) {
     if (!node->as_set_g_node()) node->reset();
   for (HXL3_g_node* node : part.nodes)
     if (node->as_set_g_node()) node->reset();
-  HXL3_common_planes planes;
-  for (HXL3_d_node* d : part.constraints) planes.note(*d);
+  HXL3_preproc& preproc = HXL3_current_preproc() = {};
+  for (HXL3_d_node* d : part.constraints) preproc.planes.note(*d);
   for (HXL3_d_node* d : part.constraints)
     if (d->between_known)
       d->refresh_between_known();

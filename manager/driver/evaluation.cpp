@@ -28,7 +28,6 @@
 #include "order/outward_order.h"
 #include "place/joint_search.h"
 #include "place/take_back.h"
-#include "preproc/common_plane.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
 // judges it (computation.cpp).
@@ -237,7 +236,9 @@ void HXL3_evaluation::find_order_from_here(HXL3_g_node_span listed) {
     const HXL3_kept_places found({free_bodies()});
     if (!outward_order_.place(node_lists_)) found.put_back();
   }
-  if (!outward_order_.is_known()) outward_order_.forget();
+  if (outward_order_.is_known()) return;
+  outward_order_.forget();
+  system_.preproc = {};
 }
 
 // Where a hand or a move has led since, that is no longer the last evaluation's.
@@ -358,8 +359,8 @@ void HXL3_evaluation::initialise_graph() {
 
   // All stays on its side of what has moved within its set.
   std::optional<HXL3_places_before> before(std::in_place);
-  HXL3_common_planes planes;
-  for (HXL3_d_node& d : node_lists_.d_nodes) planes.note(d);
+  system_.preproc = {};
+  for (HXL3_d_node& d : node_lists_.d_nodes) system_.preproc.planes.note(d);
   for (HXL3_d_node& d : node_lists_.d_nodes)
     if (d.between_known)
       d.refresh_between_known();

@@ -15,6 +15,7 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/timer.h"
 #include "nodes/node_lists.h"
+#include "preproc/preproc.h"
 
 // The driver of a dimension system: it owns the graph, what is known of it, and the parts that work on both.
 // The interface functions call these, while their system is current; the stages below reach its graph by
@@ -47,6 +48,7 @@ class HXL3_idimension_system {
 
   // --- What is known of the graph ---
 
+  HXL3_preproc preproc;
   const std::unique_ptr<HXL3_outward_order>
       outward_order;  // known when the last evaluation has placed all by it
   const std::unique_ptr<HXL3_contradictions> contradictions;

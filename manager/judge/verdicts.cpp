@@ -13,10 +13,8 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "preproc/implied.h"
 #include "preproc/implied_motions.h"
-#include "preproc/mirrored.h"
-#include "preproc/mirrored_halves.h"
+#include "preproc/preproc.h"
 
 namespace {
 
@@ -145,7 +143,7 @@ class verdicts {
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
-    if (contradictions_.is_empty()) images_ = HXL3_find_images(lists_);
+    if (contradictions_.is_empty()) images_ = HXL3_current_preproc().images();
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
     for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, HXL3_does_hold))
       define_together(std::move(linked));
@@ -163,9 +161,8 @@ class verdicts {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
     if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
-    for (const auto find : {HXL3_find_duplicate_constraints, HXL3_find_mirrored})
-      if (const HXL3_implied again = find(linked.constraints); !again.empty())
-        std::erase_if(linked.constraints, [&again](HXL3_v_node* v) { return again.contains(v); });
+    const HXL3_implied repeated = HXL3_current_preproc().find_repeated(linked.constraints);
+    std::erase_if(linked.constraints, [&repeated](HXL3_v_node* v) { return repeated.contains(v); });
     const auto is_image = [this](HXL3_basic_g_node* node) { return images_.contains(node->as_any_g_node()); };
     const auto seen = std::ranges::stable_partition(linked.nodes, std::not_fn(is_image));
     const std::vector<HXL3_basic_g_node*> images(seen.begin(), seen.end());

@@ -13,6 +13,7 @@
 
 class HXL3_d_node;
 class HXL3_e_node;
+class HXL3_preproc;
 class HXL3_r_node;
 class HXL3_v_node;
 
@@ -64,6 +65,7 @@ struct HXL3_node_lists {
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
 
   std::vector<HXL3_set_g_node*> determined_sets;  // that fixed geometry holds, in this evaluation
+  HXL3_preproc* preproc = nullptr;  // what its constraints imply together, which the driver owns
 
   std::array<HXL3_g_node_list*, 2> g_node_lists() { return {&unknown_g_nodes, &resolved_g_nodes}; }
 };

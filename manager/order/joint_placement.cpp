@@ -16,7 +16,7 @@
 #include "nodes/node_lists.h"
 #include "place/joint_search.h"
 #include "place/shift_across.h"
-#include "preproc/mirrored.h"
+#include "preproc/preproc.h"
 
 namespace {
 
@@ -30,8 +30,8 @@ void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, boo
   if (is_last && linked.bodies.size() > HXL3_few && HXL3_was_much_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))
     return;
-  const HXL3_implied mirrored = HXL3_find_mirrored(nodes.constraints);
-  std::erase_if(linked.constraints, [&mirrored](const HXL3_d_node* d) { return mirrored.contains(d); });
+  const HXL3_implied repeated = HXL3_current_preproc().find_repeated(nodes.constraints);
+  std::erase_if(linked.constraints, [&repeated](const HXL3_d_node* d) { return repeated.contains(d); });
   if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
 }

@@ -17,7 +17,7 @@
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
 #include "preproc/joint.h"
-#include "preproc/mirrored_halves.h"
+#include "preproc/preproc.h"
 
 // How the order is found, from known geometry outwards, and then among what can still move.
 
@@ -42,9 +42,9 @@ class HXL3_outward_order::search {
 
   // Of what is left, those that are seen in a mirror come after all others, as long as one original has its
   // place. Else both halves hold each other.
-  void set_images_aside(const HXL3_node_lists& lists) {
+  void set_images_aside() {
     if (order_.steps_.size() - first_step_ + HXL3_few >= model_.bodies.size()) return;
-    images_ = HXL3_find_images(lists);
+    images_ = HXL3_current_preproc().images();
     std::vector<char> are_images(model_.count());
     bool does_any_stand = false;
     image_of_.assign(model_.count(), none);
@@ -354,7 +354,7 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   search found(*this, HXL3_joined_bodies(lists));
   found.place_held();
   number_steps();
-  found.set_images_aside(lists);
+  found.set_images_aside();
   found.place_loose();
   found.place_images();
   stuck_ = nullptr;

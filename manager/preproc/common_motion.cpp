@@ -7,7 +7,6 @@
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
-#include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/joint.h"
@@ -106,10 +105,7 @@ class movable_search {
       if (!is_at_standing) continue;
       if (d->is_coincident_or_concentric() && d->g_node_1()->type == d->g_node_2()->type)
         for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) stay_with_others_.insert(end);
-      const bool is_mere_distance = d->is_dimension(HXL3_DISTANCE) && !d->implies_parallel() &&
-                                    !d->implies_perpendicular() && !HXL3_brings_centres_together(*d) &&
-                                    !HXL3_lies_within_other(*d);
-      taken += is_mere_distance ? d->dof() : 2;
+      taken += HXL3_takes_one_freedom(*d) ? 1 : 2;
     }
     std::ranges::sort(standing_, {}, &HXL3_g_node::number);
     const auto twice = std::ranges::unique(standing_);

@@ -28,9 +28,7 @@ bool asks_by_itself(const HXL3_d_node& d) {
 }
 
 bool is_duplicate(const HXL3_d_node& a, const HXL3_d_node& b) {
-  if (a.g_node_1() != b.g_node_1() || a.g_node_2() != b.g_node_2() ||
-      a.dimension_type() != b.dimension_type() || !asks_by_itself(a) || !asks_by_itself(b))
-    return false;
+  if (!HXL3_say_the_same(a, b) || !asks_by_itself(a) || !asks_by_itself(b)) return false;
   const HXL3_dimension_data &data_a = *a.dimension_data(), &data_b = *b.dimension_data();
   const auto end_alike = [&](const HXL3_g_node* end) {
     const HXL3_geometry& g = *end->geometry;
@@ -39,8 +37,7 @@ bool is_duplicate(const HXL3_d_node& a, const HXL3_d_node& b) {
   const auto sides = [](const HXL3_dimension_data& data) {
     return std::tuple(data.alignment(), data.surface_orientation(), data.sides());
   };
-  return data_a.value() == data_b.value() && sides(data_a) == sides(data_b) && end_alike(a.g_node_1()) &&
-         end_alike(a.g_node_2());
+  return sides(data_a) == sides(data_b) && end_alike(a.g_node_1()) && end_alike(a.g_node_2());
 }
 
 }  // namespace
@@ -185,12 +182,11 @@ bool is_drawn_of_points(std::span<HXL3_d_node* const> constraints) {
 
 }  // namespace
 
-HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked) {
+HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked, HXL3_common_planes& planes) {
   if (is_drawn_of_points(linked.constraints)) return {};
   HXL3_implied implied, asking;  // some say several things
   std::vector<stated> all;
   std::vector<tie> others;
-  HXL3_common_planes planes;
   for (const HXL3_d_node* d : linked.constraints)
     if (lies_there_anyway(*d, planes)) implied.insert(d);
   HXL3_for_each_certain_tie(linked, [&](const tie& each) {

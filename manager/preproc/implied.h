@@ -3,6 +3,7 @@
 #include <span>
 #include <unordered_set>
 
+class HXL3_common_planes;
 class HXL3_v_node;
 struct HXL3_linked_bodies;
 
@@ -15,4 +16,4 @@ HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> const
 // Those that follow from what others before them hold together, as in a ring of parallel faces, or with the
 // third bolt through two plates. All look the way that they do now; where somebody has to turn over, what was
 // implied may no longer hold.
-HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked);
+HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked, HXL3_common_planes& planes);

@@ -16,9 +16,9 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/common_motion.h"
-#include "preproc/implied.h"
 #include "preproc/joint.h"
 #include "preproc/moving_points.h"
+#include "preproc/preproc.h"
 #include "preproc/same_bodies.h"
 
 namespace {
@@ -64,7 +64,7 @@ class implied_motions {
           closed.constraints.push_back(linked_.constraints[i]->as_d_node());
     if (closed.constraints.empty()) return rings;
     for (HXL3_basic_g_node* node : linked_.nodes) closed.bodies.push_back(node->as_any_g_node());
-    const HXL3_implied implied = HXL3_find_implied(closed);
+    const HXL3_implied implied = HXL3_current_preproc().find_implied(closed);
     if (implied.empty()) return rings;
     for (std::size_t i = 0; i < joined_.size(); ++i)
       if (implied.contains(linked_.constraints[i])) joined_[i].clear();
@@ -126,24 +126,6 @@ class implied_motions {
         });
       else
         radii_[&v->as_r_node()->g_node()].push_back(v);
-    }
-  }
-
-  // A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs
-  // on it.
-  static bool takes_one_freedom(std::span<HXL3_d_node* const> held) {
-    if (held.size() != 1 || held.front()->dof() != 1) return false;
-    const HXL3_d_node& d = *held.front();
-    const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-    const auto is_point = [](const HXL3_geometry& g) { return g.solving_kind() == HXL3_g_node_type::point; };
-    switch (d.dimension_type()) {
-      case HXL3_DISTANCE:
-        return !d.implies_parallel() && !d.implies_perpendicular() && !HXL3_brings_centres_together(d) &&
-               !HXL3_lies_within_other(d);
-      case HXL3_ANGLE:
-      case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_slight;
-      case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));
-      default: return false;
     }
   }
 
@@ -282,8 +264,9 @@ class implied_motions {
       const HXL3_vec_3d centre = body.centroid();
       std::vector<HXL3_d_node*> held;
       for (HXL3_v_node* v : alone.constraints) held.push_back(v->as_d_node());
-      if (const auto joint = takes_one_freedom(held) ? HXL3_motion_space::of_free_body()
-                                                     : HXL3_find_joint(body, held, centre, size_)) {
+      if (const auto joint = held.size() == 1 && HXL3_takes_one_freedom(*held.front())
+                                 ? HXL3_motion_space::of_free_body()
+                                 : HXL3_find_joint(body, held, centre, size_)) {
         HXL3_small_motion any;
         for (const HXL3_small_motion& each : joint->basis()) any = any + any_way() * each;
         const HXL3_transform_3d there = top.all * HXL3_go_along(any, centre, size_);

@@ -6,6 +6,7 @@
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
+#include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 
 namespace {
@@ -113,6 +114,21 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
   for (const HXL3_d_node* d : heights)
     if (open) open = keep_height(*open, *d);
   return open;
+}
+
+bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  const auto is_point = [](const HXL3_geometry& g) { return g.solving_kind() == kind::point; };
+  if (d.dof() != 1) return false;
+  switch (d.dimension_type()) {
+    case HXL3_DISTANCE:
+      return !d.implies_parallel() && !d.implies_perpendicular() && !HXL3_brings_centres_together(d) &&
+             !HXL3_lies_within_other(d);
+    case HXL3_ANGLE:
+    case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_slight;
+    case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));
+    default: return false;
+  }
 }
 
 // Angles are right-handed.

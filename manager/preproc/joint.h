@@ -20,5 +20,9 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  const HXL3_vec_3d& centre, double size,
                                                  bool may_have_mirror_places = true);
 
+// A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs on
+// it.
+bool HXL3_takes_one_freedom(const HXL3_d_node& d);
+
 // Goes on along a small motion, seen from the centre, as far as that says.
 HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size);

@@ -11,6 +11,7 @@
 #include "application/application.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
+#include "preproc/common_plane.h"
 
 namespace {
 
@@ -84,7 +85,8 @@ struct mated {
     for (in_memory::geometry* body : bodies)
       if (!body->is_fixed) linked.bodies.push_back(app.node(body));
     for (in_memory::dimension* mate : mates) linked.constraints.push_back(app.node(mate));
-    const HXL3_implied implied = HXL3_find_implied(linked);
+    HXL3_common_planes planes;
+    const HXL3_implied implied = HXL3_find_implied(linked, planes);
     std::vector<bool> found;
     for (in_memory::dimension* mate : mates) found.push_back(implied.contains(app.node(mate)));
     return found;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "nodes/node_lists.h"
+#include "preproc/common_plane.h"
+#include "preproc/implied.h"
+#include "preproc/mirrored_halves.h"
+
+// What constraints imply together is found out once, by who asks first: mostly that is the order, and then
+// the verdicts read it. It counts until the graph is prepared anew, or bodies are left without places: then
+// some constraints don't hold, and nothing follows from these.
+class HXL3_preproc {
+ public:
+  HXL3_common_planes planes;
+
+  // Constraints that say again what others of these say, whatever else is asked: copies, and what is seen in
+  // a mirror.
+  HXL3_implied find_repeated(std::span<HXL3_v_node* const> constraints);
+  // Those that follow from several others.
+  HXL3_implied find_implied(const HXL3_linked_bodies& linked);
+  const HXL3_images& images();
+
+ private:
+  using answers = std::unordered_map<int, bool>;  // by the numbers of all constraints that were asked
+  static HXL3_implied look_up(answers& known, const auto& constraints, auto find_anew);
+
+  answers repeated_, implied_;
+  std::optional<HXL3_images> images_;
+};
+
+// That of the current system.
+inline HXL3_preproc& HXL3_current_preproc() { return *HXL3_current_graph().preproc; }
