@@ -24,7 +24,6 @@
 #include "place/local_change.h"
 #include "place/place_body.h"
 #include "place/single_body.h"
-#include "preproc/joint.h"
 
 namespace {
 
@@ -42,10 +41,7 @@ HXL3_linked_bodies with_constraints(HXL3_g_node& body) {
 bool is_held(const HXL3_linked_bodies& alone) {
   std::vector<HXL3_d_node*> holding;
   std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_met_as_given);
-  HXL3_g_node& body = *alone.bodies.front();
-  if (const auto joint = HXL3_find_joint(body, holding, body.centroid(), alone.size()))
-    return joint->is_empty();
-  return HXL3_single_body(body, holding, alone.size()).freedoms_taken() >= body.geometry->n_dof();
+  return HXL3_is_held(*alone.bodies.front(), holding, alone.size());
 }
 
 // A part of which only one face is held has that in its place, but can still slide.

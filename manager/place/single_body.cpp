@@ -9,6 +9,7 @@
 #include "nodes/quantities/r_node.h"
 #include "numeric/row_assembly.h"
 #include "place/least_motion.h"
+#include "preproc/joint.h"
 
 HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
     : system_(size) {
@@ -120,4 +121,9 @@ std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(do
     }
   }
   return is_taken;
+}
+
+bool HXL3_is_held(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) {
+  if (const auto joint = HXL3_find_joint(body, constraints, body.centroid(), size)) return joint->is_empty();
+  return HXL3_single_body(body, constraints, size).freedoms_taken() >= body.geometry->n_dof();
 }

@@ -44,3 +44,6 @@ class HXL3_single_body {
   HXL3_equation_system system_;
   std::array<HXL3_column_kind, most_columns> kinds_{};
 };
+
+// Whether constraints leave a body no freedom while the others stay. Mostly the joint tells that.
+bool HXL3_is_held(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);

@@ -14,7 +14,6 @@
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
 #include "preproc/certain_ties.h"
-#include "preproc/joint.h"
 
 namespace {
 
@@ -80,10 +79,8 @@ bool joins_fast(HXL3_d_node& one) {
     });
   });
   if (alone.constraints.size() < 2) return false;  // even rings that become one can turn
-  if (const auto joint = HXL3_find_joint(body, alone.constraints, body.centroid(), alone.size()))
-    return joint->is_empty();
   const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
-  return HXL3_single_body(body, alone.constraints, alone.size()).freedoms_taken() >= body.geometry->n_dof();
+  return HXL3_is_held(body, alone.constraints, alone.size());
 }
 
 // For what doesn't hold as it was drawn. For a changed value nobody may who has a place, and for one of a new

@@ -7,14 +7,17 @@
 #include "preproc/mirrored.h"
 
 HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto find_anew) {
-  HXL3_implied found;
-  if (std::ranges::all_of(constraints, [&known](const auto* v) { return known.contains(v->number); })) {
+  known.resize(HXL3_current_graph().node_count + 1);
+  if (std::ranges::any_of(constraints,
+                          [&known](const auto* v) { return known[v->number] == answer::none; })) {
+    const HXL3_implied found = find_anew();
     for (const HXL3_v_node* v : constraints)
-      if (known.at(v->number)) found.insert(v);
+      known[v->number] = !found.empty() && found.contains(v) ? answer::is_implied : answer::says_something;
     return found;
   }
-  found = find_anew();
-  for (const HXL3_v_node* v : constraints) known[v->number] = found.contains(v);
+  HXL3_implied found;
+  for (const HXL3_v_node* v : constraints)
+    if (known[v->number] == answer::is_implied) found.insert(v);
   return found;
 }
 

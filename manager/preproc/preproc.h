@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 #include "nodes/node_lists.h"
@@ -25,7 +24,8 @@ class HXL3_preproc {
   const HXL3_images& images();
 
  private:
-  using answers = std::unordered_map<int, bool>;  // by the numbers of all constraints that were asked
+  enum class answer : char { none, says_something, is_implied };
+  using answers = std::vector<answer>;  // by the numbers of the constraints
   static HXL3_implied look_up(answers& known, const auto& constraints, auto find_anew);
 
   answers repeated_, implied_;

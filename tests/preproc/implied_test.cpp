@@ -118,6 +118,12 @@ TEST(implied, constraints_close_a_ring) {
   model.mates[1]->value = 1.5;
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+
+  // Without one of the others, it is the one that says it.
+  app.erase(model.mates[1]);
+  model.mates.back()->value = 6;
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
 }
 
 // Leaves on one pin, each turned against the one before it. Only what adds up is implied.
