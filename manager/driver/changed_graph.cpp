@@ -144,6 +144,9 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
 
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
+  // All that hang together may come for a new mate, or make way.
+  if (std::ranges::any_of(part.constraints, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); }))
+    present_step_.bring_all(node_lists_);
   HXL3_later_start start(node_lists_);
   const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
   std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold

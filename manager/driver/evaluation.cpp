@@ -417,13 +417,13 @@ class staying_geometry {
 // What the last evaluation has found counts again until the next one judges. Where there is nothing to do,
 // all stays undone.
 bool HXL3_evaluation::begin_step() {
-  if (!system_.is_undone() || rests_without_geometry()) {
+  if (!present_step_.is_undone() || rests_without_geometry()) {
     present_step_.open();
     return false;
   }
   present_step_.open_after_undo(node_lists_);
   swap_statuses(HXL3_UNDO_TO_INITIAL);
-  system_.state = undone_state();
+  if (system_.is_undone()) system_.state = undone_state();
   return true;
 }
 
@@ -442,6 +442,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
     case HXL3_UNDO_TO_INITIAL:
       undo_all([](auto& node) { node.undo_to_initial(); });
       swap_statuses(HXL3_UNDO_TO_INITIAL);
+      present_step_.note_undo();
       system_.state = undone_state();
       break;
     case HXL3_UNDO_TO_PREVIOUS: undo_all([](auto& node) { node.undo_to_previous(); }); break;
