@@ -55,12 +55,21 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     // What contradicts itself may no longer do so after these changes.
     if (has_changed && !contradictions_.all_stand()) return {};
     found.moved = std::move(*moved);
+    if (const HXL3_linked_bodies untold = contradictions_.untold(); !untold.constraints.empty()) {
+      system_.evaluation.find_reasons();
+      found.moved.add(untold);
+    }
     // Where a new constraint between known ends meets them is told as well.
     for (HXL3_v_node* v : changes.constraints())
       if (HXL3_d_node* d = v->as_d_node(); d && d->between_known) found.moved.constraints.push_back(d);
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
     found.moved.equations = told->equations;
     system_.way_back.remember(found.moved.bodies);
+    for (HXL3_basic_g_node* node : contradictions_.blame_anew())
+      if (HXL3_g_node* body = node->as_any_g_node())
+        judge_later({body});
+      else if (HXL3_variable_g_node* number = node->as_variable_g_node())
+        found.moved.numbers.push_back(number);
   }
   judge(found, changes);
   contradictions_.remember();
@@ -149,10 +158,6 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_change
   if (moved)
     for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
   contradictions_.put_back(node_lists_);
-  if (const HXL3_linked_bodies untold = contradictions_.untold(); moved && !untold.constraints.empty()) {
-    system_.evaluation.find_reasons();
-    moved->add(untold);
-  }
   return moved;
 }
 

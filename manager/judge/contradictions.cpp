@@ -224,7 +224,7 @@ void HXL3_contradictions::find_reasons() {
 
 // With others that say the same.
 HXL3_contradictions::contradiction HXL3_contradictions::examine(std::vector<HXL3_v_node*> contradicting,
-                                                                const HXL3_linked_nodes& linked) {
+                                                                const HXL3_linked_nodes& linked) const {
   std::erase_if(contradicting, &HXL3_v_node::is_internal);  // they end with the evaluation
   leave_out_repeated(contradicting);
   const std::size_t core_size = contradicting.size();
@@ -581,6 +581,17 @@ HXL3_linked_bodies HXL3_contradictions::untold() const {
   return with_nodes(std::move(named)).with_numbers();
 }
 
+std::vector<HXL3_basic_g_node*> HXL3_contradictions::blame_anew() {
+  std::vector<HXL3_basic_g_node*> news;
+  for (contradiction& each : found_) {
+    const HXL3_basic_g_node* const before = std::exchange(each.node, find_at_fault(*each.out.front()));
+    if (each.node == before) continue;
+    std::ranges::copy_if(HXL3_nodes_at(*each.out.front()), std::back_inserter(news),
+                         [&](HXL3_basic_g_node* node) { return node == before || node == each.node; });
+  }
+  return news;
+}
+
 void HXL3_contradictions::remember() {
   for (contradiction& each : found_) {
     each.conditions = HXL3_conditions_of(each.few);
@@ -609,7 +620,9 @@ bool HXL3_contradictions::is_found_again(const contradiction& known) const {
   if (!contains(linked.constraints, &wrong)) linked.constraints.insert(linked.constraints.begin(), &wrong);
   const std::vector<HXL3_v_node*> few =
       HXL3_find_certainly_impossible(wrong, HXL3_find_ring_around(wrong, linked));
-  return few.size() == known.core_size && std::ranges::is_permutation(few, known.core().constraints);
+  if (few.size() != known.core_size) return false;
+  std::ranges::copy(known.out, std::back_inserter(linked.constraints));
+  return std::ranges::is_permutation(examine(few, linked).few, known.few);  // with all that say the same now
 }
 
 // What is found where others contradict themselves may be one with that.

@@ -32,6 +32,8 @@ class HXL3_contradictions {
   bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
   void find_reasons();                // once all have their places
   HXL3_linked_bodies untold() const;  // all that new ones name
+  // Others may hang there now. Answers those of whom something else is told.
+  std::vector<HXL3_basic_g_node*> blame_anew();
   // What was found stays known while others follow changes, until something changes that may have others
   // named: what is asked of the bodies that take part, their shape, what is fixed. Then it is found anew, as
   // in a new system.
@@ -86,7 +88,7 @@ class HXL3_contradictions {
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
   bool take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
                        bool are_asked_again);
-  contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked);
+  contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) const;
 
   std::vector<contradiction> found_;
   std::unordered_map<int, double> left_out_new_;  // their numbers and values: they have never held
