@@ -51,7 +51,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     const auto told = tell_numbers_anew(changes, keeps_order);
     if (!told) return {};
     std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph, keeps_order);
-    if (!moved || has_to_stay(*moved, staying)) return {};
+    if (!moved || has_to_stay(*moved, staying) || misses(changes)) return {};
     // What contradicts itself may no longer do so after these changes.
     if (has_changed && !contradictions_.all_stand()) return {};
     found.moved = std::move(*moved);
@@ -75,6 +75,13 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   contradictions_.remember();
   system_.was_moved = false;
   return found;
+}
+
+// What contradicts itself doesn't stand in the order, and may hold others.
+bool HXL3_local_evaluation::misses(const HXL3_changes& changes) const {
+  if (!changes.are_known()) return contradictions_.count_unmet(node_lists_) > 0;
+  return std::ranges::any_of(changes.constraints(),
+                             [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
 }
 
 // --- What has changed ---
@@ -194,11 +201,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   const auto is_missed = [](const HXL3_d_node* d) {
     return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
   };
-  // What contradicts itself doesn't stand in the order, and may hold others.
-  const auto misses_change = [&](HXL3_v_node* v) { return v->as_d_node() && is_missed(v->as_d_node()); };
-  if (!moved || std::ranges::any_of(moved->constraints, is_missed) ||
-      std::ranges::any_of(changes.constraints(), misses_change))
-    return {};
+  if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
   if (all.geometry().empty()) HXL3_let_few_move(system_, *moved);
   for (HXL3_g_node* node : led)
     if (std::ranges::find(moved->bodies, node) == moved->bodies.end()) moved->add_with_constraints(*node);

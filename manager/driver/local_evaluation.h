@@ -60,6 +60,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
                                                              bool is_new_graph);
 
   bool has_new_graph() const;
+  bool misses(const HXL3_changes& changes) const;  // doesn't hold where all are now
   void take_in_members();
   std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
   bool goes_with_model(const HXL3_model_part& part) const;

@@ -260,10 +260,12 @@ void HXL3_contradictions::leave_out_known(HXL3_linked_nodes& linked) const {
 
 std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const {
   std::size_t count = 0;
-  HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) {
-    if (!v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v)) ++count;
-  });
+  HXL3_for_each_v_node(lists, [&](HXL3_v_node& v) { count += is_unmet(v); });
   return count;
+}
+
+bool HXL3_contradictions::is_unmet(HXL3_v_node& v) const {
+  return !v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v);
 }
 
 namespace {

@@ -22,7 +22,8 @@ enum class HXL3_blame {
 // weren't asked for. So what can hold does hold.
 class HXL3_contradictions {
  public:
-  std::size_t count_unmet(const HXL3_node_lists& lists) const;  // but for what is left out
+  std::size_t count_unmet(const HXL3_node_lists& lists) const;
+  bool is_unmet(HXL3_v_node& v) const;  // though it isn't left out
   // What is proven of new mates before anybody is placed. Of that, some are taken out at once.
   void find_certain(std::span<HXL3_d_node* const> mates);
   // The same of all, once they find no places one after the other.

@@ -237,6 +237,66 @@ TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
+// Two rods of other lengths join the same joints. The one on which fewer others hang is to blame, or the
+// last.
+TEST(re_evaluation, blames_a_known_contradiction_on_who_hangs_there_now) {
+  application app;
+  auto *first = app.point({}), *second = app.point(5 * x);
+  for (const double value : {5, 4}) app.distance(first, second, value);
+  app.evaluate();
+  EXPECT_EQ(app.status(second), HXL3_G_OVER_DEFINED);
+  app.distance(second, app.point(9 * x), 4);
+  app.re_evaluate();
+  EXPECT_EQ(app.status(first), HXL3_G_OVER_DEFINED);
+  EXPECT_EQ(app.status(second), HXL3_G_UNDER_DEFINED);
+}
+
+TEST(re_evaluation, names_all_that_say_the_same_in_a_contradiction) {
+  for (const bool was_wrong : {true, false}) {
+    application app;
+    auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x);
+    std::vector<dimension*> rods{app.distance(wall, lamp, 5), app.distance(wall, lamp, was_wrong ? 4 : 5)};
+    if (!was_wrong) rods.push_back(app.distance(wall, lamp, 9));
+    app.evaluate();
+    rods[1]->value = 5;
+    rods.push_back(app.distance(lamp, wall, was_wrong ? 9 : 5));
+    app.re_evaluate();
+    for (dimension* each : rods) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << was_wrong;
+  }
+}
+
+// Nobody has kept an eye on what was changed before an undo, and a radius holds nobody in a place.
+TEST(re_evaluation, finds_what_contradicts_itself_though_nothing_moves_for_it) {
+  application app;
+  auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x), *ring = app.circle(9 * y, z, 2);
+  std::vector<dimension*> asked{app.distance(wall, lamp, 5), app.distance(lamp, wall, 5)};
+  asked.push_back(app.radius(ring, 2));
+  app.evaluate();
+  asked[0]->value = 7;
+  app.undo(HXL3_UNDO_TO_PREVIOUS);
+  app.re_evaluate();
+  for (std::size_t i : {0, 1}) EXPECT_EQ(app.status(asked[i]), HXL3_D_OVER_DEFINED);
+  asked.push_back(app.radius(ring, 2));
+  asked[2]->value = 3;
+  app.re_evaluate();
+  for (dimension* each : asked) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
+}
+
+// Also when the model changes while all is undone.
+TEST(undo, leads_to_where_the_last_evaluation_began) {
+  application app;
+  auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x);
+  auto* reach = app.distance(wall, lamp, 3);
+  app.evaluate();
+  app.undo();
+  app.erase(reach);
+  app.re_evaluate();
+  for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+    app.undo(mode);
+    EXPECT_EQ(lamp->at, 5 * x);
+  }
+}
+
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
