@@ -56,6 +56,7 @@ class short_steps {
       find_step();
       if (!is_held_) return HXL3_placed::loose;
     }
+    if (followed_.empty() && has_turned_far(start.motion)) look_nearer(start);
     return stay();
   }
 
@@ -157,6 +158,23 @@ class short_steps {
   void restore(const state& before) {
     motion_ = before.motion, middle_ = before.middle, growth_ = before.growth;
     for (std::size_t i = 0; i < followed_.size(); ++i) followed_[i].restore(before.followed[i]);
+  }
+
+  // Who turns so far may pass a nearer place. From other turns the way leads there.
+  void look_nearer(const state& start) {
+    constexpr double quarter = 0.5 * std::numbers::pi, nearer = 1.0 - HXL3_slight;
+    state nearest = save();
+    double least = way();
+    const HXL3_dir_3d axis = HXL3_rotation_axis_angle(nearest.motion.rotation).axis;
+    HXL3_dir_3d e1, e2;
+    complete_frame(axis, e1, e2);
+    for (const HXL3_dir_3d& about : {axis, -axis, e1, -e1, e2, -e2}) {
+      restore(start);
+      turn_by(quarter, about);
+      if (go_straight() != HXL3_approached::there && !go_downhill()) continue;
+      if (const double now = way(); now < nearer * least) nearest = save(), least = now;
+    }
+    restore(nearest);
   }
 
   std::optional<HXL3_placed> stay() {
@@ -300,15 +318,17 @@ class short_steps {
     return std::sqrt(squares);
   }
 
+  void turn_by(double angle, const HXL3_dir_3d& axis) {
+    motion_ = HXL3_transform_3d::rotation_about(middle_, axis, -std::sin(angle), std::cos(angle)) * motion_;
+  }
+
   void take_step() {
     HXL3_dir_3d axis;
     const double angle = normalise(HXL3_vec_3d(step_[3], step_[4], step_[5]), axis) / size_;
-    HXL3_transform_3d next =
-        HXL3_transform_3d::rotation_about(middle_, axis, -std::sin(angle), std::cos(angle));
+    turn_by(angle, axis);
     const HXL3_vec_3d shift(step_[0], step_[1], step_[2]);
-    next.translation += shift;
+    motion_.translation += shift;
     middle_ += shift;
-    motion_ = next * motion_;
     has_moved_ = true;
     growth_ += step_[6];
   }

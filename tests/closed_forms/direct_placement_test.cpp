@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
+#include <numbers>
+#include <vector>
 
 #include "application/application.h"
 
@@ -284,6 +287,33 @@ TEST(direct_placement, swings_an_arm_to_the_nearer_of_two_places) {
       return dot(drawn, to) + dot(cross(off.turn(z), drawn), cross(axle->along, to));
     };
     EXPECT_GT(turned(tip->at), turned({tip->at.y, tip->at.x, 0}) - 1e-6) << i;
+  }
+}
+
+// It has several places, and was drawn turned far from all of them.
+TEST(direct_placement, takes_a_plate_on_six_rods_to_the_nearest_place) {
+  for (const int i : {4, 6, 10, 21, 44, 74}) {
+    application app;
+    const auto any = [i](double k) { return std::sin(12.9898 * (i + 1) * k); };
+    const motion off = motion::translation({any(1), any(2), any(3)}) *
+                       motion::rotation(3 * z, unit({any(4), any(5), any(6)}), 1 + any(7));
+    geometry *joints[6], *plate = app.set({});
+    double there = 0, gone = 0;
+    for (int k = 0; k < 6; ++k) {
+      const auto around = [](double angle) { return std::cos(angle) * x + std::sin(angle) * y; };
+      const double third = 2 * std::numbers::pi / 3, beside = k % 2 * 0.7;
+      const vec at = 2 * around(k / 2 * third + beside) + 3 * z,
+                foot = 4 * around((k + 1) / 2 * third - 0.7 + beside);
+      app.move_to_set(joints[k] = app.point(off(at)), plate);
+      app.distance(joints[k], fixed_point(app, foot), length(at - foot));
+      there += length(off(at) - at);
+    }
+    std::vector<vec> drawn;
+    for (const geometry* joint : joints) drawn.push_back(joint->at);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (int k = 0; k < 6; ++k) gone += length(joints[k]->at - drawn[k]);
+    EXPECT_LT(gone, 1.3 * there) << i;
   }
 }
 
