@@ -507,12 +507,15 @@ class joint_search {
   // off anew.
   bool descend_as_drawn() {
     go_to_start();
-    has_come_straight_ = get_there() || (is_nearly_there() && !are_many() && descend_from_aside());
+    has_come_straight_ = get_there();
+    const bool is_close = !has_come_straight_ && is_nearly_there() && !are_many();
+    // Aside, axes that lean only a little may find a place far off, where they cross.
+    if (is_close) has_come_straight_ = descend_with_leaning_flat() || descend_from_aside();
     if (has_come_straight_) return true;
     if (!has_choices_) return false;
     descend(false);
     read_sides();
-    return get_there() || descend_with_leaning_flat();
+    return get_there() || (!is_close && descend_with_leaning_flat());
   }
 
   // Where many get stuck on their way, a few of them were mostly drawn behind what they are held from, and
