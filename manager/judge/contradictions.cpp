@@ -492,6 +492,20 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
   return has_found;
 }
 
+// Whether all others hold without it, also those that were left out for what it contradicts besides. Then
+// they are there.
+bool HXL3_contradictions::can_end_others(HXL3_v_node& wrong, HXL3_linked_nodes others) const {
+  std::vector<HXL3_v_node*> again;
+  for (const contradiction& each : found_)
+    if (!each.is_final && contains(each.few, &wrong))
+      std::ranges::copy_if(each.out, std::back_inserter(again), &HXL3_v_node::is_set_aside);
+  for (HXL3_v_node* v : again) v->restore_set_aside();
+  others.constraints.insert(others.constraints.end(), again.begin(), again.end());
+  const bool can_be = go_where_others_hold(others, wrong);
+  for (HXL3_v_node* v : again) v->set_aside();
+  return can_be;
+}
+
 // Where all others hold. What has a place with them goes there.
 bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
                                           bool are_asked_again) {
@@ -513,7 +527,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (!contains(contradicting, v)) contradicting.push_back(v);
     HXL3_v_node* wrong = find_wrong(contradicting, v);
     if (wrong != v && !v->is_internal() && priority_of(*wrong) == priority_of(*v) &&
-        (are_asked_again || contains(right, wrong) || !go_where_others_hold(others, *wrong))) {
+        (are_asked_again || contains(right, wrong) || !can_end_others(*wrong, others))) {
       right.push_back(wrong);
       wrong = v;
     }

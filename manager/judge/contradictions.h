@@ -86,6 +86,7 @@ class HXL3_contradictions {
   bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet,
                        const std::unordered_set<const HXL3_v_node*>& fit = {});
   bool take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn);
+  bool can_end_others(HXL3_v_node& wrong, HXL3_linked_nodes others) const;
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain
   bool take_up_opposed(std::vector<HXL3_v_node*> unmet, const HXL3_linked_nodes& linked,
                        bool are_asked_again);

@@ -220,6 +220,26 @@ TEST(contradictions, name_what_has_no_place_together_and_nothing_else) {
   }
 }
 
+// A rigid curve can't run through all three points, nor touch a line beside two of them. Leaving out one of
+// the points for both wouldn't let the others hold.
+TEST(contradictions, leave_a_curve_near_most_of_what_it_shall_meet) {
+  application app;
+  auto* curve = app.spline({.points = {{-5.2, 0.8, 0.3},
+                                       {-2.1, -0.1, -0.9},
+                                       {0, 0, 0},
+                                       {1.7, 0.4, -0.6},
+                                       {3.5, 0.6, 0.8},
+                                       {5.2, 0.2, -0.1}}});
+  std::vector<application::dimension*> points;
+  for (const vec& at : {vec{3.7, 0.7, 0.6}, vec{2, 0.3, -0.8}, vec{0.2, 0.2, 0}})
+    points.push_back(app.coincident(app.fixed(app.point(at)), curve));
+  app.tangent(curve, app.fixed(app.line({-1.9, -1.2, 0.5}, vec{0.3, 0.2, -0.3})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(points.front()));
+  EXPECT_TRUE(app.satisfied(points.back()));
+  EXPECT_LT(length(curve->placement({})), 0.4);
+}
+
 // Nothing can be done about the equation, but the wrong value is told all the same.
 TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
   application app;
