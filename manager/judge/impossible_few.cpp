@@ -5,6 +5,7 @@
 #include <iterator>
 #include <limits>
 #include <optional>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -62,6 +63,13 @@ bool share_geometry(HXL3_v_node& a, HXL3_v_node& b) {
   return std::ranges::count(ends, d1->g_node_1()) + std::ranges::count(ends, d1->g_node_2()) > 0;
 }
 
+const HXL3_g_node* known_end_of(HXL3_v_node& v) {
+  if (const HXL3_d_node* d = v.as_d_node())
+    for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
+      if (!HXL3_free_body_of(*end)) return end;
+  return nullptr;
+}
+
 // Constraints by how long the way round is through one and each: what is far comes first.
 struct ways_round {
   constraints far_first;
@@ -87,19 +95,25 @@ ways_round find_ways_round(HXL3_v_node& one, const HXL3_linked_nodes& linked, bo
   struct item {
     int length;
     bool is_elsewhere;  // what is asked of the same geometry says plainly what others only say together
+    int at_known;       // below 0 by how many end at the same known geometry: rather few of that take part
     HXL3_v_node* v;
   };
+  std::unordered_map<const HXL3_g_node*, int> at_known;
+  for (HXL3_v_node* v : linked.constraints)
+    if (const HXL3_g_node* known = known_end_of(*v)) ++at_known[known];
   std::vector<item> sorted;
   int shortest = none;
   for (HXL3_v_node* v : linked.constraints) {
     int length = 0;
     for (const node end : ends_of(*v)) length = std::max(length, lengths[end]);
-    sorted.push_back({v == &one ? 0 : length, !share_geometry(*v, one), v});
+    const HXL3_g_node* const known = known_end_of(*v);
+    sorted.push_back({v == &one ? 0 : length, !share_geometry(*v, one), known ? -at_known[known] : 0, v});
     if (v != &one) shortest = std::min(shortest, length);
   }
   if (shortest >= none) return {};
-  std::ranges::stable_sort(sorted, std::greater(),
-                           [](const item& each) { return std::pair(each.length, each.is_elsewhere); });
+  std::ranges::stable_sort(sorted, std::greater(), [](const item& each) {
+    return std::tuple(each.length, each.is_elsewhere, each.at_known);
+  });
   ways_round found;
   for (const item& each : sorted) {
     found.far_first.push_back(each.v);

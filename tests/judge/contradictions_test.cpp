@@ -220,6 +220,30 @@ TEST(contradictions, name_what_has_no_place_together_and_nothing_else) {
   }
 }
 
+// Of four points, one is fixed, and others hold a second one as well. Which six lengths can't be doesn't
+// depend on how far one of them is off.
+TEST(contradictions, name_the_edges_of_a_tetrahedron_that_can_not_be) {
+  const vec at[] = {{-0.2, 0.1, -0.8}, {-5.6, 4.4, 1.5}, {-2.8, 1.7, 0.4},
+                    {0.2, 4.3, 5},     {-2.4, 2.1, 1.9}, {-0.3, 1.2, -2.4}};
+  application app;
+  std::vector<application::geometry*> points;
+  for (const vec& each : at) points.push_back(app.point(each));
+  for (int i : {0, 1, 2}) app.fixed(points[i]);
+  std::vector<application::dimension*> lengths;
+  for (int i : {3, 4, 5})
+    for (int k : {1, 2, 3})
+      lengths.push_back(app.distance(points[i], points[i - k], length(at[i] - at[i - k])));
+  app.evaluate();
+  for (const double wrong : {7.7, 6.7, 5.3}) {
+    lengths[7]->value = wrong;
+    app.re_evaluate();
+    for (int i = 0; i < 9; ++i) {
+      const bool is_edge = i != 1 && i != 2 && i != 5;
+      EXPECT_EQ(app.status(lengths[i]) != HXL3_D_SOLVED, is_edge) << wrong << ", " << i;
+    }
+  }
+}
+
 // A rigid curve can't run through all three points, nor touch a line beside two of them. Leaving out one of
 // the points for both wouldn't let the others hold.
 TEST(contradictions, leave_a_curve_near_most_of_what_it_shall_meet) {
