@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <memory_resource>
 #include <numbers>
 #include <numeric>
 #include <queue>
@@ -57,7 +58,8 @@ class group_search {
  public:
   group_search(const HXL3_joined_bodies& model, const std::vector<int>& bodies,
                const std::vector<char>& is_placed, double size)
-      : numbers_(bodies), members_(bodies.size()) {
+      : numbers_(bodies) {
+    begin();
     std::vector<int> place(model.count(), none);
     for (std::size_t i = 0; i < bodies.size(); ++i) place[bodies[i]] = static_cast<int>(i);
     if (!read_points(model, place, is_placed)) read_equations(model, place, is_placed, size);
@@ -79,7 +81,7 @@ class group_search {
   // All that is asked between two bodies.
   struct tie {
     std::array<int, 2> ends;
-    std::vector<equation> equations;
+    std::pmr::vector<equation> equations;
     int left = 0;                    // equations that no end has to meet yet
     std::array<int, 2> met_by = {};  // and how many each of them does
     int end_of(int body) const { return ends[1] == body; }
@@ -91,11 +93,20 @@ class group_search {
     int from;  // the way before
   };
   struct member {
+    explicit member(std::pmr::memory_resource* memory) : ties(memory), after(memory) {}
+
     int first_column = 0, column_count = 0;
-    directions held;  // by what has its place, and by what others are held to in turn
-    std::vector<int> ties;
-    std::vector<int> after;  // others through which it is held
+    directions held{};  // by what has its place, and by what others are held to in turn
+    std::pmr::vector<int> ties;
+    std::pmr::vector<int> after;  // others through which it is held
   };
+
+  void begin() {
+    ties_.clear();
+    members_.clear();
+    members_.reserve(numbers_.size());
+    for (std::size_t i = 0; i < numbers_.size(); ++i) members_.emplace_back(&memory_);
+  }
 
   // All that is asked of these bodies, and of them and what has its place.
   void for_each_joint(const HXL3_joined_bodies& model, const std::vector<int>& place,
@@ -128,8 +139,7 @@ class group_search {
         add_between(at, other, held);
     });
     if (are_all_read) return true;
-    members_.assign(members_.size(), {});
-    ties_.clear();
+    begin();
     return false;
   }
   // They feel the same, each the other way.
@@ -224,7 +234,7 @@ class group_search {
     for (const int i : members_[std::ranges::min(ends, {}, count)].ties)
       if (ties_[i].ends == ends) return ties_[i];
     for (const int end : ends) members_[end].ties.push_back(static_cast<int>(ties_.size()));
-    return ties_.emplace_back(tie{ends, {}});
+    return ties_.emplace_back(tie{ends, std::pmr::vector<equation>(&memory_)});
   }
 
   // What holds one body in some way holds the next in the same way through it: directions and heights are
@@ -246,7 +256,8 @@ class group_search {
   }
   bool pass_on(const tie& through, int from, int to) {
     bool has_more = false;
-    std::vector<std::pair<slopes, slopes>> felt;  // by the first, and what the second feels then
+    std::vector<equation>& felt = known_;  // by the first, and what the second feels then
+    felt.clear();
     for (const equation& each : through.equations) {
       auto [near, far] = std::pair(each.first, each.second);
       if (through.end_of(from) == 1) std::swap(near, far);
@@ -257,7 +268,7 @@ class group_search {
         subtract(far, part, with);
       }
       if (product(near, near) > least_share)
-        felt.emplace_back(near, far);
+        felt.push_back({near, far});
       else
         has_more |= members_[to].held.add(far);
     }
@@ -268,7 +279,8 @@ class group_search {
     for (const member& each : members_) freedoms_.push_back(each.column_count - each.held.count());
     is_full_.resize(members_.size());
     for (tie& each : ties_) {
-      std::vector<equation> independent;
+      std::vector<equation>& independent = known_;
+      independent.clear();
       for (equation next : each.equations) {
         members_[each.ends[0]].held.take_out_of(next.first);
         members_[each.ends[1]].held.take_out_of(next.second);
@@ -405,20 +417,21 @@ class group_search {
 
   // --- A body comes after those with which it has to agree (Tarjan 1972) ---
 
-  std::vector<int> before(int body) const {
-    std::vector<int> others = members_[body].after;
-    for (const int i : members_[body].ties) {
-      const int end = ties_[i].end_of(body);
-      if (ties_[i].met_by[end] > 0) others.push_back(ties_[i].ends[1 - end]);
-    }
-    return others;
-  }
-
   struct visit {
     int body;
-    std::vector<int> before;
-    std::size_t next = 0;  // of these
+    std::size_t next = 0;  // of those through which it is held, and then of its ties
   };
+  // None behind the last one.
+  int find_next_before(visit& now) const {
+    const member& here = members_[now.body];
+    if (now.next < here.after.size()) return here.after[now.next++];
+    while (now.next < here.after.size() + here.ties.size()) {
+      const tie& by = ties_[here.ties[now.next++ - here.after.size()]];
+      const int end = by.end_of(now.body);
+      if (by.met_by[end] > 0) return by.ends[1 - end];
+    }
+    return none;
+  }
 
   std::vector<std::vector<int>> order() {
     const int count = static_cast<int>(members_.size());
@@ -431,8 +444,7 @@ class group_search {
       while (!visits_.empty()) {
         visit& now = visits_.back();
         const int body = now.body;
-        if (now.next < now.before.size()) {
-          const int other = now.before[now.next++];
+        if (const int other = find_next_before(now); other != none) {
           if (turns_[other] == none)
             enter(other);
           else if (is_waiting_[other])
@@ -452,7 +464,7 @@ class group_search {
     turns_[body] = lowest_[body] = turn_count_++;
     is_waiting_[body] = true;
     waiting_.push_back(body);
-    visits_.push_back({body, before(body)});
+    visits_.push_back({body});
   }
   // All that has come after the body agrees with it.
   std::vector<int> close(int body) {
@@ -467,11 +479,13 @@ class group_search {
   }
 
   const std::vector<int>& numbers_;
+  std::pmr::monotonic_buffer_resource memory_;
   std::vector<member> members_;
   std::vector<tie> ties_;
-  std::vector<double> units_;  // of the columns
-  std::vector<int> freedoms_;  // of each body that no equation takes yet
-  std::vector<char> is_full_;  // and none in its reach has one
+  std::vector<equation> known_;  // of those that are looked through
+  std::vector<double> units_;    // of the columns
+  std::vector<int> freedoms_;    // of each body that no equation takes yet
+  std::vector<char> is_full_;    // and none in its reach has one
   std::vector<way> ways_;
   std::vector<int> turns_, lowest_;  // in which each was reached, and the first one that it leads back to
   int turn_count_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <memory_resource>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -77,9 +78,7 @@ class placing {
  private:
   // From where all were drawn. One that finds no place is none: then its bodies are placed as they are.
   bool place_alone(const HXL3_rigid_cluster& cluster, int number) {
-    HXL3_linked_bodies own{cluster.bodies};
-    for (const std::vector<HXL3_d_node*>& ties : cluster.constraints)
-      own.constraints.insert(own.constraints.end(), ties.begin(), ties.end());
+    const HXL3_linked_bodies own{cluster.bodies, cluster.constraints};
     if (!own.hold()) {
       const HXL3_trial alone(own);  // taken over when all are placed
       std::vector<moved_place> places;
@@ -100,12 +99,13 @@ class placing {
   }
   // Each goes along with those that hold it, and so stays on its side of them.
   bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<moved_place>& drawn) const {
-    std::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways;
+    std::pmr::monotonic_buffer_resource memory;
+    std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways(cluster.bodies.size(), &memory);
     for (std::size_t i = 0; i < cluster.bodies.size(); ++i) {
       HXL3_g_node& body = *cluster.bodies[i];
       HXL3_vec_3d way;
       int count = 0;
-      for (HXL3_d_node* d : cluster.constraints[i])
+      for (HXL3_d_node* d : cluster.held_by(i))
         for (const HXL3_g_node* by : HXL3_free_bodies_at(*d))
           if (by != &body) {
             way += ways[by];
@@ -115,7 +115,7 @@ class placing {
         body.geometry->apply_current(HXL3_transform_3d::translation_by(1.0 / count * way));
         HXL3_let_members_follow(std::vector{&body});
       }
-      if (HXL3_place_body(body, cluster.constraints[i], true) != HXL3_placed::there) return false;
+      if (HXL3_place_body(body, cluster.held_by(i), true) != HXL3_placed::there) return false;
       ways[&body] = body.centroid() - drawn[i].to;
     }
     return true;
@@ -144,12 +144,12 @@ class placing {
 
   // What clusters don't hold within themselves. A rigid one lies on a known plane where three of its points
   // do, the further apart the better.
-  std::vector<HXL3_v_node*> find_rows() const {
+  std::vector<HXL3_d_node*> find_rows() const {
     struct held_point {
       HXL3_d_node* by;
       HXL3_vec_3d at;
     };
-    std::vector<HXL3_v_node*> rows;
+    std::vector<HXL3_d_node*> rows;
     std::map<std::pair<int, int>, std::vector<held_point>> on_planes;  // of each cluster, by their numbers
     for (HXL3_d_node* d : linked_.constraints) {
       if (is_within_one(*d)) continue;
@@ -177,11 +177,12 @@ class placing {
   }
 
   bool place_together() const {
-    HXL3_equation_system system(linked_.size());
-    std::vector<HXL3_v_node*> rows = find_rows();
+    const HXL3_linked_bodies apart{{}, find_rows()};
+    HXL3_equation_system system(apart.size());
+    std::vector<HXL3_v_node*> rows(apart.constraints.begin(), apart.constraints.end());
     std::unordered_set<const HXL3_g_node*> ends;
-    for (HXL3_v_node* v : rows)
-      for (const HXL3_g_node* body : HXL3_free_bodies_at(*v->as_d_node())) ends.insert(body);
+    for (HXL3_d_node* d : apart.constraints)
+      for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ends.insert(body);
     std::vector<HXL3_g_node*> leaders(clusters_.size());
     std::vector<HXL3_transform_3d> before(clusters_.size());
     for (HXL3_g_node* body : linked_.bodies) {
@@ -212,7 +213,8 @@ class placing {
   const HXL3_linked_bodies& linked_;
   const std::vector<HXL3_rigid_cluster>& clusters_;
   const bool only_one_by_one_;
-  std::unordered_map<const HXL3_g_node*, int> cluster_of_;
+  std::pmr::monotonic_buffer_resource memory_;
+  std::pmr::unordered_map<const HXL3_g_node*, int> cluster_of_{&memory_};
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
 };
 

@@ -28,11 +28,15 @@ class cluster_search {
     for (const int i : part) {
       HXL3_g_node* const g = model.bodies[i];
       vertices_[i].is_barred = HXL3_has_fixed_member(g) || g->geometry->n_parameters() > 0;
+      vertices_[i].over_plane.first = over_plane_.size();
+      vertices_[i].ties.first = ties_.size();
       for (const joint& each : model.joints_of(i))
-        if (is_at_known(*each.constraint))
-          find_plane(i, *each.constraint);
+        if (is_at_known(each))
+          find_plane(*each.constraint);
         else
-          vertices_[i].ties.push_back(each);
+          ties_.push_back(each);
+      vertices_[i].over_plane.last = over_plane_.size();
+      vertices_[i].ties.last = ties_.size();
     }
   }
 
@@ -59,27 +63,32 @@ class cluster_search {
   static constexpr int none = HXL3_joined_bodies::none;
   using joint = HXL3_joined_bodies::joint;
 
+  struct range {
+    std::size_t first = 0, last = 0;
+  };
   struct vertex {
-    std::vector<HXL3_d_node*> over_plane;
-    std::vector<joint> ties;  // to others in the part
+    range over_plane;
+    range ties;  // to others in the part
     bool is_in_part = false, is_barred = false, is_owned = false, was_first = false, is_member = false;
   };
 
-  bool is_known(const HXL3_g_node& end) const { return end.tag == none || !vertices_[end.tag].is_in_part; }
-  bool is_at_known(const HXL3_d_node& d) const {
-    return std::ranges::any_of(HXL3_ends_of(d), [this](HXL3_g_node* end) { return end && is_known(*end); });
+  bool is_in_part(int body) const { return body != none && vertices_[body].is_in_part; }
+  bool is_at_known(const joint& each) const {
+    const auto is_known = [this](const HXL3_g_node* end) { return end && !is_in_part(end->tag); };
+    return each.constraint->symmetry_plane() ? std::ranges::any_of(HXL3_ends_of(*each.constraint), is_known)
+                                             : !is_in_part(each.other);
   }
-  void find_plane(int body, HXL3_d_node& d) {
+  void find_plane(HXL3_d_node& d) {
     if (d.symmetry_plane() || d.angle_axis()) return;
-    const HXL3_g_node& known = is_known(*d.g_node_1()) ? *d.g_node_1() : *d.g_node_2();
+    const HXL3_g_node& known = is_in_part(d.g_node_1()->tag) ? *d.g_node_2() : *d.g_node_1();
     if (!known.geometry->is_plane()) return;
     if (!plane_) plane_ = known.geometry->direction();
-    if (parallel(*plane_, known.geometry->direction())) vertices_[body].over_plane.push_back(&d);
+    if (parallel(*plane_, known.geometry->direction())) over_plane_.push_back(&d);
   }
 
   bool grow_from(int first) {
     const HXL3_g_node& g = *model_.bodies[first];
-    is_over_plane_ = !vertices_[first].over_plane.empty();
+    is_over_plane_ = lies_over_plane(first);
     centre_ = g.geometry->position();
     lever_ = size_;
     motions_ = HXL3_motion_space::of_free_body();
@@ -88,8 +97,12 @@ class cluster_search {
         return HXL3_small_motion{cross(m.turn, normal), dot(m.shift, normal) * normal};
       });
     motions_ = HXL3_motions_that_leave(*g.geometry, motions_, centre_, lever_, clearly);
-    add(first, {});
+    add(first);
     return complete();
+  }
+  bool lies_over_plane(int body) const {
+    const range& over = vertices_[body].over_plane;
+    return over.first < over.last;
   }
 
   // The first ones can still turn about each other, and it matters which come next. Then all others follow.
@@ -114,10 +127,9 @@ class cluster_search {
       if (members_.size() == 1) lever_ = std::max(HXL3_hardly_any * size_, distance(g.position(), centre_));
       const HXL3_motion_space left = HXL3_motions_that_leave(g, motions_, centre_, lever_, clearly);
       const int taken = motions_.freedoms() - left.freedoms();
-      std::vector<HXL3_d_node*> held_by;
-      if (taken > 0 && is_held(i, taken, held_by)) {
+      if (taken > 0 && is_held(i, taken)) {
         motions_ = left;
-        add(i, std::move(held_by));
+        add(i);
         if (complete()) return true;
         leave_last();
         motions_ = before;
@@ -134,10 +146,9 @@ class cluster_search {
     const auto enter = [&](int i) { waiting.push_back(i); };
     for (const int member : members_) for_each_beside(member, enter);
     for (std::size_t next = 0; next < waiting.size(); ++next) {
-      std::vector<HXL3_d_node*> held_by;
       const int i = waiting[next];
-      if (vertices_[i].is_member || !is_held(i, 0, held_by)) continue;
-      add(i, std::move(held_by));
+      if (vertices_[i].is_member || !is_held(i, 0)) continue;
+      add(i);
       for_each_beside(i, enter);
     }
   }
@@ -147,20 +158,26 @@ class cluster_search {
         if (other != none && vertices_[other].is_in_part && !vertices_[other].is_member) visit(other);
   }
 
-  // Beside those that are there, but for so many freedoms that all of them have together.
-  bool is_held(int number, int but_for, std::vector<HXL3_d_node*>& held_by) const {
-    const vertex& here = vertices_[number];
+  // Beside those that are there, but for so many freedoms that all of them have together. Then its ties stand
+  // behind theirs.
+  bool is_held(int number, int but_for) {
+    if (vertices_[number].is_barred || is_over_plane_ != lies_over_plane(number)) return false;
+    const std::size_t before = held_by_.size();
+    add_ties(number);
+    if (is_held_by(std::span(held_by_).subspan(before), number, but_for)) return true;
+    held_by_.resize(before);
+    return false;
+  }
+  bool is_held_by(std::span<HXL3_d_node* const> ties, int number, int but_for) const {
     HXL3_g_node& g = *model_.bodies[number];
-    if (here.is_barred || is_over_plane_ == here.over_plane.empty()) return false;
-    add_ties(number, held_by);
     int taken = 0;
-    for (const HXL3_d_node* d : held_by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    for (const HXL3_d_node* d : ties) taken += HXL3_joined_bodies::freedoms_taken(*d);
     if (g.geometry->n_dof() - taken > but_for) return false;
     if (g.type == HXL3_g_node_type::point)
-      if (const std::optional<int> held = freedoms_held(g, held_by))
+      if (const std::optional<int> held = freedoms_held(g, ties))
         return g.geometry->n_dof() - *held == but_for;
     const double least = g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_single_body::in_place;
-    return HXL3_single_body(g, held_by, size_).freedoms_left(least) == but_for;
+    return HXL3_single_body(g, ties, size_).freedoms_left(least) == but_for;
   }
   // Of a point: distances from points and planes hold it along as many directions as are independent. Nothing
   // where other constraints do.
@@ -178,26 +195,30 @@ class cluster_search {
     }
     return static_cast<int>(count);
   }
-  void add_ties(int number, std::vector<HXL3_d_node*>& held_by) const {
-    if (is_over_plane_) held_by = vertices_[number].over_plane;
-    for (const joint& each : vertices_[number].ties)
-      if (is_member(each.other) && is_member(each.third)) held_by.push_back(each.constraint);
+  void add_ties(int number) {
+    const auto& [first_over, last_over] = vertices_[number].over_plane;
+    const auto& [first_tie, last_tie] = vertices_[number].ties;
+    if (is_over_plane_)
+      for (std::size_t i = first_over; i < last_over; ++i) held_by_.push_back(over_plane_[i]);
+    for (std::size_t i = first_tie; i < last_tie; ++i)
+      if (is_member(ties_[i].other) && is_member(ties_[i].third)) held_by_.push_back(ties_[i].constraint);
   }
   bool is_member(int body) const { return body == none || vertices_[body].is_member; }
 
-  void add(int number, std::vector<HXL3_d_node*> held_by) {
+  void add(int number) {
     vertices_[number].is_member = true;
     members_.push_back(number);
-    held_by_.push_back(std::move(held_by));
+    counts_.push_back(held_by_.size());
   }
   void leave_last() {
     vertices_[members_.back()].is_member = false;
     members_.pop_back();
-    held_by_.pop_back();
+    counts_.pop_back();
+    held_by_.resize(counts_.empty() ? 0 : counts_.back());
   }
 
   HXL3_rigid_cluster take() {
-    HXL3_rigid_cluster taken{{}, held_by_, {}};
+    HXL3_rigid_cluster taken{{}, held_by_, counts_, {}};
     for (const int i : members_) {
       taken.bodies.push_back(model_.bodies[i]);
       taken.are_shared.push_back(std::exchange(vertices_[i].is_owned, true));
@@ -209,10 +230,13 @@ class cluster_search {
   const std::vector<int>& part_;
   const double size_;
   std::vector<vertex> vertices_;
+  std::vector<HXL3_d_node*> over_plane_;
+  std::vector<joint> ties_;
   std::optional<HXL3_dir_3d> plane_;  // the normal of those that are known
   // Of the one that grows.
   std::vector<int> members_;
-  std::vector<std::vector<HXL3_d_node*>> held_by_;
+  std::vector<HXL3_d_node*> held_by_;  // of one after the other
+  std::vector<std::size_t> counts_;    // up to each
   bool is_over_plane_ = false;
   HXL3_motion_space motions_;  // of all together, that leave the members where they are
   HXL3_vec_3d centre_;

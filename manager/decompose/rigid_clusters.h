@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <span>
 #include <vector>
 
 #include "decompose/joined_bodies.h"
@@ -12,8 +14,14 @@ struct HXL3_linked_bodies;
 // at once. What lies over one known plane, and can only move along it, counts that as well.
 struct HXL3_rigid_cluster {
   std::vector<HXL3_g_node*> bodies;
-  std::vector<std::vector<HXL3_d_node*>> constraints;  // of each, to those before it
-  std::vector<char> are_shared;                        // with a cluster before, which they move with
+  std::vector<HXL3_d_node*> constraints;  // of one after the other, to those before it
+  std::vector<std::size_t> counts;        // of these up to each body
+  std::vector<char> are_shared;           // with a cluster before, which they move with
+
+  std::span<HXL3_d_node* const> held_by(std::size_t i) const {
+    const std::size_t before = i == 0 ? 0 : counts[i - 1];
+    return std::span(constraints).subspan(before, counts[i] - before);
+  }
 };
 
 // Among some that hang together, as if all others were known. What is too small to save anything isn't told.

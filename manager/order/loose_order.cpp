@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory_resource>
 #include <queue>
 #include <ranges>
-#include <set>
 #include <span>
 #include <tuple>
 #include <utility>
@@ -74,13 +74,13 @@ class loose_order {
   // The constraints to one neighbour, and the freedoms that they take once somebody has asked.
   struct tie {
     neighbour other;
-    std::vector<HXL3_d_node*> constraints;
+    std::span<HXL3_d_node*> constraints;
     int taken = none;
   };
   struct bonds {
     int most = 0;  // that all of them can take
     int taken_by_itself = 0;
-    std::vector<tie> ties;
+    std::span<tie> ties;
     bool are_known = false;
   };
 
@@ -183,14 +183,15 @@ class loose_order {
   void find_fitting(const std::vector<int>& part) {
     std::vector<HXL3_eq_elt> groups(part.size());
     for (int at = 0; const int i : part) vertices_[i] = at++;
+    std::vector<int> apart_from(is_placed_.size(), none);
     for (const int i : part) {
-      std::set<int> apart;
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         if (std::max(each.other, each.third) > i && !each.constraint->is_met_as_given())
-          apart.insert({each.other, each.third});
+          for (const int other : {each.other, each.third})
+            if (other != none) apart_from[other] = i;
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
-          if (i < other && !is_placed_[other] && !apart.contains(other))
+          if (i < other && !is_placed_[other] && apart_from[other] != i)
             HXL3_eq_elt::join(groups[vertices_[i]], groups[vertices_[other]]);
     }
     std::vector<int> sizes(part.size());
@@ -246,7 +247,7 @@ class loose_order {
       tie& at = known.ties[i];
       if (!is_there(at.other)) {
         std::swap(at, known.ties.back());
-        known.ties.pop_back();
+        known.ties = known.ties.first(known.ties.size() - 1);
         continue;
       }
       if (at.taken == none) at.taken = taken_by(body, at.constraints);
@@ -265,26 +266,34 @@ class loose_order {
   void find_bonds(int body) {
     bonds& found = bonds_[body];
     const auto joints = model_.joints_of(body);
-    std::vector<std::pair<neighbour, HXL3_d_node*>> sorted;
+    sorted_.clear();
     for (const HXL3_joined_bodies::joint& each : joints)
-      sorted.emplace_back(neighbour_at(each), each.constraint);
-    std::ranges::stable_sort(sorted, {}, &std::pair<neighbour, HXL3_d_node*>::first);
+      sorted_.emplace_back(neighbour_at(each), static_cast<int>(sorted_.size()));
+    std::ranges::sort(sorted_);
     // A mirror has to find its own place for each pair.
-    const auto stands_alone = [&](const auto& each) {
-      const HXL3_g_node* mirror = each.second->symmetry_plane();
-      const int first = each.second->g_node_1()->tag, second = each.second->g_node_2()->tag;
+    const auto stands_alone = [&](const std::pair<neighbour, int>& each) {
+      const HXL3_d_node& d = *joints[each.second].constraint;
+      const HXL3_g_node* mirror = d.symmetry_plane();
+      const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
       return each.first != held && mirror && mirror->tag == body && first != second && first != body &&
              second != body;
     };
-    if (sorted.empty() ||
-        (sorted.front().first == sorted.back().first && std::ranges::none_of(sorted, stands_alone)))
+    if (sorted_.empty() ||
+        (sorted_.front().first == sorted_.back().first && std::ranges::none_of(sorted_, stands_alone)))
       return;
     found.most = most_taken_from(body);
     found.taken_by_itself = taken_by(body, {});
-    for (const auto& each : sorted) {
-      if (found.ties.empty() || found.ties.back().other != each.first || stands_alone(each))
-        found.ties.push_back({each.first, {}});
-      found.ties.back().constraints.push_back(each.second);
+    std::pmr::polymorphic_allocator<> room(&memory_);
+    HXL3_d_node** next = room.allocate_object<HXL3_d_node*>(sorted_.size());
+    found.ties = {room.allocate_object<tie>(sorted_.size()), 0};
+    for (const std::pair<neighbour, int>& each : sorted_) {
+      if (found.ties.empty() || found.ties.back().other != each.first || stands_alone(each)) {
+        found.ties = {found.ties.data(), found.ties.size() + 1};
+        found.ties.back() = {each.first, {next, 0}};
+      }
+      *next++ = joints[each.second].constraint;
+      std::span<HXL3_d_node*>& constraints = found.ties.back().constraints;
+      constraints = {constraints.data(), constraints.size() + 1};
     }
   }
 
@@ -306,7 +315,7 @@ class loose_order {
       if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
     return constraints;
   }
-  int taken_by(int body, const std::vector<HXL3_d_node*>& constraints) const {
+  int taken_by(int body, std::span<HXL3_d_node* const> constraints) const {
     HXL3_g_node& g = *model_.bodies[body];
     if (constraints.empty() && g.radius_entries.is_empty()) return 0;
     if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
@@ -326,6 +335,8 @@ class loose_order {
   std::vector<int> vertices_;  // of the graph that has the rings
   std::vector<int> rings_;
   std::vector<bonds> bonds_;
+  std::pmr::monotonic_buffer_resource memory_;          // of their ties
+  std::vector<std::pair<neighbour, int>> sorted_ = {};  // the joints of the last body, by where they lead
 };
 
 }  // namespace
