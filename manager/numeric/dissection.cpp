@@ -13,10 +13,12 @@ constexpr int least_share = 4;  // a quarter of a part lies on each side
 // Seen from one end of a part, those that are as many ties away cut it in two (George and Liu 1978).
 class dissection {
  public:
-  dissection(const std::vector<std::vector<int>>& ties, int body_count)
-      : ties_(ties), ties_of_(body_count), part_of_(body_count), way_(body_count), cut_in_(body_count, none) {
-    for (int t = 0; t < std::ssize(ties); ++t)
-      for (const int body : ties[t]) ties_of_[body].push_back(t);
+  dissection(const HXL3_ties& ties, int body_count)
+      : ties_(ties),
+        ties_of_(ties.by_bodies(body_count)),
+        part_of_(body_count),
+        way_(body_count),
+        cut_in_(body_count, none) {
     std::vector<int> all(body_count);
     std::iota(all.begin(), all.end(), 0);
     enter(std::move(all), 0);
@@ -103,8 +105,8 @@ class dissection {
     });
   }
 
-  const std::vector<std::vector<int>>& ties_;
-  std::vector<std::vector<int>> ties_of_;
+  const HXL3_ties& ties_;
+  const HXL3_ties ties_of_;
   std::vector<part> parts_;
   std::vector<int> part_of_;  // of each body
   std::vector<int> way_;      // in ties from where the last search began
@@ -114,6 +116,6 @@ class dissection {
 
 }  // namespace
 
-std::vector<int> HXL3_dissect(const std::vector<std::vector<int>>& ties, int body_count) {
+std::vector<int> HXL3_dissect(const HXL3_ties& ties, int body_count) {
   return dissection(ties, body_count).find_turns();
 }

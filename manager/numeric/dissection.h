@@ -2,7 +2,9 @@
 
 #include <vector>
 
+#include "numeric/ties.h"
+
 // Cuts what is tied together into halves that share nothing but a thin cut, these again, and so on (nested
 // dissection, George 1973). Each tie joins some of so many bodies. Answers in which turn each of them is
 // eliminated: the parts that are left first, then cuts, the first one last.
-std::vector<int> HXL3_dissect(const std::vector<std::vector<int>>& ties, int body_count);
+std::vector<int> HXL3_dissect(const HXL3_ties& ties, int body_count);

@@ -2,29 +2,36 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"
 #include "numeric/long_equations.h"
 #include "numeric/row_products.h"
+#include "numeric/ties.h"
 
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
       sum_count_(HXL3_sum_count(system)),
       place_(size_ + sum_count_),
       column_at_(size_ + sum_count_),
-      products_(system.memory()),
+      sources_(system.memory()),
+      merged_at_(system.memory()),
+      places_(system.memory()),
+      terms_(system.memory()),
+      stretches_(system.memory()),
+      derivatives_(system.memory()),
       held_(size_),
       weights_(size_, 1.0),
-      matrix_(system.memory()),
+      diagonal_(size_ + sum_count_),
       factor_(system.memory()),
       updates_(system.memory()),
       gradient_(size_),
       solution_(size_ + sum_count_) {
   weights_.resize(size_ + sum_count_);  // sums aren't damped
   order_columns(system);
-  find_products(system);
+  find_terms(system);
 }
 
 // --- The matrix ---
@@ -35,7 +42,7 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
   std::vector<int> waiting;  // blocks whose update isn't taken over yet
   for (const HXL3_elimination_block& each : HXL3_elimination_order(system)) {
     const int width = static_cast<int>(each.columns.size()), later = static_cast<int>(each.later.size());
-    const std::size_t free = waiting.empty() ? 0 : blocks_[waiting.back()].end_of_update();
+    std::size_t end = waiting.empty() ? 0 : blocks_[waiting.back()].end_of_update();
     block& made = blocks_.emplace_back();
     made = {.first = first,
             .size = width,
@@ -44,8 +51,7 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
             .first_before = static_cast<int>(before_.size()),
             .n_before = each.n_before,
             .start = size,
-            .update = free,
-            .free = free};
+            .update = end};
     for (int i = 0; i < each.n_before; ++i) {
       const block& before = blocks_[waiting.back()];
       find_rows_of(before, made, each.later);
@@ -53,6 +59,10 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
       before_.push_back(waiting.back());
       waiting.pop_back();
     }
+    // In front of those that it takes over where there is room, else behind them.
+    const std::size_t free = waiting.empty() ? 0 : blocks_[waiting.back()].end_of_update();
+    const std::size_t needed = std::size_t(later) * later;
+    made.update = made.update - free >= needed ? free : end;
     waiting.push_back(static_cast<int>(blocks_.size()) - 1);
     later_.insert(later_.end(), each.later.begin(), each.later.end());
     row_in_next_.resize(later_.size());
@@ -61,10 +71,9 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
       place_[column] = first++;
     }
     size += std::size_t(width) * made.height;
-    most_updates = std::max(most_updates, free + std::size_t(later) * later);
+    most_updates = std::max(most_updates, made.end_of_update());
     most_later = std::max(most_later, each.later.size());
   }
-  matrix_.resize(size);
   factor_.resize(size);
   updates_.resize(most_updates);
   later_part_.resize(most_later);
@@ -85,115 +94,128 @@ void HXL3_normal_equations::find_rows_of(const block& before, const block& next,
   }
 }
 
-void HXL3_normal_equations::find_products(const HXL3_equation_system& system) {
-  std::vector<int> block_of(size_ + sum_count_);
-  for (std::size_t i = 0; i < blocks_.size(); ++i)
-    std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
-  // Where a column of a block has its value for a later one, or its own.
-  const auto row_in = [&](const block& own, int place) {
-    if (place < own.first + own.size) return place - own.first;
-    const auto first = later_.begin() + own.first_later;
-    return own.size + static_cast<int>(std::lower_bound(first, first + own.later_size(), place) - first);
-  };
-
-  std::vector<char> begins(size_);  // a body
-  for (const int column : system.column_blocks()) begins[column] = true;
-  begins.resize(size_ + sum_count_, true);
-  product_counts_.reserve(system.all_equations().size());
-  std::vector<product> stretches;  // of one body each; the target is the first place
-  const auto add_products_of = [&](std::span<const int> columns, int start) {
-    stretches.clear();
-    for (int i = 0; i < std::ssize(columns); ++i) {
-      const int column = columns[i];
-      if (i > 0 && !begins[column] && column == columns[i - 1] + 1)
-        ++stretches.back().rows;
-      else
-        stretches.push_back({start + i, 0, start + i, 1, place_[column], 0});
-    }
-    for (const product& left : stretches) {
-      const block& own = blocks_[block_of[left.target]];
-      const int first = static_cast<int>(own.column(matrix_, left.target - own.first) - matrix_.data());
-      for (const product& right : stretches)
-        if (right.target + right.rows > left.target && right.target >= own.first)
-          products_.push_back({left.right, left.rows, right.right, right.rows,
-                               first + row_in(own, right.target), own.height});
-    }
-  };
-  int next_sum = size_;
-  for (const HXL3_equation_system::equation& equation : system.all_equations()) {
-    if (equation.index > 0) continue;
-    const std::size_t before = products_.size();
-    if (const int pieces = HXL3_piece_count(equation); pieces == 1) {
-      add_products_of(equation.columns, 0);
-    } else {
-      for (int piece = 0, start = 0; piece < pieces; ++piece) {
-        const std::span<const int> some = HXL3_piece(equation.columns, piece);
-        std::vector<int> columns(some.begin(), some.end());
-        if (piece > 0) columns.push_back(next_sum++);
-        if (piece + 1 < pieces) columns.push_back(next_sum);
-        add_products_of(columns, start);
-        start += static_cast<int>(columns.size());
-      }
-    }
-    product_counts_.push_back(static_cast<int>(products_.size() - before));
-  }
-}
-
-// With the sums before and after each piece. All errors of the pieces together count as much as that of the
-// equation.
-std::span<const double> HXL3_normal_equations::derivatives_in_pieces(
-    const HXL3_equation_system::equation& equation, int count) {
-  const double weight = std::sqrt(count);
-  in_pieces_.clear();
-  for (int piece = 0; piece < count; ++piece) {
-    for (const double each : HXL3_piece(equation.derivatives, piece)) in_pieces_.push_back(weight * each);
-    if (piece > 0) in_pieces_.push_back(weight);
-    if (piece + 1 < count) in_pieces_.push_back(-weight);
-  }
-  return in_pieces_;
-}
-
-void HXL3_normal_equations::clear() {
-  std::ranges::fill(matrix_, 0.0);
-  std::ranges::fill(gradient_, 0.0);
-}
-
 namespace {
 
-// With a count that the compiler knows, all factors stay in registers.
-template <int rows>
-void add_products(double* target, int height, const double* left, int columns, const double* right) {
-  double factors[rows];
-  std::copy_n(right, rows, factors);
-  for (int i = 0; i < columns; ++i, target += height)
-    if (const double factor = left[i]; factor != 0.0)
-      for (int k = 0; k < rows; ++k) target[k] += factor * factors[k];
-}
+constexpr int whole = -1;
 
 }  // namespace
 
-void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
-  clear();
-  const product* next = products_.data();
-  const int* count = product_counts_.data();
-  for (const HXL3_equation_system::equation& equation : equations) {
-    const int pieces = HXL3_piece_count(equation);
-    const double* const derivatives =
-        pieces == 1 ? equation.derivatives.data() : derivatives_in_pieces(equation, pieces).data();
-    for (const product& each : std::span(next, *count)) {
-      double* const target = &matrix_[each.target];
-      const double *left = derivatives + each.left, *right = derivatives + each.right;
-      switch (each.rows) {
-        case 6: add_products<6>(target, each.height, left, each.columns, right); break;
-        case 3: add_products<3>(target, each.height, left, each.columns, right); break;
-        default:
-          for (int i = 0; i < each.columns; ++i)
-            HXL3_add_scaled(target + std::size_t(i) * each.height, left[i], right, each.rows);
+void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
+  std::vector<int> block_of(size_ + sum_count_);
+  for (std::size_t i = 0; i < blocks_.size(); ++i)
+    std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
+  std::vector<char> begins(size_ + sum_count_);  // a body, by places
+  for (const int column : system.column_blocks()) begins[place_[column]] = true;
+  for (int sum = size_; sum < size_ + sum_count_; ++sum) begins[place_[sum]] = true;
+
+  const std::span<const HXL3_equation_system::equation> equations = system.all_equations();
+  std::size_t listed_count = 0;
+  for (const HXL3_equation_system::equation& each : equations) listed_count += each.columns.size();
+  sources_.reserve(equations.size());
+  merged_at_.reserve(listed_count + 2 * sum_count_);
+  places_.reserve(listed_count + 2 * sum_count_);
+  std::vector<std::size_t> first_places;  // of each source
+  first_places.reserve(equations.size());
+  std::vector<int> places;
+  places.reserve(12);  // those of two bodies
+  int next_sum = size_;
+  for (int i = 0; i < std::ssize(equations); i += equations[i].row->equation_count()) {
+    const int pieces = HXL3_piece_count(equations[i]);
+    for (int piece = 0; piece < pieces; ++piece) {
+      places.clear();
+      for (const int column : pieces > 1 ? HXL3_piece(equations[i].columns, piece) : equations[i].columns)
+        places.push_back(place_[column]);
+      if (piece > 0) places.push_back(place_[next_sum++]);
+      if (piece + 1 < pieces) places.push_back(place_[next_sum]);
+      if (places.empty()) continue;
+      first_places.push_back(places_.size());
+      const auto first = places_.insert(places_.end(), places.begin(), places.end());
+      if (std::ranges::adjacent_find(places, std::greater_equal()) != places.end()) {
+        std::sort(first, places_.end());
+        places_.erase(std::unique(first, places_.end()), places_.end());
       }
+      for (const int place : places)
+        merged_at_.push_back(static_cast<int>(std::find(first, places_.end(), place) - first));
+      sources_.push_back({i, equations[i].row->equation_count(), pieces > 1 ? piece : whole,
+                          static_cast<int>(places.size()), static_cast<int>(places_.end() - first), 0});
     }
-    equation.add_to(gradient_, equation.residual);
-    if (equation.index + 1 == equation.row->equation_count()) next += *count++;
   }
+
+  HXL3_buckets by_block(static_cast<int>(blocks_.size()), static_cast<int>(sources_.size()),
+                        [&](int i) { return block_of[places_[first_places[i]]]; });
+  terms_.reserve(sources_.size());
+  stretches_.reserve(2 * sources_.size());
+  std::size_t next = 0;
+  for (std::size_t i = 0; i < blocks_.size(); ++i)
+    for (const int k : by_block[static_cast<int>(i)]) {
+      source& from = sources_[k];
+      from.target = next;
+      next += std::size_t(from.equation_count) * from.width;
+      ++blocks_[i].term_count;
+      add_term(blocks_[i], from, &places_[first_places[k]], begins);
+    }
+  derivatives_.resize(next);
+}
+
+void HXL3_normal_equations::add_term(const block& own, const source& from, const int* places,
+                                     const std::vector<char>& begins) {
+  terms_.push_back({from.equation_count, from.width, 0});
+  const auto later = later_.begin() + own.first_later;
+  const auto row_of = [&](int place) {
+    if (place < own.first + own.size) return place - own.first;
+    return own.size + static_cast<int>(std::lower_bound(later, later + own.later_size(), place) - later);
+  };
+  for (int i = 0; i < from.width; ++i)
+    if (i > 0 && !begins[places[i]] && places[i] == places[i - 1] + 1) {
+      ++stretches_.back().size;
+    } else {
+      stretches_.push_back({row_of(places[i]), 1});
+      ++terms_.back().stretch_count;
+    }
+}
+
+void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
+  std::ranges::fill(gradient_, 0.0);
+  std::ranges::fill(diagonal_, 0.0);
+  std::ranges::fill(derivatives_, 0.0);
+  const int *to = merged_at_.data(), *places = places_.data();
+  for (const source& each : sources_) {
+    double* merged = &derivatives_[each.target];
+    const int end = std::min(each.equation + each.equation_count, static_cast<int>(equations.size()));
+    for (int i = each.equation; i < end; ++i, merged += each.width) {
+      const HXL3_equation_system::equation& from = equations[i];
+      if (each.piece == whole && each.width == each.listed_count) {
+        for (int k = 0; k < each.width; ++k) {
+          const int column = from.columns[k];
+          const double derivative = from.derivatives[k];
+          gradient_[column] += from.residual * derivative;
+          diagonal_[column] += derivative * derivative;
+          merged[to[k]] = derivative;
+        }
+        continue;
+      }
+      if (each.piece <= 0) from.add_to(gradient_, from.residual);
+      merge(from, each, to, merged);
+      for (int k = 0; k < each.width; ++k) diagonal_[column_at_[places[k]]] += merged[k] * merged[k];
+    }
+    to += each.listed_count;
+    places += each.width;
+  }
+}
+
+// Where a column stands twice, or the equation is long. All errors of its pieces together count as much as
+// that of the equation.
+void HXL3_normal_equations::merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
+                                  double* merged) {
+  if (as.piece == whole) {
+    for (const double derivative : from.derivatives) merged[*to++] += derivative;
+    return;
+  }
+  const int count = HXL3_piece_count(from);
+  const double weight = std::sqrt(count);
+  for (const double derivative : HXL3_piece(from.derivatives, as.piece)) merged[*to++] += weight * derivative;
+  if (as.piece > 0) merged[*to++] += weight;
+  if (as.piece + 1 < count) merged[*to] -= weight;
 }
 
 // --- L Lᵀ = JᵀJ + damping, block by block ---
@@ -205,17 +227,63 @@ constexpr double vanished = 1e-13;
 
 constexpr int at_once = 4;  // columns
 
+// With a size that the compiler knows, all factors stay in registers.
+template <int size>
+void add_triangle(double* target, std::size_t height, const double* values) {
+  double factors[size];
+  std::copy_n(values, size, factors);
+  for (int i = 0; i < size; ++i, target += height)
+    for (int k = i; k < size; ++k) target[k] += factors[i] * factors[k];
+}
+template <int size>
+void add_square(double* target, std::size_t height, const double* left, const double* right) {
+  double columns[size], rows[size];
+  std::copy_n(left, size, columns);
+  std::copy_n(right, size, rows);
+  for (int i = 0; i < size; ++i, target += height)
+    for (int k = 0; k < size; ++k) target[k] += columns[i] * rows[k];
+}
+
+void add_products(double* target, std::size_t height, const double* left, int columns, const double* right,
+                  int rows) {
+  if (left == right && rows == 3) return add_triangle<3>(target, height, left);
+  if (left == right && rows == 6) return add_triangle<6>(target, height, left);
+  if (columns == 3 && rows == 3) return add_square<3>(target, height, left, right);
+  if (columns == 6 && rows == 6) return add_square<6>(target, height, left, right);
+  for (int i = 0; i < columns; ++i, target += height) HXL3_add_scaled(target, left[i], right, rows);
+}
+
+// Of some columns, where their triangle from the diagonal on is eliminated: the rows below it.
+template <int count>
+void eliminate_rows(double* columns, int height, int first, const double* inverses) {
+  double triangle[count][count];
+  for (int i = 0; i < count; ++i)
+    for (int k = i + 1; k < count; ++k) triangle[i][k] = columns[i * height + first + k];
+#pragma GCC ivdep
+  for (int row = first + count; row < height; ++row) {
+    double values[count];
+    for (int i = 0; i < count; ++i) {
+      values[i] = columns[i * height + row];
+      for (int k = 0; k < i; ++k) values[i] -= triangle[k][i] * values[k];
+      values[i] *= inverses[i];
+      columns[i * height + row] = values[i];
+    }
+  }
+}
+
 }  // namespace
 
 void HXL3_normal_equations::factorise(double damping) {
   damping_ = damping;
+  term_place next{terms_.data(), stretches_.data(), derivatives_.data()};
   for (const block& own : blocks_) {
-    std::copy_n(own.column(matrix_, 0), std::size_t(own.size) * own.height, own.column(factor_, 0));
+    const std::size_t later = own.later_size();
+    double* const update = updates_.data() + own.update;
+    std::fill_n(own.column(factor_, 0), std::size_t(own.size) * own.height, 0.0);
+    std::fill_n(update, later * later, 0.0);
+    form(own, next, update);
     for (int i = 0; i < own.size; ++i)
       own.column(factor_, i)[i] += damping * weights_[column_at_[own.first + i]];
-    const std::size_t later = own.later_size();
-    double* const update = updates_.data() + own.free;
-    std::fill_n(update, later * later, 0.0);
     for (int i = 0; i < own.n_before; ++i) take_over(blocks_[before_[own.first_before + i]], own, update);
     eliminate(own, damping);
     HXL3_row_products{update,
@@ -226,7 +294,27 @@ void HXL3_normal_equations::factorise(double damping) {
                       std::size_t(own.height),
                       own.size}
         .subtract();
-    if (own.update != own.free) std::copy_n(update, later * later, updates_.data() + own.update);
+  }
+}
+
+// The products of the derivatives of each equation. What that leaves above the diagonal isn't read.
+void HXL3_normal_equations::form(const block& own, term_place& from, double* update) {
+  for (const term* const end = from.next + own.term_count; from.next != end; ++from.next) {
+    const std::span stretches(from.stretches, from.next->stretch_count);
+    for (int i = 0; i < from.next->equation_count; ++i) {
+      const double* left = from.derivatives;
+      for (auto column = stretches.begin(); column != stretches.end(); left += column++->size) {
+        const bool is_own = column->row < own.size;
+        const std::size_t height = is_own ? own.height : own.later_size();
+        double* const target =
+            is_own ? own.column(factor_, column->row) : update + (column->row - own.size) * height - own.size;
+        const double* right = left;
+        for (auto row = column; row != stretches.end(); right += row++->size)
+          add_products(target + row->row, height, left, column->size, right, row->size);
+      }
+      from.derivatives += from.next->width;
+    }
+    from.stretches += stretches.size();
   }
 }
 
@@ -252,17 +340,25 @@ void HXL3_normal_equations::eliminate(const block& own, double damping) {
                       std::size_t(own.height),
                       first}
         .subtract();
+    double inverses[at_once];
     for (int i = first; i < last; ++i) {
       double* column = own.column(factor_, i);
       const int at = column_at_[own.first + i];
-      const double before = own.column(matrix_, i)[i] + damping * weights_[at];
+      const double before = diagonal_[at] + damping * weights_[at];
       // What is held, or isn't determined by anything, stays where it is.
       const bool is_free = column[i] > vanished * before && !is_held(at);
       const double inverse = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
-      column[i] = inverse;
-      for (int k = i + 1; k < own.height; ++k) column[k] *= inverse;
+      column[i] = inverses[i - first] = inverse;
+      for (int k = i + 1; k < last; ++k) column[k] *= inverse;
       for (int next = i + 1; next < last; ++next)
-        HXL3_add_scaled(own.column(factor_, next) + next, -column[next], column + next, own.height - next);
+        HXL3_add_scaled(own.column(factor_, next) + next, -column[next], column + next, last - next);
+    }
+    double* const column = own.column(factor_, first);
+    switch (last - first) {
+      case 4: eliminate_rows<4>(column, own.height, first, inverses); break;
+      case 3: eliminate_rows<3>(column, own.height, first, inverses); break;
+      case 2: eliminate_rows<2>(column, own.height, first, inverses); break;
+      default: eliminate_rows<1>(column, own.height, first, inverses);
     }
   }
 }
@@ -312,7 +408,7 @@ bool HXL3_normal_equations::determine_all() const {
   constexpr double clearly = 1e-4, hardly_any = 1e-9;
   return std::ranges::all_of(blocks_, [&](const block& own) {
     for (int i = 0; i < own.size; ++i) {
-      const double before = own.column(matrix_, i)[i], inverse = own.column(factor_, i)[i];
+      const double before = diagonal_[column_at_[own.first + i]], inverse = own.column(factor_, i)[i];
       if (!(damping_ < hardly_any * before && inverse > 0.0 && clearly * before * inverse * inverse < 1.0))
         return false;
     }
@@ -320,17 +416,26 @@ bool HXL3_normal_equations::determine_all() const {
   });
 }
 
+// What no equation feels may still hold their rounding.
+void HXL3_normal_equations::leave_out(double negligible) {
+  const int* places = places_.data();
+  for (const source& each : sources_) {
+    double* derivative = &derivatives_[each.target];
+    for (int i = 0; i < each.equation_count; ++i)
+      for (int k = 0; k < each.width; ++k, ++derivative)
+        if (diagonal_[column_at_[places[k]]] <= negligible) *derivative = 0.0;
+    places += each.width;
+  }
+  for (double& each : diagonal_)
+    if (each <= negligible) each = 0.0;
+}
+
 std::optional<int> HXL3_normal_equations::rank() {
   constexpr int large = 500;  // another way to find it takes too long
   constexpr double sound = 1e-10;
   double longest = 0.0;
-  for (const block& own : blocks_)
-    for (int i = 0; i < own.size; ++i) longest = std::max(longest, own.column(matrix_, i)[i]);
-  // What no equation feels may still hold their rounding.
-  const double negligible = longest * HXL3_angular_resolution() * HXL3_angular_resolution();
-  for (const block& own : blocks_)
-    for (int i = 0; i < own.size; ++i)
-      if (double& before = own.column(matrix_, i)[i]; before <= negligible) before = 0.0;
+  for (const double each : diagonal_) longest = std::max(longest, each);
+  leave_out(longest * HXL3_angular_resolution() * HXL3_angular_resolution());
 
   factorise(0.0);
   int rank = 0;
@@ -340,7 +445,7 @@ std::optional<int> HXL3_normal_equations::rank() {
       const double root = 1.0 / own.column(factor_, i)[i];
       if (!std::isfinite(root)) continue;
       ++rank;
-      const double share = root * root / own.column(matrix_, i)[i];
+      const double share = root * root / diagonal_[column_at_[own.first + i]];
       // Thin pivots make the rounding larger in all that come after them, one after the other.
       if (share < std::max(sound, vanished / (thinnest * next_thinnest)) && size_ < large) return {};
       next_thinnest = std::min(next_thinnest, std::max(thinnest, share));

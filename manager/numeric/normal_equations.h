@@ -24,7 +24,7 @@ class HXL3_normal_equations {
 
   // About as many as a factorisation takes.
   double products_a_step() const {
-    const auto values = static_cast<double>(matrix_.size());
+    const auto values = static_cast<double>(factor_.size());
     return values * values / std::max(1, size_);
   }
 
@@ -58,33 +58,51 @@ class HXL3_normal_equations {
     int height;
     int first_later;             // of its rows below, in later_
     int first_before, n_before;  // blocks that lead on to it, in before_
+    int term_count = 0;          // that begin with it
     std::size_t start;           // of its values
-    // Where what it changes later waits, and where there is room to work that out.
-    std::size_t update, free;
+    std::size_t update;          // where what it changes later waits
 
     int later_size() const { return height - size; }
     std::size_t end_of_update() const { return update + std::size_t(later_size()) * later_size(); }
     auto* column(auto& values, int i) const { return values.data() + start + std::size_t(i) * height; }
   };
-  // Adds the products of an equation's derivatives for one body with those for another one, or itself, to as
-  // many columns of the matrix. What that leaves above the diagonal isn't read.
-  struct product {
-    int left, columns;  // the first of them, and how many
-    int right, rows;
-    int target, height;
+  // The equations of a row, or a piece of a long one, as the system lists them.
+  struct source {
+    int equation, equation_count;
+    int piece;           // of a long one
+    int listed_count;    // columns as the equation lists them
+    int width;           // each once, in the order of elimination
+    std::size_t target;  // where its derivatives begin
+  };
+  // The same where it enters the matrix: with the first block that has one of its columns, right before that
+  // is eliminated.
+  struct term {
+    int equation_count, width, stretch_count;
+  };
+  // Columns of one body, by their rows in that block.
+  struct stretch {
+    int row, size;
+  };
+  struct term_place {
+    const term* next;
+    const stretch* stretches;
+    const double* derivatives;
   };
 
   void order_columns(const HXL3_equation_system& system);
   void find_rows_of(const block& before, const block& next, const std::vector<int>& later);
-  void find_products(const HXL3_equation_system& system);
-  std::span<const double> derivatives_in_pieces(const HXL3_equation_system::equation& equation, int count);
+  void find_terms(const HXL3_equation_system& system);
+  void add_term(const block& own, const source& from, const int* places, const std::vector<char>& begins);
   bool is_held(int column) const { return column < size_ && held_[column]; }
   void read(std::span<const HXL3_equation_system::equation> equations);
-  void clear();
+  static void merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
+                    double* merged);
   void factorise(double damping);
+  void form(const block& own, term_place& from, double* update);
   void take_over(const block& before, const block& own, double* update);
   void eliminate(const block& own, double damping);
-  void substitute_forward();  // the solution by L alone
+  void leave_out(double negligible);  // columns with such diagonals
+  void substitute_forward();          // the solution by L alone
 
   int size_;                    // columns of the system
   double damping_ = 0.0;        // of the last time
@@ -95,15 +113,18 @@ class HXL3_normal_equations {
   std::vector<int> before_;
   std::vector<int> later_;        // rows of each block below its own, by their places
   std::vector<int> row_in_next_;  // of each of these: its row in the block that it leads on to
-  std::pmr::vector<product> products_;
-  std::vector<int> product_counts_;  // of each row of the system
+  std::pmr::vector<source> sources_;
+  std::pmr::vector<int> merged_at_;  // of each listed column: where its derivative is added to
+  std::pmr::vector<int> places_;     // of the columns of each source
+  std::pmr::vector<term> terms_;     // in the order of the blocks, as what belongs to them
+  std::pmr::vector<stretch> stretches_;
+  std::pmr::vector<double> derivatives_;
   std::vector<char> held_;
   std::vector<double> weights_;
-  std::pmr::vector<double> matrix_;
+  std::vector<double> diagonal_;      // of the matrix, by columns
   std::pmr::vector<double> factor_;   // L, but 1 / x in place of its diagonal
   std::pmr::vector<double> updates_;  // that wait for the block that takes them over
   std::vector<double> gradient_;
   std::vector<double> solution_;
   std::vector<double> later_part_;  // of the solution
-  std::vector<double> in_pieces_;   // the derivatives of a long equation
 };

@@ -58,7 +58,9 @@ struct four_at_once {
 
 template <typename Kernel, int columns>
 [[gnu::always_inline]] inline void subtract_columns(const HXL3_row_products& of, int column) {
-  int row = column;
+  // What is left over comes first, where it may reach above the diagonal: there nothing is read.
+  const int beyond = (column - of.size) & 3;
+  int row = column - (beyond <= column ? beyond : 0);
   for (; row + Kernel::most_rows <= of.size; row += Kernel::most_rows)
     Kernel::template subtract<Kernel::most_rows, columns>(of, row, column);
   if (Kernel::most_rows > 4 && row + 4 <= of.size) {
@@ -86,6 +88,7 @@ const bool takes_four = __builtin_cpu_supports("avx2");
 }  // namespace
 
 void HXL3_row_products::subtract() const {
+  if (count == 0) return;
 #ifdef __x86_64__
   if (takes_four) return subtract_four_at_once(*this);
 #endif

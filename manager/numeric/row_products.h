@@ -4,7 +4,7 @@
 
 // Subtracts from a part of a symmetric matrix, column by column from its diagonal on, the products of the
 // rows with each other: what eliminated columns change in later ones. That is most of the work of a
-// factorisation.
+// factorisation. Above the diagonal it leaves anything.
 struct HXL3_row_products {
   double* target;  // with the diagonal of its first column
   std::size_t target_height;

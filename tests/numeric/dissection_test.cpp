@@ -9,11 +9,11 @@ namespace {
 
 TEST(dissection, cuts_a_long_grid_across_its_middle) {
   constexpr int length = 60, width = 12;
-  std::vector<std::vector<int>> ties;
+  HXL3_ties ties;
   for (int i = 0; i < length; ++i)
     for (int k = 0; k < width; ++k) {
-      if (i + 1 < length) ties.push_back({i * width + k, (i + 1) * width + k});
-      if (k + 1 < width) ties.push_back({i * width + k, i * width + k + 1});
+      if (i + 1 < length) ties.add_all({{i * width + k, (i + 1) * width + k}});
+      if (k + 1 < width) ties.add_all({{i * width + k, i * width + k + 1}});
     }
   const std::vector<int> turns = HXL3_dissect(ties, length * width);
   const int last = std::ranges::max(turns);
@@ -23,9 +23,9 @@ TEST(dissection, cuts_a_long_grid_across_its_middle) {
   std::vector<char> is_reached(turns.size());
   is_reached[0] = true;
   for (std::size_t next = 0; next < reached.size(); ++next)
-    for (const std::vector<int>& tie : ties)
-      if (std::ranges::count(tie, reached[next]) > 0)
-        for (const int other : tie)
+    for (int t = 0; t < ties.count(); ++t)
+      if (std::ranges::count(ties[t], reached[next]) > 0)
+        for (const int other : ties[t])
           if (turns[other] < last && !is_reached[other]) {
             is_reached[other] = true;
             reached.push_back(other);
