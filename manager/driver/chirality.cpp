@@ -47,7 +47,7 @@ bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_l
   bool are_held = true;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     const auto takes_part = [&linked](HXL3_d_node& d) {
-      const std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
+      const HXL3_bodies_there bodies = HXL3_free_bodies_at(d);
       return !bodies.empty() && std::ranges::find(linked.nodes, bodies.front()) != linked.nodes.end();
     };
     std::vector<HXL3_v_node*> more;

@@ -131,7 +131,7 @@ std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) 
 // That is soon told of one body, as if all others stood. Where half of all constraints end there, what
 // contradicts the mate is as soon found.
 bool may_contradict(HXL3_d_node& mate) {
-  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(mate);
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(mate);
   if (joined.empty()) return false;  // a number has to give way
   const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
   if (std::ranges::any_of(joined, hangs_by_it)) return false;

@@ -309,7 +309,7 @@ namespace {
 
 // All that joins the same bodies as this one, and their radii: mostly that tells what is wrong.
 HXL3_linked_nodes find_beside(HXL3_d_node& one) {
-  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(one);
   std::vector<HXL3_v_node*> found;
   HXL3_for_each_in_body(*joined.front(), [&](const HXL3_g_node& own) {
     HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {

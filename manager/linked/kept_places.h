@@ -13,6 +13,7 @@
 class HXL3_kept_places {
  public:
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
+    places_.reserve(linked.bodies.size());
     for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies)
       HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) {

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
@@ -26,6 +27,11 @@ inline bool HXL3_is_met_here(HXL3_d_node& d) {
 // back after trials with others.
 class HXL3_kept_sides {
  public:
+  HXL3_kept_sides() = default;
+  explicit HXL3_kept_sides(std::span<HXL3_d_node* const> constraints) {
+    kept_.reserve(constraints.size());
+    for (HXL3_d_node* d : constraints) keep(*d);
+  }
   void keep(HXL3_d_node& d) {
     if (d.dimension_data()) kept_.push_back({&d, sides(*d.dimension_data())});
   }

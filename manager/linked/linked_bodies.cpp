@@ -37,8 +37,8 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node) {
   return g->set_or_self();
 }
 
-std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d) {
-  std::vector<HXL3_g_node*> bodies;
+HXL3_bodies_there HXL3_free_bodies_at(HXL3_d_node& d) {
+  HXL3_bodies_there bodies;
   for (HXL3_g_node* end : HXL3_ends_of(d))
     if (HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr) bodies.push_back(body);
   return bodies;

@@ -6,6 +6,8 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/short_list.h"
+
 class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_e_node;
@@ -23,7 +25,8 @@ HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 // Null behind the last one. A symmetry and equal parameters have three.
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d);
 // The free bodies there.
-std::vector<HXL3_g_node*> HXL3_free_bodies_at(HXL3_d_node& d);
+using HXL3_bodies_there = HXL3_short_list<HXL3_g_node*, 3>;
+HXL3_bodies_there HXL3_free_bodies_at(HXL3_d_node& d);
 
 // The members of those that are rigid sets go where these are now.
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);

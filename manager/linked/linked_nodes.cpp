@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <memory_resource>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -17,11 +18,13 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
-std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
-  std::vector<HXL3_basic_g_node*> found;
-  found.reserve(2);  // it mostly has
-  const auto add = [&found](HXL3_basic_g_node* node) {
-    if (node && std::ranges::find(found, node) == found.end()) found.push_back(node);
+namespace {
+
+using nodes = std::vector<HXL3_basic_g_node*>;
+
+void add_nodes_at(HXL3_v_node& v, nodes& found) {
+  const auto add = [&found, before = std::ssize(found)](HXL3_basic_g_node* node) {
+    if (node && std::find(found.begin() + before, found.end(), node) == found.end()) found.push_back(node);
   };
   add(v.variable_node());
   if (HXL3_e_node* e = v.as_e_node())
@@ -32,6 +35,14 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
       if (end) add(HXL3_free_body_of(*end));
     if (HXL3_g_node* axis = d->angle_axis()) add(HXL3_free_body_of(*axis));
   }
+}
+
+}  // namespace
+
+std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
+  nodes found;
+  found.reserve(2);  // it mostly has
+  add_nodes_at(v, found);
   return found;
 }
 
@@ -59,8 +70,6 @@ bool HXL3_do_all_hold(const HXL3_node_lists& lists) {
 
 namespace {
 
-using nodes = std::vector<HXL3_basic_g_node*>;
-
 // Also a body that others were merged into.
 bool lies_within_body(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
@@ -75,45 +84,98 @@ bool ties_nodes(HXL3_v_node& v) {
   return !v.between_known && is_asked && !lies_within_body(v);
 }
 
-nodes unknown_at(HXL3_v_node& v, const HXL3_known_nodes& is_known) {
-  nodes joined = HXL3_nodes_at(v);
-  if (is_known) std::erase_if(joined, [&](HXL3_basic_g_node* node) { return is_known(*node); });
-  return joined;
-}
+// Constraints with the nodes that each of them ties together.
+class ties {
+ public:
+  ties(const HXL3_known_nodes& is_known, const HXL3_counting_constraints& does_count)
+      : is_known_(is_known), does_count_(does_count) {}
+
+  // Answers its nodes: none when it ties nothing, or doesn't count.
+  std::span<HXL3_basic_g_node* const> add(HXL3_v_node& v) {
+    if (!ties_nodes(v)) return {};
+    const std::size_t before = ends_.size();
+    add_nodes_at(v, ends_);
+    if (is_known_)
+      ends_.erase(std::remove_if(ends_.begin() + static_cast<std::ptrdiff_t>(before), ends_.end(),
+                                 [this](HXL3_basic_g_node* node) { return is_known_(*node); }),
+                  ends_.end());
+    if (ends_.size() == before) return {};
+    if (does_count_ && !does_count_(&v)) {
+      ends_.resize(before);
+      return {};
+    }
+    all_.push_back({&v, before});
+    return std::span(ends_).subspan(before);
+  }
+
+  std::vector<HXL3_linked_nodes> group() const {
+    std::pmr::monotonic_buffer_resource memory;
+    std::pmr::unordered_map<const HXL3_basic_g_node*, std::size_t> numbers(all_.size(), &memory);
+    nodes joined;
+    std::vector<std::size_t> number_at;  // of each end
+    number_at.reserve(ends_.size());
+    for (HXL3_basic_g_node* node : ends_) {
+      const auto [found, is_new] = numbers.try_emplace(node, joined.size());
+      if (is_new) joined.push_back(node);
+      number_at.push_back(found->second);
+    }
+    std::vector<HXL3_eq_elt> elements(joined.size());
+    for (std::size_t i = 0; i < all_.size(); ++i) {
+      const std::size_t first = all_[i].first_end;
+      const std::size_t last = i + 1 < all_.size() ? all_[i + 1].first_end : ends_.size();
+      for (std::size_t end = first + 1; end < last; ++end)
+        HXL3_eq_elt::join(elements[number_at[first]], elements[number_at[end]]);
+    }
+    std::vector<HXL3_linked_nodes> groups;
+    std::vector<std::size_t> places(joined.size(), joined.size());  // of the groups, by their roots
+    const auto group_of = [&](std::size_t number) -> HXL3_linked_nodes& {
+      std::size_t& place = places[elements[number].find() - elements.data()];
+      if (place == joined.size()) {
+        place = groups.size();
+        groups.emplace_back();
+      }
+      return groups[place];
+    };
+    for (std::size_t i = 0; i < joined.size(); ++i) group_of(i).nodes.push_back(joined[i]);
+    for (const tie& each : all_) group_of(number_at[each.first_end]).constraints.push_back(each.constraint);
+    return groups;
+  }
+
+ private:
+  struct tie {
+    HXL3_v_node* constraint;
+    std::size_t first_end;
+  };
+
+  const HXL3_known_nodes& is_known_;
+  const HXL3_counting_constraints& does_count_;
+  std::vector<tie> all_;
+  nodes ends_;  // of one tie after the other
+};
 
 }  // namespace
 
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
                                                       const HXL3_known_nodes& is_known,
                                                       const HXL3_counting_constraints& does_count) {
-  std::vector<HXL3_tie> asked;
-  const auto add = [&](HXL3_v_node& v) {
-    if (!ties_nodes(v)) return;
-    nodes joined = unknown_at(v, is_known);
-    if (joined.empty() || (does_count && !does_count(&v))) return;
-    asked.push_back({&v, std::move(joined)});
-  };
-  for (HXL3_d_node& d : lists.d_nodes) add(d);
-  for (HXL3_r_node& r : lists.r_nodes) add(r);
-  for (HXL3_e_node& e : lists.e_nodes) add(e);
-  return HXL3_group_by_ties(asked);
+  ties asked(is_known, does_count);
+  for (HXL3_d_node& d : lists.d_nodes) asked.add(d);
+  for (HXL3_r_node& r : lists.r_nodes) asked.add(r);
+  for (HXL3_e_node& e : lists.e_nodes) asked.add(e);
+  return asked.group();
 }
 
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
                                                       const HXL3_known_nodes& is_known,
                                                       const HXL3_counting_constraints& does_count) {
-  std::vector<HXL3_tie> asked;
+  ties asked(is_known, does_count);
   std::unordered_set<const void*> seen;
   nodes reached;
   const auto reach = [&](HXL3_basic_g_node* node) {
     if (seen.insert(node).second) reached.push_back(node);
   };
   const auto add = [&](HXL3_v_node& v) {
-    if (!seen.insert(&v).second || !ties_nodes(v)) return;
-    nodes joined = unknown_at(v, is_known);
-    if (joined.empty() || (does_count && !does_count(&v))) return;
-    std::ranges::for_each(joined, reach);
-    asked.push_back({&v, std::move(joined)});
+    if (seen.insert(&v).second) std::ranges::for_each(asked.add(v), reach);
   };
   const auto add_all_on = [&add](const HXL3_g_node& g) {
     HXL3_for_each_d_node_at(g, add);
@@ -125,33 +187,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
     if (HXL3_set_g_node* set = reached[next]->as_set_g_node())
       for (const HXL3_si_node& entry : set->member_list) add_all_on(entry.member);
   }
-  return HXL3_group_by_ties(asked);
-}
-
-std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties) {
-  std::unordered_map<HXL3_basic_g_node*, HXL3_eq_elt> elements;
-  nodes all;
-  for (const auto& [v, joined] : ties) {
-    HXL3_eq_elt* first = nullptr;
-    for (HXL3_basic_g_node* node : joined) {
-      const auto [element, is_new] = elements.try_emplace(node);
-      if (is_new) all.push_back(node);
-      if (first)
-        HXL3_eq_elt::join(*first, element->second);
-      else
-        first = &element->second;
-    }
-  }
-  std::vector<HXL3_linked_nodes> groups;
-  std::unordered_map<const HXL3_eq_elt*, std::size_t> places;
-  const auto group_of = [&](HXL3_basic_g_node* node) -> HXL3_linked_nodes& {
-    const auto [place, is_new] = places.try_emplace(elements[node].find(), groups.size());
-    if (is_new) groups.emplace_back();
-    return groups[place->second];
-  };
-  for (HXL3_basic_g_node* node : all) group_of(node).nodes.push_back(node);
-  for (const auto& [v, joined] : ties) group_of(joined.front()).constraints.push_back(v);
-  return groups;
+  return asked.group();
 }
 
 HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {

@@ -48,10 +48,3 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
                                                       const HXL3_known_nodes& is_known,
                                                       const HXL3_counting_constraints& does_count = {});
-
-// The same for some constraints, with the nodes that each of them ties together.
-struct HXL3_tie {
-  HXL3_v_node* constraint;
-  std::vector<HXL3_basic_g_node*> nodes;
-};
-std::vector<HXL3_linked_nodes> HXL3_group_by_ties(const std::vector<HXL3_tie>& ties);

@@ -5,9 +5,7 @@
 
 // Where bodies are, and on which sides.
 struct HXL3_kept_state {
-  explicit HXL3_kept_state(const HXL3_linked_bodies& linked) : places(linked) {
-    for (HXL3_d_node* d : linked.constraints) sides.keep(*d);
-  }
+  explicit HXL3_kept_state(const HXL3_linked_bodies& linked) : places(linked), sides(linked.constraints) {}
   void put_back() const {
     places.put_back();
     sides.restore();

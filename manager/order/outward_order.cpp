@@ -1,6 +1,7 @@
 #include "order/outward_order.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 #include "foundation/resolution_statistics.h"
@@ -212,14 +213,14 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
 }
 
 void HXL3_outward_order::open_around(HXL3_d_node& d) {
-  std::vector<HXL3_g_node*> bodies = HXL3_free_bodies_at(d);
-  const auto is_held = [this](const HXL3_g_node* body) { return holds(*body); };
-  if (!std::ranges::all_of(bodies, is_held))
-    std::erase_if(bodies, is_held);
-  else if (!bodies.empty())
-    bodies = {
-        *std::ranges::max_element(bodies, {}, [this](const HXL3_g_node* body) { return group_of(*body); })};
-  open(bodies);
+  const HXL3_bodies_there bodies = HXL3_free_bodies_at(d);
+  HXL3_bodies_there to_open;
+  std::ranges::copy_if(bodies, std::back_inserter(to_open),
+                       [this](const HXL3_g_node* body) { return !holds(*body); });
+  if (to_open.empty() && !bodies.empty())
+    to_open.push_back(
+        *std::ranges::max_element(bodies, {}, [this](const HXL3_g_node* body) { return group_of(*body); }));
+  open(to_open);
 }
 
 std::vector<HXL3_g_node*> HXL3_outward_order::open_bodies() const {

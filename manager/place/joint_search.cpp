@@ -113,8 +113,8 @@ class joint_search {
         is_far_(where == from::start && HXL3_was_much_drawn_off(linked)),
         may_turn_over_(may_turn_over),
         descents_(descents),
-        places_(linked) {
-    for (HXL3_d_node* d : linked.constraints) sides_.keep(*d);
+        places_(linked),
+        sides_(linked.constraints) {
     for (HXL3_g_node* body : linked.bodies)
       if (HXL3_set_g_node* set = body->as_set_g_node()) held_members_.state_held_members(*set);
   }
@@ -254,8 +254,9 @@ class joint_search {
   HXL3_linked_bodies take_next(bodies_left& left) const {
     std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;
     for (HXL3_d_node* d : linked_.constraints) {
-      std::vector<HXL3_g_node*> open = HXL3_free_bodies_at(*d);
-      std::erase_if(open, [&left](HXL3_g_node* body) { return !left.contains(body); });
+      HXL3_bodies_there open;
+      std::ranges::copy_if(HXL3_free_bodies_at(*d), std::back_inserter(open),
+                           [&left](HXL3_g_node* body) { return left.contains(body); });
       if (!open.empty() && std::ranges::count(open, open.front()) == std::ssize(open))
         ties[open.front()].push_back(d);
     }
@@ -286,7 +287,7 @@ class joint_search {
     std::unordered_set<const HXL3_d_node*> seen;
     for (std::size_t i = 0; i < near.bodies.size(); ++i)
       for (HXL3_d_node* d : all.constraints) {
-        const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(*d);
+        const HXL3_bodies_there joined = HXL3_free_bodies_at(*d);
         if (std::ranges::count(joined, near.bodies[i]) == 0 || !seen.insert(d).second) continue;
         near.constraints.push_back(d);
         for (HXL3_g_node* body : joined)

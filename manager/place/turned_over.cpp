@@ -68,7 +68,7 @@ bool has_turned_over(const HXL3_d_node* d) {
 
 // By what holds between the same two.
 bool joins_fast(HXL3_d_node& one) {
-  const std::vector<HXL3_g_node*> joined = HXL3_free_bodies_at(one);
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(one);
   if (joined.empty() || !joined.front()->as_set_g_node()) return false;
   HXL3_g_node& body = *joined.front();
   HXL3_linked_bodies alone{{&body}, {}};
@@ -116,7 +116,7 @@ class lasting_sides {
   const std::span<HXL3_d_node* const> constraints_;
   const bool may_loose_turn_;
   std::optional<who_may_turn> who_;
-  std::map<std::vector<HXL3_g_node*>, bool> fast_;
+  std::map<HXL3_bodies_there, bool> fast_;
 };
 
 }  // namespace
