@@ -29,6 +29,9 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   HXL3_equation_system system(size);
   std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
   rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
+  // What has one place turns to it, and would get there later by holding back. Two take few steps anyway, and
+  // may miss the place nearby where others can join them.
+  const bool turns_readily = !may_be_loose && linked.bodies.size() > 2;
   std::vector<double> weights;  // of what moves
   weights.reserve(6 * linked.bodies.size());
   for (HXL3_g_node* body : linked.bodies) {
@@ -36,8 +39,7 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
     for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
     const bool has_to_change = !HXL3_may_have_any_radius(*body);  // the radius that is asked for
     for (const HXL3_column_kind kind : system.column_kinds().subspan(weights.size())) {
-      // What has one place turns to it, and would get there later by holding back.
-      const bool is_free = kind == HXL3_column_kind::size ? has_to_change : !may_be_loose;
+      const bool is_free = kind == HXL3_column_kind::size ? has_to_change : turns_readily;
       weights.push_back(is_free ? 1.0 : HXL3_reluctance[static_cast<int>(kind)]);
     }
   }
