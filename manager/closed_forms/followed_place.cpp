@@ -6,6 +6,7 @@
 #include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
 #include "model/nearest_ends.h"
+#include "model/parameter_interval.h"
 #include "nodes/dimensions/d_node.h"
 #include "values/curve_tangent.h"
 
@@ -99,18 +100,33 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
 bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double growth, double size) {
   if (!ends_) return follow_gap(motion, growth);
   if (!meet(motion, growth, size)) return false;
-  const std::array<double, 2> steps = take_out_parameters({});
-  std::array<bool, 2> are_at_end{};
+  std::array<double, 2> steps = take_out_parameters({});
+  std::array<bool, 2> are_held{};
+  std::array<const parameter*, 2> at_corner{};
   std::size_t next = 0;
   for (end& each : *ends_)
     for (int i = 0; i < each.count; ++i, ++next) {
-      auto& [value, range] = each.parameters[i];
-      const double there = value + steps[next];
-      value = range ? HXL3_clamp_or_wrap_parameter(*range, there) : there;
-      are_at_end[next] = range && !range->periodic && value != there;
+      parameter& along = each.parameters[i];
+      if (along.stop_at_corner(steps[next])) at_corner[next] = &along;
+      const double there = along.value + steps[next];
+      along.value = along.range ? HXL3_clamp_or_wrap_parameter(*along.range, there) : there;
+      are_held[next] = along.range && !along.range->periodic && along.value != there;
     }
   if (!meet(motion, growth, size)) return false;
-  take_out_parameters(are_at_end);
+  steps = take_out_parameters(are_held);
+  // It stays at a corner to which both sides lead.
+  bool stays = false;
+  for (const std::size_t i : {0, 1})
+    if (at_corner[i] && at_corner[i]->leads_back(steps[i])) stays = are_held[i] = true;
+  if (stays && meet(motion, growth, size)) take_out_parameters(are_held);
+  return true;
+}
+
+bool HXL3_followed_place::parameter::stop_at_corner(double& step) {
+  const double part = corners ? corners->step_to_discontinuity(value, step, side) : 2.0;
+  if (part > 1.0) return false;
+  side = step > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+  step *= part;
   return true;
 }
 
@@ -166,9 +182,11 @@ HXL3_followed_place::end HXL3_followed_place::read_end(const HXL3_d_node& d, con
     first.range.emplace(), second.range.emplace();
     g.parametric_surface_limits(*first.range, *second.range);
     d.dimension_data()->help_uv_parameters_for(g, first.value, second.value);
+    first.corners = g.discontinuity_record_u(), second.corners = g.discontinuity_record_v();
   } else {
     first.value = d.end_parameter(node);
     if (node.type != kind::circle) first.range = g.parameter_limits();
+    if (!d.is_dimension(HXL3_TANGENT)) first.corners = g.discontinuity_record();
     if (g.is_surface()) second.value = dot(other - g.evaluate(first.value).point, g.direction());
   }
   return read;
@@ -176,15 +194,17 @@ HXL3_followed_place::end HXL3_followed_place::read_end(const HXL3_d_node& d, con
 
 HXL3_followed_place::located HXL3_followed_place::locate(const end& at) {
   const HXL3_geometry& g = *at.geometry;
-  const double first = at.parameters[0].value, second = at.parameters[1].value;
+  const auto& [along_first, along_second] = at.parameters;
+  const double first = along_first.value, second = along_second.value;
   if (at.count == 0) return {g.position()};
   if (g.solving_kind() == kind::line)
     return {g.position() + first * g.direction(), {g.direction()}, g.direction()};
   if (g.n_parameters() == 2) {
-    const HXL3_surface_evaluation there = g.evaluate_surface(first, second);
+    const HXL3_surface_evaluation there =
+        g.evaluate_surface(first, second, along_first.side, along_second.side);
     return {there.point, {there.u, there.v}};
   }
-  const HXL3_curve_tangent there = evaluate_tangent(at.value, first);
+  const HXL3_curve_tangent there = evaluate_tangent(at.value, first, along_first.side);
   if (at.count == 2) return {there.point + second * g.direction(), {there.first, g.direction()}};
   return {there.point, {there.first}, there.tangent, there.tangent_change};
 }

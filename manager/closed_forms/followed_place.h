@@ -9,6 +9,7 @@
 
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_parameter_interval;
 
 // Where a body meets a curve or surface, or has one that meets something known. There its tangent line or
 // plane stands in for it. Wherever the body goes, that place is found anew next to the last one.
@@ -47,6 +48,12 @@ class HXL3_followed_place {
   struct parameter {
     double value = 0.0;
     std::optional<HXL3_parameter_range> range = {};  // else it slides freely
+    const HXL3_parameter_interval* corners = nullptr;
+    HXL3_discontinuity_side side = HXL3_DS_UPPER;  // when it is at a corner
+
+    // Shortens a step that leads past a corner, from where it then looks on.
+    bool stop_at_corner(double& step);
+    bool leads_back(double step) const { return side == HXL3_DS_UPPER ? step < 0.0 : step > 0.0; }
   };
   struct end {
     const HXL3_geometry* geometry;

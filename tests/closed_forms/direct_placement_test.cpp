@@ -423,6 +423,29 @@ TEST(direct_placement, leaves_a_bead_on_its_wire) {
   EXPECT_LT(length(bead->at - vec{1, 1, 0}), 1e-6);
 }
 
+// From below a valley, its bottom is the nearest place, though it isn't smooth there.
+TEST(direct_placement, takes_a_point_to_the_corner_that_is_nearest) {
+  const auto valley = [](double t) {
+    return in_memory::curve_point{{t, std::abs(t), 0}, {1, t < 0 ? -1.0 : 1.0, 0}, {}};
+  };
+  const auto slopes = [](double u, double v) {
+    return in_memory::surface_point{{u, std::abs(u), v}, {1, u < 0 ? -1.0 : 1.0, 0}, z, {}, {}, {}};
+  };
+  const in_memory::interval bent{.low = -5, .high = 5, .corners = {0}};
+  application app;
+  for (geometry* wall :
+       {app.curve(valley, bent), app.sweep(valley, z, bent), app.surface(slopes, bent, {-5, 5})}) {
+    SCOPED_TRACE(wall->type);
+    for (const vec& from : {vec{0, -3, 0}, vec{1, -3, 0}, vec{-2, -3, 0}}) {
+      geometry* point = app.point(from);
+      app.coincident(point, app.fixed(wall));
+      app.evaluate();
+      EXPECT_LT(length(point->at), 1e-7);
+    }
+  }
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Circles on one axis that touch are one.
 TEST(direct_placement, gives_a_circle_the_size_of_another_that_it_touches_all_round) {
   application app;
