@@ -12,6 +12,7 @@
 #include "engine/mathematics/distances.h"
 #include "engine/mathematics/vectors.h"
 #include "engine/root.h"
+#include "foundation/thresholds.h"
 
 namespace {
 
@@ -33,11 +34,12 @@ dimension_end simple_end(eng_n* element) {
   return end;
 }
 
-// As the solver measures them: those that cross far outside of the model run side by side.
+// As the solver measures them: those that hardly lean and cross far outside of the model run side by side.
 nearest_points closest_points(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
   const engine_tolerances tolerance = tolerances();
   const nearest_points crossing = where_closest(a, b, tolerance.angular());
-  const bool run_beside = distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
+  const bool run_beside = length(cross(a.direction, b.direction)) < HXL3_hardly_crossing &&
+                          distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
   return run_beside ? nearest_points{a.point, b.project(a.point)} : crossing;
 }
 

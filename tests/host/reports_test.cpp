@@ -171,15 +171,18 @@ TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
   EXPECT_EQ(n_moves, 2);
 }
 
-// They pass each other within the model, though they hardly lean.
+// The first two hardly lean, but pass each other within the model; the others do so far outside, but lean.
 TEST(reports, leave_out_axes_that_keep_their_distance_where_they_cross) {
-  host cad;
-  object* const axis = cad.line(cad.body(), {0, 0, 0}, {0, 0, 1});
-  object* const other = cad.line(cad.body(), {5, 0.004, 0}, {0, 5e-7, 1});
-  cad.fix(axis->owner);
-  cad.fix(other->owner);
-  cad.distance(axis, other, 5);
-  EXPECT_TRUE(cad.solve());
+  for (const auto& [at, along] :
+       {std::pair{vec{5, 0.004, 0}, vec{0, 5e-7, 1}}, {{5, 200, 0}, {0, 0.01, 1}}}) {
+    host cad;
+    object* const axis = cad.line(cad.body(), {0, 0, 0}, {0, 0, 1});
+    object* const other = cad.line(cad.body(), at, unit(along));
+    cad.fix(axis->owner);
+    cad.fix(other->owner);
+    cad.distance(axis, other, 5);
+    EXPECT_TRUE(cad.solve()) << at.y;
+  }
 }
 
 }  // namespace
