@@ -75,8 +75,11 @@ class direct_placement {
   void compare(const direct_placement& larger, double by) {
     for (std::size_t i = 0; i < places_.size(); ++i) {
       const HXL3_meeting& grown = larger.places_[i];
-      places_[i].growth = (grown.distance - places_[i].distance) / by;
-      places_[i].rim_growth = (grown.rim - places_[i].rim) / by;
+      HXL3_meeting& now = places_[i];
+      now.growth = (grown.distance - now.distance) / by;
+      if (now.squared != 0.0)
+        now.growth = 0.5 * (now.growth * (grown.distance + now.distance) - now.squared * by);
+      now.rim_growth = (grown.rim - now.rim) / by;
     }
   }
 
@@ -170,7 +173,7 @@ class direct_placement {
 
  private:
   bool read(HXL3_d_node& d) {
-    if (d.joins_evaluated_axes()) return false;
+    if (d.joins_evaluated_axes()) return read_axes(d, ends_of(d));
     if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
@@ -194,6 +197,11 @@ class direct_placement {
     return true;
   }
 
+  // That tell how it is turned.
+  int directions() const {
+    return set_ || HXL3_has_evaluated_axis(*body_.geometry) ? 2 : body_.geometry->has_direction();
+  }
+
   // Its own one and the known one.
   static std::pair<HXL3_dir_3d, HXL3_dir_3d> axes_of(const HXL3_meeting& leaning) {
     const HXL3_dir_3d &wider = leaning.place.direction, &other = *leaning.leaning;
@@ -202,7 +210,7 @@ class direct_placement {
 
   // As far as directions alone tell it, about its middle.
   HXL3_transform_3d turned_as_told() {
-    HXL3_told_turns told(set_ ? 2 : body_.geometry->has_direction(), memory_, nullptr);
+    HXL3_told_turns told(directions(), memory_, nullptr);
     for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
     for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
     told.follow_leans(may_be_loose_);
@@ -304,7 +312,7 @@ class direct_placement {
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
-      return read_rim(d, both) || follow(d, both);
+      return read_rim(d, both) || read_cone_on_plane(d, both) || follow(d, both);
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     // Of two alike the known one, beside which the body may turn over.
     const bool turns = breadth(both.moving) > breadth(both.known);
@@ -331,6 +339,50 @@ class direct_placement {
     if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel())
       found.leaning = both.moving.direction();
     places_.push_back(found);
+    return true;
+  }
+
+  // Ellipses, tori and cones that have an axis in common, or one place.
+  bool read_axes(const HXL3_d_node& d, const ends& both) {
+    const auto is_directed = [](const HXL3_geometry& g) {
+      return g.has_axis() || HXL3_has_evaluated_axis(g);
+    };
+    const bool is_same = d.is_dimension(HXL3_COINCIDENT), turns = !is_directed(both.known),
+               are_cones = both.moving.declared_kind() == kind::cone;
+    if (is_same && both.moving.declared_kind() == kind::ellipse) return false;  // its longer axis counts, too
+    if (!turns && is_directed(both.moving)) {
+      const bool is_opposite = !(is_same && are_cones) && HXL3_shall_be_opposite(d);
+      turns_.add(HXL3_turn{both.moving.direction(), oriented(is_opposite, both.known.direction())});
+    }
+    const HXL3_geometry& wider = turns ? both.moving : both.known;
+    places_.push_back({{is_same ? kind::point : kind::line, wider.direction(), {}},
+                       turns,
+                       0.0,
+                       apex_or_middle(both.moving),
+                       apex_or_middle(both.known)});
+    return true;
+  }
+  static HXL3_vec_3d apex_or_middle(const HXL3_geometry& g) {
+    if (g.declared_kind() != kind::cone) return g.position();
+    return g.position() - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * g.direction();
+  }
+
+  // A plane that touches a cone goes through its apex, and leans to its axis by half of the angle at the
+  // apex.
+  bool read_cone_on_plane(const HXL3_d_node& d, const ends& both) {
+    const bool is_moving = both.moving.declared_kind() == kind::cone;
+    const HXL3_geometry &cone = is_moving ? both.moving : both.known,
+                        &plane = is_moving ? both.known : both.moving;
+    if (!d.is_dimension(HXL3_TANGENT) || cone.declared_kind() != kind::cone || !plane.is_plane() ||
+        d.dimension_data()->help_point_fixed_for(cone) || d.dimension_data()->help_point_fixed_for(plane))
+      return false;
+    const bool is_ahead = dot(cone.direction(), plane.direction()) > 0.0;
+    turns_.add(lean_by_angle(both, std::acos(is_ahead ? cone.cone_sin_alpha() : -cone.cone_sin_alpha())));
+    places_.push_back({{kind::plane, plane.direction(), {}},
+                       !is_moving,
+                       0.0,
+                       apex_or_middle(both.moving),
+                       apex_or_middle(both.known)});
     return true;
   }
 
@@ -364,6 +416,7 @@ class direct_placement {
     const HXL3_vec_3d &from = both.moving.position(), &to = both.known.position();
     places_.push_back({{kind::line, circle.direction(), {}}, turns, 0.0, from, to});
     places_.push_back({{kind::point, {}, {}}, false, std::sqrt(squares), from, to});
+    places_.back().squared = turns ? -1.0 : 1.0;
     return true;
   }
 
@@ -495,7 +548,7 @@ class direct_placement {
   std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
-  HXL3_told_turns turns_{set_ ? 2 : body_.geometry->has_direction(), memory_, choices_};
+  HXL3_told_turns turns_{directions(), memory_, choices_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
   std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <span>
 
@@ -20,6 +22,19 @@ struct HXL3_meeting {
   std::optional<HXL3_dir_3d> leaning = {};
   double rim = 0.0;
   double growth = 0.0, rim_growth = 0.0;  // of the distance and of the rim, with the radius of the body
+  // Of a circle on a ball, whose distance and radius are the sides of a right-angled triangle: 1 where the
+  // ball grows, else -1. Then `growth` is that of half of the square.
+  double squared = 0.0;
+
+  struct reach {
+    double distance, growth;
+  };
+  reach with_larger_radius(double by) const {
+    if (squared == 0.0) return {distance + by * growth, growth};
+    const double squares = distance * distance + by * (2.0 * growth + by * squared),
+                 there = std::sqrt(std::max(squares, HXL3_only_rounding));
+    return {there, (growth + by * squared) / there};
+  }
 
   bool is_on(HXL3_g_node_type wider) const {
     return place.on == wider && !leaning && HXL3_is_zero_length(distance);

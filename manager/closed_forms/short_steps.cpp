@@ -61,7 +61,7 @@ class short_steps {
   }
 
   // What may be loose goes no farther than it has to, and rather without a turn. Where no place close by is
-  // found at once, the equations may know a nearer one.
+  // found, the equations may know a nearer one.
   std::optional<HXL3_placed> move_least() {
     may_be_loose_ = true;
     find_step();
@@ -70,13 +70,18 @@ class short_steps {
     find_step();  // only now a surface may tell how far off it is
     const double close_by = HXL3_close_by * std::max(off_as_drawn, error_);
     const state start = save();
+    // These touch in many places: only the next one counts.
+    const bool are_curves = std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves);
     for (const may freedom : {may::shift, freedom_}) {
       restore(start);
       columns_ = static_cast<std::size_t>(freedom);
-      if (go_straight() == HXL3_approached::there && way() <= close_by && !has_turned_far(start.motion))
-        return stay();
-      // Two curves touch in many places: only the next one counts.
-      if (std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves)) break;
+      bool is_there = go_straight() == HXL3_approached::there;
+      if (!is_there && !are_curves && freedom == may::shift) {
+        restore(start);
+        is_there = go_downhill();
+      }
+      if (is_there && way() <= close_by && !has_turned_far(start.motion)) return stay();
+      if (are_curves) break;
     }
     return {};
   }
@@ -213,21 +218,21 @@ class short_steps {
     const HXL3_dir_3d along =
         each.turns ? motion_.apply_to_direction(each.place.direction) : each.place.direction;
     const HXL3_vec_3d between = other - wider;
-    const double distance = each.distance + growth_ * each.growth;
+    const auto [distance, growth] = each.with_larger_radius(growth_);
     HXL3_dir_3d leaning;
     if (each.leaning) leaning = each.turns ? *each.leaning : motion_.apply_to_direction(*each.leaning);
     if (each.place.on == kind::plane) {
       const HXL3_dir_3d outward = unit(along - dot(along, leaning) * leaning);
       const HXL3_vec_3d to_rim = (each.rim + growth_ * each.rim_growth) * outward;
       return ask(dot(between + to_rim, along) - distance, side * along, other + to_rim,
-                 each.rim_growth * dot(outward, along) - each.growth);
+                 each.rim_growth * dot(outward, along) - growth);
     }
     HXL3_vec_3d nearest, on_wider;
     if (each.leaning &&
         HXL3_ray_3d(other, leaning).closest_points(nearest, on_wider, HXL3_ray_3d(wider, along))) {
       const HXL3_dir_3d normal = unit(cross(along, leaning));
       const HXL3_dir_3d away = oriented(dot(between, normal) < 0.0, normal);
-      return ask(dot(between, away) - distance, side * away, nearest, -each.growth);
+      return ask(dot(between, away) - distance, side * away, nearest, -growth);
     }
     const bool is_line = each.place.on == kind::line;
     if (HXL3_is_zero_length(distance)) {
@@ -239,7 +244,7 @@ class short_steps {
     }
     const HXL3_separation apart =
         is_line ? HXL3_separation_from(HXL3_ray_3d(wider, along), other) : HXL3_separation_from(wider, other);
-    ask(apart.distance - distance, side * apart.away, other, -each.growth);
+    ask(apart.distance - distance, side * apart.away, other, -growth);
   }
 
   // False where one doesn't say anything.

@@ -161,6 +161,20 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
          for (const vec& at : {5 * x, 5 * y, -5 * x}) app.coincident(circle, fixed_point(app, at));
          return circle;
        }},
+      {"cone that rolls on a table", false,
+       [](application& app) {
+         geometry* cone = app.cone({}, x, 0, 0.4);
+         app.tangent(cone, app.fixed(app.plane({}, {-std::sin(0.4), 0, std::cos(0.4)})));
+         app.coincident(cone, fixed_point(app, {3, 3 * std::tan(0.4), 0}));
+         return cone;
+       }},
+      {"circle on a ball, as large as it fits", true,
+       [](application& app) {
+         geometry* circle = app.circle({}, z, 4.1);
+         app.coincident(circle, app.fixed(app.sphere(-3 * z, 5)));
+         app.coincident(circle, app.fixed(app.plane({}, z)));
+         return circle;
+       }},
       {"circle that touches others", true,
        [](application& app) {
          geometry *circle = app.circle({}, z, 5), *sheet = app.fixed(app.plane({}, z));
