@@ -353,22 +353,20 @@ class HXL3_outward_order::follower {
       if (order_.go_along(group, order_.held_by(group.front()))) look_beyond(group);
       return nullptr;
     }
-    if (const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
-        !are_all_waiting_ && holds_others(group, ring)) {
-      begin_with(ring);
-      if (!order_.place_many_at_once(ring)) {
-        order_.stuck_ = group.front().body;
-        return &group.front();
-      }
-      look_beyond(ring);
+    const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
+    const bool goes_with_ring = !are_all_waiting_ && holds_others(group, ring);
+    const std::span<const step> placed = goes_with_ring ? ring : group;
+    begin_with(placed);
+    if (goes_with_ring ? order_.place_many_at_once(ring) : place(group)) {
+      look_beyond(placed);
       return nullptr;
     }
-    begin_with(group);
-    if (order_.place(group, !are_all_waiting_) != HXL3_placed::there &&
-        !(are_all_waiting_ && order_.place_with_earlier(group, last_settled_)))
-      return &group.front();
-    look_beyond(group);
-    return nullptr;
+    if (!are_all_waiting_ && group.size() > HXL3_many) order_.stuck_ = group.front().body;
+    return &group.front();
+  }
+  bool place(std::span<const step> group) {
+    return order_.place(group, !are_all_waiting_) == HXL3_placed::there ||
+           (are_all_waiting_ && order_.place_with_earlier(group, last_settled_));
   }
 
   // Of hundreds that hold each other, a few were placed first. These have to give way as well.

@@ -423,10 +423,11 @@ class joint_search {
     for (HXL3_g_node* body : linked_.bodies) body->geometry->apply_current(back);
     let_members_follow();
   }
-  // With many this takes long: not where nobody would see it, nor by the same way again.
+  // With many this takes long: not where nobody would see it, nor by the same way again. Who had to hop got
+  // stuck on that, and only other sides would change it.
   void come_back_together() {
     if (are_many() && linked_.greatest_motion(size_) < HXL3_noticeable * size_) return;
-    const bool is_same_way = are_many() && has_come_straight_;
+    const bool is_same_way = are_many() && (has_come_straight_ || (has_hopped_ && !has_choices_));
     if (!is_same_way && come_nearer([this] { go_back(); })) return;
     if (!is_same_way || has_choices_) come_nearer([this] { linked_.slide_back(); });
   }
