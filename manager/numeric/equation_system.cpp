@@ -313,16 +313,32 @@ bool HXL3_equation_system::are_numbers() const {
 
 // --- Steps ---
 
+namespace {
+
+// The part of the step that leads to the next corner of the curve or surface; more than 1 if there is none.
+double part_to_corner(const HXL3_group_places::help_place& place, const double* columns) {
+  const HXL3_geometry& geometry = *place.end->geometry;
+  const auto& [u, v] = place.parameters;
+  return geometry.n_parameters() == 2
+             ? geometry.surface_step_to_discontinuity(u.value, v.value, u.change_by(columns),
+                                                      v.change_by(columns), u.side, v.side)
+             : geometry.curve_step_to_discontinuity(u.value, u.change_by(columns), u.side);
+}
+
+}  // namespace
+
 bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
   // An earlier step mostly leaves a number a little off its limit.
   const double nothing = 1e-2 * HXL3_linear_resolution();
   bool has_held = false;
-  for_each_number([&](const HXL3_solved_number& number) {
-    const double part = number.part_within_range(columns);
+  const auto hold = [&](const HXL3_solved_number& number, double part) {
     if (part >= 1.0 || part * std::abs(columns[number.column]) > nothing) return;
     has_held |= !is_held[number.column];  // a step that isn't a number would ask for it again
     is_held[number.column] = true;
-  });
+  };
+  for_each_number([&](const HXL3_solved_number& number) { hold(number, number.part_within_range(columns)); });
+  for (const help_place& place : help_places_)
+    if (place.end->geometry->n_parameters() == 1) hold(place.parameters[0], part_to_corner(place, columns));
   return has_held;
 }
 
@@ -331,14 +347,7 @@ double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
   double part = 1.0;
   for_each_number(
       [&](const HXL3_solved_number& number) { part = std::min(part, number.part_within_range(columns)); });
-  for (const help_place& place : help_places_) {
-    const HXL3_geometry& geometry = *place.end->geometry;
-    const auto& [u, v] = place.parameters;
-    part = std::min(part, geometry.n_parameters() == 2
-                              ? geometry.surface_step_to_discontinuity(u.value, v.value, u.change_by(columns),
-                                                                       v.change_by(columns), u.side, v.side)
-                              : geometry.curve_step_to_discontinuity(u.value, u.change_by(columns), u.side));
-  }
+  for (const help_place& place : help_places_) part = std::min(part, part_to_corner(place, columns));
   for (double& column : step) column *= part;
   return part;
 }

@@ -109,8 +109,8 @@ class HXL3_equation_system {
 
   bool evaluate();       // all equations; false where one isn't defined
   void accept_errors();  // from now on they hold where they are as exact as when last evaluated
-  // Holds the numbers at the end of their range that the step would take out of it. False when there are
-  // none.
+  // Holds the numbers at the end of their range, or at a corner of a curve or sweep, that the step would take
+  // past it. False when there are none.
   bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
   // Ends the step at the next limit of a number, or at a corner of a curve or surface. Answers the part that
   // is left.

@@ -57,18 +57,21 @@ class held_descent {
         step_(pull_),
         gone_(pull_) {}
 
-  void run(double longest_step, const std::function<bool()>& goes_on) {
+  // False when it mustn't go on.
+  bool run(double longest_step, const std::function<bool()>& goes_on) {
     constexpr int max_steps = 300;
-    if (!system_.evaluate()) return;
+    if (!system_.evaluate()) return false;
     stay_here();
     const HXL3_group_places start = here_.places;
     const double at_start = distance_;
     longest_step_ = longest_step;
     radius_ = std::min(distance_, longest_step_);
-    for (int i = 0; i < max_steps && distance_ > tiny_; ++i)
-      if (!advance() || (goes_on && !goes_on())) break;
+    bool may_go_on = true;
+    for (int i = 0; may_go_on && i < max_steps && distance_ > tiny_ && advance(); ++i)
+      may_go_on = !goes_on || goes_on();
     if ((at_start - distance_) * (at_start + distance_) <= 2.0 * hardly_more_than_rounding())
       system_.restore(start);  // what turns freely would do so for nothing
+    return may_go_on;
   }
 
   // How strongly the equations hold each column where it ends.
@@ -466,5 +469,16 @@ std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_des
 
 void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept,
                    const std::function<bool()>& goes_on) {
-  if (!system.minimised().empty()) held_descent(system, kept).run(longest_step, goes_on);
+  if (system.minimised().empty()) return;
+  held_descent descent(system, kept);
+  if (!descent.run(longest_step, goes_on)) return;
+  // At a corner, the way may go on along its other side.
+  HXL3_group_places nearest;
+  system.save(nearest);
+  HXL3_group_places turned = nearest;
+  if (!turned.turn_corners()) return;
+  const double left = HXL3_distance_left(system);
+  system.restore(turned);
+  descent.run(longest_step, goes_on);
+  if (HXL3_distance_left(system) >= left) system.restore(nearest);
 }

@@ -1045,6 +1045,29 @@ TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   }
 }
 
+TEST(drag, leads_a_point_round_the_corners_of_a_square) {
+  const auto square = [](double t) {
+    constexpr std::array corners{vec{0, 0, 0}, vec{4, 0, 0}, vec{4, 4, 0}, vec{0, 4, 0}};
+    const int side = static_cast<int>(std::floor(t));
+    const vec from = corners[(side + 4) % 4], along = corners[(side + 5) % 4] - from;
+    return in_memory::curve_point{from + (t - side) * along, along, {}};
+  };
+  const in_memory::interval round{.low = 0, .high = 4, .is_periodic = true, .corners = {0, 1, 2, 3}};
+  for (const bool is_sweep : {false, true})
+    for (const double way : {-1.0, 1.0}) {
+      application app;
+      const vec start{2, 0, 0};
+      geometry* point = app.point(start);
+      app.coincident(point, app.fixed(is_sweep ? app.sweep(square, up, round) : app.curve(square, round)));
+      for (int i = 1; i <= 24; ++i) {
+        const double angle = way * i * std::numbers::pi / 12;
+        const vec hand{2 + 5 * std::sin(angle), 2 - 5 * std::cos(angle), 0};
+        app.drag({point}, motion::translation(hand - start));
+        expect_near(point->at, {std::clamp(hand.x, 0.0, 4.0), std::clamp(hand.y, 0.0, 4.0), 0});
+      }
+    }
+}
+
 // The way back to how the elbow was leads over places where the hand can't be held.
 TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
   application app;
