@@ -356,16 +356,29 @@ class joint_search {
     may_loose_turn_ = false;
     may_loose_turn_ = !upright.keep(descend_as_drawn() || hop(HXL3_few));
   }
-  // A single body often has several places, and the first that is found needn't be the nearest.
+  // A single body often has several places, and the first that is found needn't be the nearest. That is
+  // mostly close to where it was drawn, but on the other side of one of those that hold it.
   void look_for_nearer() {
     constexpr std::size_t hops = 5;
     if (linked_.bodies.size() > 1 || !has_hopped_ || descents_ != HXL3_look::all) return;
-    for (int i = 0; i < 2; ++i) {
+    const auto try_another = [this](const auto& find) {
       const double gone = way_gone();
       HXL3_trial other(linked_);
-      other.keep((descend_as_drawn() || hop(hops)) && way_gone() < gone &&
-                 !HXL3_have_turned_over_for_value(linked_.constraints, false));
-    }
+      other.keep(find() && way_gone() < gone && !HXL3_have_turned_over_for_value(linked_.constraints, false));
+    };
+    for (const HXL3_d_node* d : find_sided()) try_another([&] { return descend_from_across(*d); });
+    for (int i = 0; i < 2; ++i) try_another([&] { return descend_as_drawn() || hop(hops); });
+  }
+  bool descend_from_across(const HXL3_d_node& d) {
+    HXL3_g_node& body = *linked_.bodies.front();
+    go_to_start();
+    lay_leaning_flat();
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(way_across(d, body)));
+    let_members_follow();
+    read_sides();
+    const bool is_found = get_there();
+    flat_.clear();
+    return is_found;
   }
   void look_back() {
     for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);

@@ -512,6 +512,23 @@ TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
   }
 }
 
+// Drawn a little too far over what it touches, and leaning.
+TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
+  application app;
+  geometry *ring = app.circle({3.5, 0, 0}, z, 0.5), *roller = app.cylinder({0, 5, 2}, x, 0.5),
+           *face = app.plane({4, 4, 4}, unit({1, 2, 2})), *rim = app.circle({1, 6, 5}, y, 0.5);
+  app.tangent(ring, app.fixed(app.circle({}, z, 3)));
+  app.tangent(roller, app.fixed(app.cylinder({0, 5, -0.5}, x, 2)));
+  app.angle(face, app.fixed(app.plane({}, x)), std::acos(1.0 / 3.0));
+  app.tangent(rim, app.fixed(app.plane({1.5, 6, 5}, x)));
+  const motion off = motion::translation({0, -0.3, 0}) * motion::rotation({0, 5, 2}, x, -0.1);
+  for (geometry* each : {ring, roller, face, rim}) each->move(off);
+  app.set({ring, roller, face, rim});
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(ring->at - vec{3.5, 0, 0}) + length(rim->at - vec{1, 6, 5}), 1e-5);
+}
+
 // Its carriage may slide along both pins, and nothing says how far.
 TEST(joint_search, keeps_a_carriage_near_its_cage) {
   application app;
