@@ -19,16 +19,16 @@ const HXL3_geometry* same_round(const HXL3_g_node& body, std::span<HXL3_d_node* 
   return same == constraints.end() ? nullptr : (*same)->other_end(&body)->geometry.get();
 }
 
-// What is round and shall have some radius has it from now on. False where that can't be.
+// What is round and shall have some radius has it from now on. False where that can't be, or where two are
+// asked for.
 bool take_radius(HXL3_g_node& body) {
-  bool is_as_large = true;
-  for (const HXL3_hr_node& entry : body.radius_entries) {
-    const HXL3_r_node& asked = entry.r_node;
-    if (body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (const HXL3_r_node& asked = entry.r_node;
+        body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
       body.geometry->move_radius_to(asked.required_value());
-    is_as_large &= asked.is_met();
-  }
-  return is_as_large;
+  for (const HXL3_hr_node& entry : body.radius_entries)
+    if (!entry.r_node.is_met()) return false;
+  return true;
 }
 
 // What may be loose only grows where nothing else leads to its place.

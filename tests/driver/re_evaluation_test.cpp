@@ -53,6 +53,19 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   }
 }
 
+TEST(re_evaluation, finds_that_one_geometry_is_to_have_two_radii) {
+  for (const std::size_t changed : {0, 1}) {
+    application app;
+    geometry* ring = app.circle({}, z, 2);
+    app.coincident(ring, app.fixed(app.plane({}, z)));
+    const std::vector<dimension*> radii{app.radius(ring, 2), app.radius(ring, 2)};
+    app.evaluate();
+    radii[changed]->value = 3;
+    app.re_evaluate();
+    for (dimension* each : radii) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << changed;
+  }
+}
+
 // Also what it changes back to as it was before the last evaluation, whatever has happened meanwhile.
 TEST(re_evaluation, learns_of_all_that_the_application_changes) {
   application app;
