@@ -122,9 +122,14 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
     const HXL3_vec_3d at = g.geometry->position();
     if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, back.apply_to_point(at)));
   });
-  if (body.as_set_g_node() || body.geometry->has_direction())
+  const auto turn = [&](const HXL3_vec_3d& now) {
+    turned = std::max(turned, distance(back.apply_to_vector(now), now));
+  };
+  if (body.as_set_g_node() || body.type == HXL3_g_node_type::sweep_surface)
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-      turned = std::max(turned, distance(motion.apply_to_vector(axis), axis));
+      turn(axis);
+  else if (body.geometry->has_direction())
+    turn(body.geometry->direction());  // nobody sees it turn about that
   return gone + 0.5 * size * turned;
 }
 

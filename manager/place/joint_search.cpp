@@ -348,6 +348,7 @@ class joint_search {
     look_back();
     look_for_nearer();
     come_back();
+    look_across();
   }
   // What is loose may turn over for a value, but mostly there is another place where it needn't.
   void keep_upright() {
@@ -356,18 +357,24 @@ class joint_search {
     may_loose_turn_ = false;
     may_loose_turn_ = !upright.keep(descend_as_drawn() || hop(HXL3_few));
   }
-  // A single body often has several places, and the first that is found needn't be the nearest. That is
-  // mostly close to where it was drawn, but on the other side of one of those that hold it.
+  // A single body often has several places, and the first that is found needn't be the nearest.
   void look_for_nearer() {
     constexpr std::size_t hops = 5;
-    if (linked_.bodies.size() > 1 || !has_hopped_ || descents_ != HXL3_look::all) return;
-    const auto try_another = [this](const auto& find) {
-      const double gone = way_gone();
-      HXL3_trial other(linked_);
-      other.keep(find() && way_gone() < gone && !HXL3_have_turned_over_for_value(linked_.constraints, false));
-    };
-    for (const HXL3_d_node* d : find_sided()) try_another([&] { return descend_from_across(*d); });
-    for (int i = 0; i < 2; ++i) try_another([&] { return descend_as_drawn() || hop(hops); });
+    if (!may_be_nearer()) return;
+    for (int i = 0; i < 2; ++i) try_another([this] { return descend_as_drawn() || hop(hops); });
+  }
+  // That is mostly close to where it was drawn, but on the other side of one of those that hold it.
+  void look_across() {
+    if (!may_be_nearer()) return;
+    for (const HXL3_d_node* d : find_sided()) try_another([this, d] { return descend_from_across(*d); });
+  }
+  bool may_be_nearer() const {
+    return linked_.bodies.size() == 1 && has_hopped_ && descents_ == HXL3_look::all;
+  }
+  void try_another(const auto& find) {
+    const double gone = way_gone();
+    HXL3_trial other(linked_);
+    other.keep(find() && way_gone() < gone && !HXL3_have_turned_over_for_value(linked_.constraints, false));
   }
   bool descend_from_across(const HXL3_d_node& d) {
     HXL3_g_node& body = *linked_.bodies.front();
