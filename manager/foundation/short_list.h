@@ -16,7 +16,6 @@ class HXL3_short_list {
   bool empty() const { return count_ == 0; }
   const T& front() const { return items_.front(); }
   const T& back() const { return items_[count_ - 1]; }
-  const T& operator[](std::size_t i) const { return items_[i]; }
   const T* begin() const { return items_.data(); }
   const T* end() const { return items_.data() + count_; }
   auto operator<=>(const HXL3_short_list&) const = default;
