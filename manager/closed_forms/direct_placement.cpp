@@ -25,6 +25,7 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
+#include "values/endless_cone.h"
 #include "values/turn_and_shift.h"
 
 namespace {
@@ -376,8 +377,8 @@ class direct_placement {
     if (!d.is_dimension(HXL3_TANGENT) || cone.declared_kind() != kind::cone || !plane.is_plane() ||
         d.dimension_data()->help_point_fixed_for(cone) || d.dimension_data()->help_point_fixed_for(plane))
       return false;
-    const bool is_ahead = dot(cone.direction(), plane.direction()) > 0.0;
-    turns_.add(lean_by_angle(both, std::acos(is_ahead ? cone.cone_sin_alpha() : -cone.cone_sin_alpha())));
+    const HXL3_endless_cone endless{HXL3_cone_3d(cone)};
+    turns_.add(lean_by_angle(both, std::acos(endless.lean_of_tangent_plane(HXL3_pla_3d(plane)))));
     places_.push_back({{kind::plane, plane.direction(), {}},
                        !is_moving,
                        0.0,

@@ -81,6 +81,14 @@ bool touches_on_side(const HXL3_dimension_data& dimension, const HXL3_geometry& 
   return (side1 != 0 && g2.solving_kind() != kind::point) || (side2 != 0 && g1.solving_kind() != kind::point);
 }
 
+// A plane that leans against a cone is nearest to its apex. Where that lies outside of the model, it has to
+// turn until it runs along the cone.
+bool is_beside_far_apex(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  if (g1.is_plane()) return !g2.is_plane() && is_beside_far_apex(g2, g1);
+  return g1.declared_kind() == kind::cone && g2.is_plane() &&
+         g1.radius() * g1.cone_cos_alpha() > HXL3_current_globals().model_size * g1.cone_sin_alpha();
+}
+
 }  // namespace
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -89,6 +97,7 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
   if (dimension.type() != HXL3_DISTANCE || dimension.keeps_places || dimension.has_parameter_nodes)
     return false;
   if (HXL3_is_zero_length(dimension.value()) && !touches_on_side(dimension, g1, g2)) return false;
+  if (is_beside_far_apex(g1, g2)) return false;
   const auto is_searched = [&dimension](const HXL3_geometry& g) {
     return g.n_parameters() > 0 ||
            (g.solving_kind() == kind::circle && dimension.help_status(g) == HXL3_DIM_TO_BOUNDARY);

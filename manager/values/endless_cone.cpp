@@ -9,12 +9,18 @@
 #include "foundation/thresholds.h"
 #include "model/geometry.h"
 
-HXL3_endless_cone::HXL3_endless_cone(const HXL3_moving_place& cone) {
-  const HXL3_cone_3d at_start(*cone.value().geometry());
-  apex_ = cone.motion().apply_to_point(at_start.apex());
-  axis_ = unit(cone.motion().rotation * at_start.circle.axis.direction);
-  sine_ = at_start.sin_alpha;
-  cosine_ = at_start.cos_alpha;
+HXL3_endless_cone::HXL3_endless_cone(const HXL3_cone_3d& cone)
+    : apex_(cone.apex()),
+      middle_(cone.circle.axis.point),
+      axis_(cone.circle.axis.direction),
+      sine_(cone.sin_alpha),
+      cosine_(cone.cos_alpha) {}
+
+HXL3_endless_cone::HXL3_endless_cone(const HXL3_moving_place& cone)
+    : HXL3_endless_cone(HXL3_cone_3d(*cone.value().geometry())) {
+  apex_ = cone.motion().apply_to_point(apex_);
+  middle_ = cone.motion().apply_to_point(middle_);
+  axis_ = unit(cone.motion().rotation * axis_);
 }
 
 HXL3_ray_3d HXL3_endless_cone::ruling(const HXL3_vec_3d& towards) const {
@@ -107,6 +113,16 @@ HXL3_endless_cone::nearest_place HXL3_endless_cone::nearest_to_plane(const HXL3_
   return {.point = slope > HXL3_angular_resolution() ? apex_ + std::abs(before) / slope * along : apex_,
           .normal = towards,
           .sideways = {}};
+}
+
+double HXL3_endless_cone::lean_of_tangent_plane(const HXL3_pla_3d& plane) const {
+  const double beside = dot(plane.point - middle_, plane.normal);
+  const bool is_outside = std::abs(beside) * cosine_ > distance(middle_, apex_) * sine_;
+  const double own_side = beside > 0.0 ? -sine_ : sine_;
+  const double leaning = std::asin(std::clamp(dot(plane.normal, axis_), -1.0, 1.0));
+  const auto turn_to = [leaning](double sine) { return std::abs(std::asin(sine) - leaning); };
+  const double enough = is_outside ? HXL3_clearly_less : 1.0;
+  return turn_to(-own_side) < enough * turn_to(own_side) ? -own_side : own_side;
 }
 
 // --- Two cones ---
@@ -224,6 +240,8 @@ std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const
   HXL3_vec_3d ahead = axis_;
   if (is_plane && side_of_other != 0)
     ahead = side_of_other * (other.motion().rotation * other.value().pla()->normal);
+  else if (is_plane && std::abs(dot(unit(way), axis_)) < sine_)  // else a shift is enough
+    ahead = lean_of_tangent_plane({other.evaluate({}).point, unit(way)}) * way;
   const HXL3_dir_3d along = other.is_cone() ? unit(way) : oriented(dot(way, ahead) < 0.0, unit(way));
   const HXL3_vec_3d normal = cross(axis_, along);
   const double between = std::atan2(length(normal), dot(axis_, along)), half = std::atan2(sine_, cosine_);

@@ -12,6 +12,7 @@
 class HXL3_endless_cone {
  public:
   explicit HXL3_endless_cone(const HXL3_moving_place& cone);
+  explicit HXL3_endless_cone(const HXL3_cone_3d& cone);
 
   // The place next to a point, or to the line or plane that this slides along. When the point moves, its
   // distance changes as it does along the normal, and sideways by a part of that.
@@ -44,7 +45,19 @@ class HXL3_endless_cone {
   std::vector<place_pair> facing_places(const HXL3_endless_cone& other, double from_apex,
                                         bool is_within = false) const;
   std::vector<nearest_place> facing_places(const HXL3_ray_3d& line, double from_apex) const;
-  void shift(const HXL3_vec_3d& way) { apex_ += way; }
+  void shift(const HXL3_vec_3d& way) {
+    apex_ += way;
+    middle_ += way;
+  }
+
+  // A plane can turn until it touches the cone along either of two rulings. One beside the section that
+  // describes it does so there, unless it has clearly less to turn to the other one. The answer is how far its
+  // normal leads along the axis then.
+  double lean_of_tangent_plane(const HXL3_pla_3d& plane) const;
+  HXL3_ray_3d touched_ruling(const HXL3_pla_3d& plane) const {
+    return ruling(lean_of_tangent_plane(plane) < 0.0 ? plane.normal : -plane.normal);
+  }
+  const HXL3_vec_3d& middle() const { return middle_; }
 
   // By how much what slides, or another cone, has to turn until a shift can take it out, and about which
   // axis: as long as they have a way in common, they cut each other somewhere. It is a bit more than it has
@@ -71,6 +84,7 @@ class HXL3_endless_cone {
   nearest_place nearest_to_plane(const HXL3_pla_3d& plane) const;
 
   HXL3_vec_3d apex_;
+  HXL3_vec_3d middle_;  // of the section that describes it
   HXL3_dir_3d axis_;
   double sine_, cosine_;  // of the half angle
 };

@@ -119,17 +119,16 @@ class search_around {
            distance(near_[0]->point(), near_[1]->point()) + HXL3_linear_resolution();
   }
 
-  // A plane touches a cone along the ruling that lies in it the most.
+  // A plane touches a cone all along a ruling: next to where that is described, its side can be told.
   HXL3_nearest_places beside_ruling(int end) const {
     const moving_place& plane = place(1 - end);
     const HXL3_endless_cone cone(place(end));
     const HXL3_dir_3d normal = unit(cross(plane.slide(0), plane.slide(1)));
-    const HXL3_ray_3d rulings[] = {cone.ruling(normal), cone.ruling(-normal)};
-    const auto lean = [&](const HXL3_ray_3d& each) { return std::abs(dot(each.direction, normal)); };
-    const HXL3_ray_3d& ruling = lean(rulings[0]) < lean(rulings[1]) ? rulings[0] : rulings[1];
-    const double ahead = std::max(1.0, dot(near_[end]->point() - ruling.point, ruling.direction));
+    const HXL3_vec_3d in_plane = plane.evaluate({}).point;
+    const HXL3_ray_3d ruling = cone.touched_ruling({in_plane, normal});
+    const double ahead = std::max(1.0, dot(cone.middle() - ruling.point, ruling.direction));
     const HXL3_vec_3d on_cone = ruling.point + ahead * ruling.direction,
-                      way = dot(plane.evaluate({}).point - on_cone, normal) * normal;
+                      way = dot(in_plane - on_cone, normal) * normal;
     HXL3_nearest_places found{on_cone, on_cone + way, oriented(dot(way, normal) < 0.0, normal), length(way)};
     found.at[end] = place(end).parameters_on_cone(on_cone);
     if (end == 1) {

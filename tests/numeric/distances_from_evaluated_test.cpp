@@ -763,6 +763,37 @@ TEST(tangency, leaves_a_plane_that_lies_along_a_cone) {
   }
 }
 
+// Whichever way it leans a little, and however far off the apex is.
+TEST(tangency, turns_a_plane_beside_a_cone_to_it_on_that_side) {
+  for (const double half_angle : {0.5, 1e-3, 1e-6})
+    for (const double leaning : {0.1, 0.0, -0.1})
+      for (const double apart : {0.0, 1.0}) {
+        application app;
+        auto *cone = app.fixed(app.cone({}, {0, 0, 1}, 5, half_angle)),
+             *plane = app.plane({10, 0, 0}, unit({1, 0, leaning}));
+        if (apart == 0)
+          app.tangent(cone, plane);
+        else
+          app.distance(cone, plane, apart)->to_boundary();
+        app.evaluate();
+        EXPECT_TRUE(app.satisfied()) << half_angle;
+        const double beside = dot(plane->at, plane->along) / plane->along.x;
+        EXPECT_NEAR(beside, 5 + apart / std::cos(half_angle), 0.2) << half_angle << ' ' << leaning;
+      }
+}
+
+TEST(tangency, touches_a_ring_without_a_tube) {
+  application app;
+  auto* ring = app.fixed(app.torus({}, {0, 0, 1}, 5, 0));
+  geometry *plane = app.plane({0, 0, 7}, unit({0, 0.1, 1})), *ball = app.sphere({8, 0, 1}, 1);
+  app.radius(ball, 1);
+  app.tangent(ring, plane);
+  app.tangent(ring, ball);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(length(ball->at - vec{5, 0, 0}), 1, 1e-7);
+}
+
 // Though something else is added.
 TEST(tangency, stays_at_the_crest_where_it_holds) {
   const auto wave = [](double t) {
