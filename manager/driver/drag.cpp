@@ -152,7 +152,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
 
 // Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
 HXL3_solve_type HXL3_drag::refuse_drag() {
-  if (system_.is_undone()) return HXL3_FULL;
+  if (system_.stays_undone()) return HXL3_FULL;
   present_step_.open();
   if (drag_data_) drag_data_->is_by_hand_alone = false;
   return HXL3_FULL;

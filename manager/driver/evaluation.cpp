@@ -417,18 +417,18 @@ class staying_geometry {
 // What the last evaluation has found counts again until the next one judges. Where there is nothing to do,
 // all stays undone.
 bool HXL3_evaluation::begin_step() {
-  if (!present_step_.is_undone() || rests_without_geometry()) {
+  if (!present_step_.was_undone() || rests_without_geometry()) {
     present_step_.open();
     return false;
   }
   present_step_.open_after_undo(node_lists_);
   swap_statuses(HXL3_UNDO_TO_INITIAL);
-  if (system_.is_undone()) system_.state = undone_state();
+  if (system_.stays_undone()) system_.state = undone_state();
   return true;
 }
 
 void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
-  if (system_.is_undone() && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
+  if (system_.stays_undone() && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;
   system_.building.update_cache();
   present_step_.bring_all(node_lists_);

@@ -31,7 +31,7 @@ class HXL3_idimension_system {
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }
-  bool is_undone() const {
+  bool stays_undone() const {  // nothing has changed since an undo
     return state == HXL3_driver_state::undone || state == HXL3_driver_state::drag_undone;
   }
   void output_statistics() const;

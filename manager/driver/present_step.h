@@ -34,12 +34,12 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
 // their last step stands as it is.
 class HXL3_present_step {
  public:
-  void open() { is_open_late_ = true, is_undone_ = false, ++step_; }
+  void open() { is_open_late_ = true, was_undone_ = false, ++step_; }
   // An undo to the initial state leads back to here.
   void begin_history() { open(), is_history_late_ = true, first_step_ = step_; }
-  void note_undo() { is_undone_ = !is_undone_; }  // to the initial state; a second one takes it back
+  void note_undo() { was_undone_ = !was_undone_; }  // to the initial state; a second one takes it back
   // Also when the model has changed since.
-  bool is_undone() const { return is_undone_; }
+  bool was_undone() const { return was_undone_; }
   void open_after_undo(HXL3_node_lists& lists);  // what was undone is gone
 
   void bring(HXL3_basic_g_node& node);
@@ -52,6 +52,6 @@ class HXL3_present_step {
   template <typename Node>
   void bring_node(Node& node);
 
-  bool is_open_late_ = false, is_history_late_ = false, is_undone_ = false;
+  bool is_open_late_ = false, is_history_late_ = false, was_undone_ = false;
   std::int32_t step_ = 0, first_step_ = 0;  // of the present history
 };

@@ -1,6 +1,7 @@
 #include "numeric/elimination_order.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <span>
 #include <utility>
@@ -258,7 +259,8 @@ struct tied_bodies {
     return static_cast<int>(sizes.size()) - 1;
   }
   void enter_each_once(const HXL3_ties& stated) {
-    HXL3_buckets by_first(count(), stated.count(), [&](int t) { return stated[t].front(); });
+    HXL3_ties by_first =
+        HXL3_ties::by_keys(count(), stated.count(), [&](int t) { return stated[t].first(1); });
     for (int i = 0; i < count(); ++i) {
       const std::span<int> some = by_first[i];
       std::ranges::sort(
@@ -376,10 +378,10 @@ std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_s
   // What a block shares with later ones stands in its equations, or comes from those that lead on to it.
   std::vector<int> seen_by(model.count(), none), waiting;
   HXL3_ties later;  // of each block: bodies, by their rows
-  HXL3_buckets by_first(model.count(), model.ties.count(), [&](int t) {
+  const HXL3_ties by_first = HXL3_ties::by_keys(model.count(), model.ties.count(), [&](int t) {
     int first = model.count();
     for (const int body : model.ties[t]) first = std::min(first, row_of[body]);
-    return first;
+    return std::array{first};
   });
   for (int i = 0, row = 0; i < std::ssize(blocks); ++i) {
     const auto add = [&](int other) {

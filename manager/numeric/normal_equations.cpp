@@ -1,6 +1,7 @@
 #include "numeric/normal_equations.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <utility>
@@ -141,8 +142,9 @@ void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
     }
   }
 
-  HXL3_buckets by_block(static_cast<int>(blocks_.size()), static_cast<int>(sources_.size()),
-                        [&](int i) { return block_of[places_[first_places[i]]]; });
+  const HXL3_ties by_block =
+      HXL3_ties::by_keys(static_cast<int>(blocks_.size()), static_cast<int>(sources_.size()),
+                         [&](int i) { return std::array{block_of[places_[first_places[i]]]}; });
   terms_.reserve(sources_.size());
   stretches_.reserve(2 * sources_.size());
   std::size_t next = 0;

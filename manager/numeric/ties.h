@@ -1,11 +1,11 @@
 #pragma once
 
-#include <algorithm>
 #include <numeric>
 #include <span>
 #include <vector>
 
-// Sets of bodies that share an equation each. They stand one after the other in one list.
+// Sets of bodies that share an equation each, or other sets of numbers. They stand one after the other in one
+// list.
 class HXL3_ties {
  public:
   int count() const { return static_cast<int>(ends_.size()) - 1; }
@@ -23,33 +23,22 @@ class HXL3_ties {
 
   // The other way round: of each of so many bodies, the sets that it is in.
   HXL3_ties by_bodies(int body_count) const {
+    return by_keys(body_count, count(), [this](int i) { return (*this)[i]; });
+  }
+  // Of each key below `key_count`, the numbers below `count` that have it among theirs.
+  static HXL3_ties by_keys(int key_count, int count, auto keys_of) {
     HXL3_ties made;
-    made.ends_.assign(body_count + 2, 0);
-    for (const int body : bodies_) ++made.ends_[body + 2];
+    made.ends_.assign(key_count + 2, 0);
+    for (int i = 0; i < count; ++i)
+      for (const int key : keys_of(i)) ++made.ends_[key + 2];
     std::partial_sum(made.ends_.begin(), made.ends_.end(), made.ends_.begin());
-    made.bodies_.resize(bodies_.size());
-    for (int i = 0; i < count(); ++i)
-      for (const int body : (*this)[i]) made.bodies_[made.ends_[body + 1]++] = i;
+    made.bodies_.resize(made.ends_.back());
+    for (int i = 0; i < count; ++i)
+      for (const int key : keys_of(i)) made.bodies_[made.ends_[key + 1]++] = i;
     made.ends_.pop_back();
     return made;
   }
 
  private:
   std::vector<int> bodies_, ends_{0};
-};
-
-// The numbers below `count` by their keys, which are below `key_count`.
-class HXL3_buckets {
- public:
-  HXL3_buckets(int key_count, int count, auto key_of) : ends_(key_count + 2), numbers_(count) {
-    for (int i = 0; i < count; ++i) ++ends_[key_of(i) + 2];
-    std::partial_sum(ends_.begin(), ends_.end(), ends_.begin());
-    for (int i = 0; i < count; ++i) numbers_[ends_[key_of(i) + 1]++] = i;
-  }
-  std::span<int> operator[](int key) {
-    return std::span(numbers_).subspan(ends_[key], ends_[key + 1] - ends_[key]);
-  }
-
- private:
-  std::vector<int> ends_, numbers_;
 };

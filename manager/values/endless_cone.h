@@ -51,8 +51,8 @@ class HXL3_endless_cone {
   }
 
   // A plane can turn until it touches the cone along either of two rulings. One beside the section that
-  // describes it does so there, unless it has clearly less to turn to the other one. The answer is how far its
-  // normal leads along the axis then.
+  // describes it does so there, unless it has clearly less to turn to the other one. The answer is how far
+  // its normal leads along the axis then.
   double lean_of_tangent_plane(const HXL3_pla_3d& plane) const;
   HXL3_ray_3d touched_ruling(const HXL3_pla_3d& plane) const {
     return ruling(lean_of_tangent_plane(plane) < 0.0 ? plane.normal : -plane.normal);
