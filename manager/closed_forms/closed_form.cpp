@@ -73,7 +73,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   };
   const bool is_somewhere = std::isfinite(length(body.centroid()));  // a distance may be without end
   if (found == HXL3_placed::there && is_somewhere && std::ranges::all_of(constraints, is_met)) return found;
-  body.geometry->set_change(before);
+  HXL3_put(body, before);
   if (found != HXL3_placed::there) return found;
   return point ? std::optional(HXL3_placed::lost) : std::nullopt;
 }

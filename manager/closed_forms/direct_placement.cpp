@@ -19,6 +19,7 @@
 #include "closed_forms/symmetry.h"
 #include "closed_forms/told_turns.h"
 #include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
@@ -58,18 +59,19 @@ class direct_placement {
     return true;
   }
 
-  // Axes that lie side by side stay so, if they can: as soon as they lean, they pass each other far off.
-  // False when there are none.
-  bool keep_side_by_side() {
+  bool leans_a_little() const { return std::ranges::any_of(places_, &leans); }
+  void lay_side_by_side() {
     for (HXL3_meeting& each : places_) {
-      if (!each.leaning || each.place.on != kind::line) continue;
+      if (!leans(each)) continue;
       const auto [own, known] = axes_of(each);
-      if (!parallel(own, known)) continue;
       turns_.add(HXL3_turn{own, oriented(dot(own, known) < 0.0, known)});
       each.leaning.reset();
     }
-    const std::size_t before = std::exchange(told_turns_, turns_.turns().size());
-    return before < told_turns_;
+    told_turns_ = turns_.turns().size();
+  }
+  double longest_way_to_known() const {
+    const auto way = [this](const HXL3_meeting& each) { return distance(each.to, body_.centroid()); };
+    return std::ranges::max(places_ | std::views::transform(way));
   }
 
   // Which distances change with its radius.
@@ -207,6 +209,12 @@ class direct_placement {
   static std::pair<HXL3_dir_3d, HXL3_dir_3d> axes_of(const HXL3_meeting& leaning) {
     const HXL3_dir_3d &wider = leaning.place.direction, &other = *leaning.leaning;
     return leaning.turns ? std::pair(wider, other) : std::pair(other, wider);
+  }
+
+  static bool leans(const HXL3_meeting& each) {
+    if (!each.leaning || each.place.on != kind::line) return false;
+    const auto [own, known] = axes_of(each);
+    return length(cross(own, known)) < HXL3_leaning_a_little;
   }
 
   // As far as directions alone tell it, about its middle.
@@ -554,18 +562,39 @@ class direct_placement {
   std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
 };
 
+// Axes that lean only a little pass each other far off. So the body may go there sooner, or at all, by laying
+// them side by side: `go` takes both ways.
+std::optional<HXL3_placed> take_nearer(HXL3_g_node& body, const direct_placement& direct, auto go) {
+  if (!direct.leans_a_little()) return go(false);
+  const HXL3_geometry_change before = body.geometry->current_change();
+  const double size = direct.longest_way_to_known();
+  const auto way = [&] {
+    return HXL3_way_by(body.geometry->current_transform() * before.motion.inverse(), body, size);
+  };
+  const std::optional<HXL3_placed> found = go(false);
+  if (found && found != HXL3_placed::there) return found;
+  const double far = found ? way() : HXL3_clearly_less * size;
+  if (far <= HXL3_linear_resolution()) return found;
+  const HXL3_geometry_change reached = body.geometry->current_change();
+  HXL3_put(body, before);
+  if (go(true) == HXL3_placed::there && way() < (1.0 + HXL3_slight) * far) return HXL3_placed::there;
+  HXL3_put(body, reached);
+  return found;
+}
+
 }  // namespace
 
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                                bool may_be_loose) {
   direct_placement direct(body, constraints.size(), may_be_loose);
   if (!direct.read(constraints)) return {};
-  const bool stays_beside = may_be_loose && direct.keep_side_by_side();
-  const std::optional<HXL3_placed> found = direct.go_there();
-  if (found || !stays_beside) return found;
-  direct_placement leaning(body, constraints.size(), may_be_loose);
-  leaning.read(constraints);
-  return leaning.go_there();
+  return take_nearer(body, direct, [&](bool beside) {
+    if (!beside) return direct.go_there();
+    direct_placement laid(body, constraints.size(), may_be_loose);
+    laid.read(constraints);
+    laid.lay_side_by_side();
+    return laid.go_there();
+  });
 }
 
 bool HXL3_place_by_choice(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
@@ -588,5 +617,8 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   g.move_radius_to(before);
   if (!is_larger_known) return {};
   direct.compare(larger, by);
-  return direct.step_there(true);
+  return take_nearer(body, direct, [&](bool beside) {
+    if (beside) direct.lay_side_by_side();
+    return direct.step_there(true);
+  });
 }

@@ -25,6 +25,8 @@ inline constexpr double HXL3_damping = 1e-9;
 // The sine between directions that are nearly parallel: what holds by that would have to be exact to a
 // thousandth of the way that it leaves.
 inline constexpr double HXL3_hardly_crossing = 1e-3;
+// Axes with such a sine between them were mostly meant to lie side by side.
+inline constexpr double HXL3_leaning_a_little = 0.25;
 // Of a length, or an angle. A search ends when half of the digits are exact (1e-8); this is a hundred times
 // as much, since the errors of many add up.
 inline constexpr double HXL3_hardly_any = 1e-6;

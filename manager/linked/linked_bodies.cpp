@@ -115,6 +115,11 @@ bool HXL3_linked_bodies::hold() const {
          std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);
 }
 
+void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place) {
+  body.geometry->set_change(place);
+  if (HXL3_set_g_node* const set = body.as_set_g_node()) set->rebase_free_members();
+}
+
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
   const HXL3_transform_3d back = motion.inverse();
   double gone = 0.0, turned = 0.0;

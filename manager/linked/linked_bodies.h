@@ -16,6 +16,7 @@ class HXL3_hr_node;
 class HXL3_r_node;
 class HXL3_si_node;
 class HXL3_variable_g_node;
+struct HXL3_geometry_change;
 struct HXL3_node_lists;
 struct HXL3_transform_3d;
 
@@ -70,6 +71,8 @@ struct HXL3_linked_bodies {
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 };
+
+void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place);  // with its members
 
 // How far it takes this body, wherever that goes farthest; turns are added as in this size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);

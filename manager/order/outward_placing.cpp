@@ -29,11 +29,6 @@ constexpr std::uint32_t centred = HXL3_kind_bit(HXL3_g_node_type::point) |
                                   HXL3_kind_bit(HXL3_g_node_type::circle) |
                                   HXL3_kind_bit(HXL3_g_node_type::sphere);
 
-void move_to(HXL3_g_node& body, const HXL3_geometry_change& place) {
-  body.geometry->set_change(place);
-  if (HXL3_set_g_node* set = body.as_set_g_node()) set->rebase_free_members();
-}
-
 }  // namespace
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_place) {
@@ -471,7 +466,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   if (may_be_led && (!is_placed || has_passed_others(moved))) {
     const HXL3_kept_places reached(moved);
     const auto return_all = [&moved] {
-      for (HXL3_g_node* body : moved.bodies) move_to(*body, {});
+      for (HXL3_g_node* body : moved.bodies) HXL3_put(*body, {});
     };
     return_all();
     if (!lead(concerned, values, changes)) {
@@ -505,5 +500,5 @@ std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const 
 
 void HXL3_outward_order::move_all_to(std::span<const step> part,
                                      const std::vector<HXL3_geometry_change>& places) {
-  for (std::size_t i = 0; i < part.size(); ++i) move_to(*part[i].body, places[i]);
+  for (std::size_t i = 0; i < part.size(); ++i) HXL3_put(*part[i].body, places[i]);
 }

@@ -771,10 +771,10 @@ class joint_search {
     return is_found;
   }
   void lay_leaning_flat() {
-    constexpr double leaning = 0.25;
     for (HXL3_d_node* d : linked_.constraints) {
       const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
-      if (may_lie_flat(*d) && length(cross(g1.direction(), g2.direction())) < leaning) flat_.insert(d);
+      if (may_lie_flat(*d) && length(cross(g1.direction(), g2.direction())) < HXL3_leaning_a_little)
+        flat_.insert(d);
     }
   }
   void lay_some_flat() {

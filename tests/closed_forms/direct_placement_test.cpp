@@ -271,6 +271,22 @@ TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
   EXPECT_LT(length(face->along - drawn), 0.1);
 }
 
+// Their axes meet far outside, which is no place to take it to.
+TEST(direct_placement, lays_a_roller_side_by_side_with_the_shaft_that_it_nearly_touches) {
+  for (const double lean : {0.01, 0.1, 0.15})
+    for (const bool is_held : {false, true}) {
+      application app;
+      const vec drawn{1, 3.1, 0.2};
+      geometry* roller = app.cylinder(drawn, unit(x - lean * y), 1);
+      app.radius(roller, 1);
+      app.tangent(roller, app.fixed(app.cylinder({}, x, 2)));
+      if (is_held) app.tangent(roller, app.fixed(app.cylinder(3 * y + 2 * z, x, 1)));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_LT(length(roller->at - drawn), 0.5) << lean << is_held;
+    }
+}
+
 // Two angles leave it two directions, one on either side of their axes.
 TEST(direct_placement, turns_a_line_to_the_nearer_of_two_directions) {
   application app;
