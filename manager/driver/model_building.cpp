@@ -281,7 +281,7 @@ bool can_go_alone(HXL3_g_node& g) {
 bool moves_alone_in_set(const HXL3_g_node& g) {
   const auto can_move = [](const HXL3_g_node& node) { return node.status.current == HXL3_G_UNDER_DEFINED; };
   if (!g.set_entry || !can_move(g)) return false;
-  for (const HXL3_si_node& entry : g.set_entry->holding_set().member_list)
+  for (const HXL3_si_node& entry : g.rigid_set()->member_list)
     if (&entry.member != &g && !entry.member.is_auxiliary() && can_move(entry.member)) return false;
   return true;
 }

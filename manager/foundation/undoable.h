@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "foundation/globals.h"
+#include "foundation/seldom.h"
 #include "foundation/vec_3d.h"
 
 // Every undoable value has two working copies. The phase of the current system says which of them counts: 1,
@@ -38,7 +39,7 @@ class HXL3_as_drawn : HXL3_phase_scope {
 template <typename Change>
 class HXL3_undoable {
  public:
-  const Change& current() const { return is_changed() ? copies_[present_copy()] : unchanged; }
+  const Change& current() const { return is_changed() ? copy(phase()) : unchanged; }
   bool is_changed() const { return in_phase() && has_copy_[present_copy()] && !is_taken_in(); }
   const Change& total() const { return has_total_ ? total_ : unchanged; }
   // What the change was, also when it has been taken in.
@@ -56,8 +57,7 @@ class HXL3_undoable {
 
   void set(const Change& change) {
     assert(in_phase());  // as drawn there is nothing to change
-    copies_[present_copy()] = change;
-    has_copy_[present_copy()] = true;
+    store(phase(), change);
     note_change();
   }
   void add(const Change& change) { set(compose(change, current())); }
@@ -65,8 +65,7 @@ class HXL3_undoable {
     assert(in_phase());
     const bool is_same_value = !is_changed();
     if (is_taken_in() && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
-      copies_[1] = compose(copy(2), inverse(copy(1)));
-      has_copy_[1] = true;
+      store(2, compose(copy(2), inverse(copy(1))));
     }
     has_copy_[present_copy()] = false;
     note_change();
@@ -121,7 +120,15 @@ class HXL3_undoable {
   static std::size_t present_copy() { return phase() == 2; }
   bool is_taken_in() const { return is_taken_in_ && phase() == 1; }
   const Change& copy(int of_phase) const {
-    return has_copy_[of_phase - 1] ? copies_[of_phase - 1] : unchanged;
+    if (!has_copy_[of_phase - 1]) return unchanged;
+    return of_phase == 1 ? first_copy_ : *second_copy_;
+  }
+  void store(int for_phase, const Change& change) {
+    if (for_phase == 1)
+      first_copy_ = change;
+    else
+      second_copy_ = change;
+    has_copy_[for_phase - 1] = true;
   }
   void note_change() {
     if (phase() == 1) is_taken_in_ = false;
@@ -148,8 +155,9 @@ class HXL3_undoable {
   // What has none of these is unchanged. That is so with most, which then needn't be read or written.
   std::array<bool, 2> has_copy_{};
   bool has_total_ = false;
-  std::array<Change, 2> copies_{};
+  Change first_copy_{};
   Change total_{};
+  HXL3_seldom<Change> second_copy_;
 };
 
 using HXL3_undoable_real = HXL3_undoable<double>;

@@ -79,7 +79,7 @@ class HXL3_kept_sides {
     // Next to its place a contact moves on by itself.
     bool operator==(const sides& other) const {
       return pair == other.pair && alignment == other.alignment && flat == other.flat &&
-             to_face == other.to_face && contact.has_value() == other.contact.has_value() &&
+             to_face == other.to_face && bool(contact) == bool(other.contact) &&
              (!contact || contact->sides == other.contact->sides);
     }
 
@@ -88,7 +88,7 @@ class HXL3_kept_sides {
     HXL3_flat_side flat;
     std::array<int, 2> to_face;
     HXL3_position_code position;
-    std::optional<HXL3_contact> contact;
+    HXL3_seldom<HXL3_contact> contact;
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;
 };

@@ -6,6 +6,7 @@
 #include <optional>
 #include <tuple>
 
+#include "foundation/seldom.h"
 #include "model/bearings.h"
 #include "model/internal_dimension.h"
 #include "values/alignment_code.h"
@@ -68,10 +69,10 @@ class HXL3_dimension_data {
   // How its ends lay apart before its value brought them together: from the first to the second, or the axis
   // of their angle. They part that way again, as it has turned with them since.
   struct parting {
-    HXL3_vec_3d way;  // zero: none is known
+    HXL3_vec_3d way;
     std::array<HXL3_bearings, 2> bodies;
   };
-  const parting& last_parting() const { return last_parting_; }
+  const HXL3_seldom<parting>& last_parting() const { return last_parting_; }
 
   HXL3_half_space_pair half_space_pair;
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
@@ -82,9 +83,9 @@ class HXL3_dimension_data {
   HXL3_position_code position_code;
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
-  bool has_parameter_nodes = false;     // of its places, which are solved for then
-  std::array<int, 2> sides_to_face{};   // of surfaces that face each other as asked
-  std::optional<HXL3_contact> contact;  // of a tangency, see tangency.h
+  bool has_parameter_nodes = false;    // of its places, which are solved for then
+  std::array<int, 2> sides_to_face{};  // of surfaces that face each other as asked
+  HXL3_seldom<HXL3_contact> contact;   // of a tangency, see tangency.h
 
   // What was read, as one value. A contact moves on by itself, and isn't in it.
   auto sides() const {
@@ -154,7 +155,7 @@ class HXL3_dimension_data {
   std::array<HXL3_dimension_end, 2> ends_;
   std::optional<double> value_holder_;
   HXL3_dimension_request request_;
-  parting last_parting_;
+  HXL3_seldom<parting> last_parting_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;
   std::int32_t type_ = HXL3_DISTANCE;

@@ -93,7 +93,7 @@ bool is_beside_far_apex(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2) {
-  if (dimension.type() == HXL3_TANGENT) return dimension.contact.has_value();
+  if (dimension.type() == HXL3_TANGENT) return bool(dimension.contact);
   if (dimension.type() != HXL3_DISTANCE || dimension.keeps_places || dimension.has_parameter_nodes)
     return false;
   if (HXL3_is_zero_length(dimension.value()) && !touches_on_side(dimension, g1, g2)) return false;

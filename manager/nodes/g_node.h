@@ -70,7 +70,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Rigid sets ---
 
-  HXL3_set_g_node* rigid_set() const;  // the set that holds its entry now
+  HXL3_set_g_node* rigid_set() const { return holding_set; }
   HXL3_g_node* set_or_self();
   bool same_rigid_set(const HXL3_g_node& other) const;
   bool is_rigid_with(const HXL3_g_node& other) const;  // since both are fixed, or in one rigid set
@@ -104,18 +104,17 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // What is asked for most often stands together.
   std::unique_ptr<HXL3_geometry> geometry;
-  HXL3_si_node* set_entry = nullptr;
+  HXL3_set_g_node* holding_set = nullptr;
+  HXL3_si_node* set_entry = nullptr;                                // in the list of that
+  h_node_list h_nodes{this};                                        // the halves of its constraints
+  HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
+  HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
+  std::vector<HXL3_d_node*> symmetries;  // that this plane mirrors, oldest first
   HXL3_status_history<HXL3_g_node_status> under_status;
   bool is_put_there = false;  // by the application, since the last evaluation
 
-  h_node_list h_nodes{this};                                        // the halves of its constraints
-  h_node_list set_aside_h_nodes{this};                              // of those that don't count for now
-  HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
-  HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
+  h_node_list set_aside_h_nodes{this};                // the halves of constraints that don't count for now
   std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point
-
-  std::vector<HXL3_d_node*> symmetries;  // that this plane mirrors, oldest first
-
   std::shared_ptr<HXL3_move_record> move_record;
 
  private:

@@ -15,7 +15,7 @@ class HXL3_h_node : public HXL3_node {
 
   HXL3_h_node* partner() const { return &partner_; }
   HXL3_d_node& d_node() const { return d_node_; }
-  HXL3_g_node* owner() const { return list_owner<HXL3_g_node>(); }
+  HXL3_g_node* owner() const { return &owner_; }
 
   void set_aside();  // into a list of its own, where nobody looks for what counts
   void restore();
@@ -23,6 +23,7 @@ class HXL3_h_node : public HXL3_node {
   HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
 
  private:
+  HXL3_g_node& owner_;
   HXL3_h_node& partner_;
   HXL3_d_node& d_node_;
 };

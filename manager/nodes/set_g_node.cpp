@@ -27,17 +27,16 @@ void HXL3_set_g_node::destroy() {
 // --- Members ---
 
 bool HXL3_set_g_node::add_member(HXL3_g_node& node) {
-  if (node.set_entry) {
-    HXL3_set_g_node& holding = node.set_entry->holding_set();
-    if (&holding == this) return false;
-    holding.remove_member(node);
+  if (HXL3_set_g_node* holding = node.rigid_set()) {
+    if (holding == this) return false;
+    holding->remove_member(node);
   }
   new HXL3_si_node(*this, node);
   return true;
 }
 
 bool HXL3_set_g_node::remove_member(HXL3_g_node& node) {
-  if (!node.set_entry || &node.set_entry->holding_set() != this) return false;
+  if (node.rigid_set() != this) return false;
   node.set_entry->destroy();
   return true;
 }

@@ -8,16 +8,16 @@
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
     : HXL3_node(&set.member_list), member(member_node) {
   member.set_entry = this;
+  member.holding_set = &set;
 }
 
 void HXL3_si_node::destroy() {
   member.set_entry = nullptr;
+  member.holding_set = nullptr;
   HXL3_node::destroy();
 }
 
-HXL3_set_g_node* HXL3_g_node::rigid_set() const { return set_entry ? &set_entry->holding_set() : nullptr; }
-
-HXL3_g_node* HXL3_g_node::set_or_self() { return set_entry ? rigid_set() : this; }
+HXL3_g_node* HXL3_g_node::set_or_self() { return holding_set ? holding_set : this; }
 
 bool HXL3_g_node::same_rigid_set(const HXL3_g_node& other) const {
   const HXL3_set_g_node* set = rigid_set();
@@ -28,4 +28,6 @@ bool HXL3_g_node::is_rigid_with(const HXL3_g_node& other) const {
   return same_rigid_set(other) || (is_fixed() && other.is_fixed());
 }
 
-bool HXL3_g_node::is_fixed() const { return is_itself_fixed || (set_entry && rigid_set()->is_itself_fixed); }
+bool HXL3_g_node::is_fixed() const {
+  return is_itself_fixed || (holding_set && holding_set->is_itself_fixed);
+}

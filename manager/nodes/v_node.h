@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "foundation/node.h"
 #include "model/dimension_data.h"
@@ -23,7 +22,7 @@ class HXL3_v_node : public HXL3_node {
   virtual HXL3_d_node* as_d_node() { return nullptr; }
   virtual HXL3_r_node* as_r_node() { return nullptr; }
   virtual HXL3_e_node* as_e_node() { return nullptr; }
-  virtual HXL3_dimension_data* dimension_data() const { return data_ ? &*data_ : nullptr; }
+  virtual HXL3_dimension_data* dimension_data() const { return data_.get(); }
   virtual bool is_internal() const;  // made by the manager, so the application never hears of it
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
@@ -77,5 +76,5 @@ class HXL3_v_node : public HXL3_node {
   explicit HXL3_v_node(HXL3_node_list& list, void* application_pointer = nullptr);
   ~HXL3_v_node() override;
 
-  mutable std::optional<HXL3_dimension_data> data_;  // what is found out when it is read goes there too
+  mutable std::unique_ptr<HXL3_dimension_data> data_;  // what is found out when it is read goes there too
 };

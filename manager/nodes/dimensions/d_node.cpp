@@ -16,7 +16,8 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
       first_half_(*this, g1, second_half_),
       second_half_(*this, g2, first_half_) {
   if (application_pointer || internal) {
-    data_.emplace(application_pointer, std::move(internal), this, g1.geometry.get(), g2.geometry.get(), type);
+    data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,
+                                                  g1.geometry.get(), g2.geometry.get(), type);
     type_ = data_->type();
   }
   if (is_internal()) move_to_back();

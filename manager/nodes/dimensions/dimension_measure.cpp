@@ -50,12 +50,12 @@ bool HXL3_d_node::brings_together(double value) const {
 
 HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
   double value = 0.0;
-  if (!dimension_data() || is_zero(dimension_data()->last_parting().way) || !stated_value(value) ||
+  if (!dimension_data() || !dimension_data()->last_parting() || !stated_value(value) ||
       brings_together(value))
     return {};
 
   // One end alone may have turned where they lie together: the way stays with the other one.
-  const auto& [way, bodies] = dimension_data()->last_parting();
+  const auto& [way, bodies] = *dimension_data()->last_parting();
   const HXL3_rotation turn1 = bodies[0].turn_since(*g_node_1()), turn2 = bodies[1].turn_since(*g_node_2());
   const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
   const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;

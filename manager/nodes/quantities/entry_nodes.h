@@ -15,8 +15,6 @@ class HXL3_si_node : public HXL3_node {
   HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
   void destroy() override;
 
-  HXL3_set_g_node& holding_set() const { return *list_owner<HXL3_set_g_node>(); }
-
   HXL3_g_node& member;
 };
 

@@ -57,12 +57,12 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       radius1_(is_to_centre(d, *d.g_node_1()) ? constant(0.0) : radius(first_)),
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
       asked_(asked_value(d)),
-      is_tangency_(d.dimension_data()->contact.has_value()),
+      is_tangency_(d.dimension_data()->contact),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), sides_of(d), true),
       are_rigid_(system.shapes().is_empty()),
       is_bent_{!system.shapes().columns_of(*d.g_node_1()).empty(),
                !system.shapes().columns_of(*d.g_node_2()).empty()} {
-  const std::optional<HXL3_contact>& touching = d.dimension_data()->contact;
+  const HXL3_seldom<HXL3_contact>& touching = d.dimension_data()->contact;
   if (touching) follow(*touching);
   const bool may_run_into_others =
       touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
