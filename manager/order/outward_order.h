@@ -125,8 +125,6 @@ class HXL3_outward_order {
   HXL3_transform_3d last_motion_of(const HXL3_g_node& body) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;
-  static std::vector<HXL3_geometry_change> places_of(std::span<const step> part);
-  static void move_all_to(std::span<const step> part, const std::vector<HXL3_geometry_change>& places);
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;

@@ -29,17 +29,36 @@ constexpr std::uint32_t centred = HXL3_kind_bit(HXL3_g_node_type::point) |
                                   HXL3_kind_bit(HXL3_g_node_type::circle) |
                                   HXL3_kind_bit(HXL3_g_node_type::sphere);
 
+// Where a group is. Most bodies are placed alone, and need no list.
+class kept_group {
+ public:
+  explicit kept_group(const auto& group)
+      : first_(*group.front().body), place_of_first_(first_.geometry->current_change()) {
+    for (const auto& each : group.subspan(1))
+      others_.emplace_back(each.body, each.body->geometry->current_change());
+  }
+  void put_back() const {
+    HXL3_put(first_, place_of_first_);
+    for (const auto& [body, place] : others_) HXL3_put(*body, place);
+  }
+
+ private:
+  HXL3_g_node& first_;
+  const HXL3_geometry_change place_of_first_;
+  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> others_;
+};
+
 }  // namespace
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_place) {
-  const std::vector<HXL3_geometry_change> before = places_of(group);
+  const kept_group before(group);
   if (go_along(group, held_by(group.front()))) {
     if (place_from_here(group, had_place) == HXL3_placed::there) return HXL3_placed::there;
-    move_all_to(group, before);
+    before.put_back();
   }
   if (group.front().is_loose() || had_place) take_along(group);
   const HXL3_placed found = place_from_here(group, had_place);
-  if (found != HXL3_placed::there) move_all_to(group, before);
+  if (found != HXL3_placed::there) before.put_back();
   return found;
 }
 
@@ -94,19 +113,22 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
       if (!within) last = holder;
     }
   if (!motion) return false;
-  if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
-    const HXL3_vec_3d middle = first.centroid();
-    motion->place_point(middle, middle);
-  }
+  // What is held finds the same place from here, unless that is elsewhere for a user.
+  const HXL3_vec_3d middle = first.centroid();
+  if (!group.front().is_loose() &&
+      distance(middle, motion->apply_to_point(middle)) < HXL3_noticeable * size_)
+    return false;
+  if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular))
+    motion->place_point(middle, middle);  // then it turns where it is
   const auto count_unmet = [&](std::ptrdiff_t most) {
     std::ptrdiff_t count = 0;
     for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_met_as_given();
     return count;
   };
-  const std::vector<HXL3_geometry_change> before = places_of(group);
+  const kept_group before(group);
   carry(group, *motion);
   const std::ptrdiff_t most = (std::ssize(held) - 1) / 2, unmet = count_unmet(most);
-  move_all_to(group, before);
+  before.put_back();
   const bool hangs_there = group.front().is_loose() && !do_others_stay && unmet == 0;
   if (unmet > most || (!hangs_there && count_unmet(unmet) <= unmet)) return false;
   carry(group, *motion);
@@ -489,16 +511,4 @@ const HXL3_outward_order::step* HXL3_outward_order::place_all(std::span<const st
   follower all(*this, {});
   all.look_at_all(part);
   return all.place_all();
-}
-
-std::vector<HXL3_geometry_change> HXL3_outward_order::places_of(std::span<const step> part) {
-  std::vector<HXL3_geometry_change> places;
-  places.reserve(part.size());
-  for (const step& each : part) places.push_back(each.body->geometry->current_change());
-  return places;
-}
-
-void HXL3_outward_order::move_all_to(std::span<const step> part,
-                                     const std::vector<HXL3_geometry_change>& places) {
-  for (std::size_t i = 0; i < part.size(); ++i) HXL3_put(*part[i].body, places[i]);
 }
