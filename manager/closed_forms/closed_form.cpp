@@ -71,7 +71,8 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
     d->remember_met();
     return true;
   };
-  const bool is_somewhere = std::isfinite(length(body.centroid()));  // a distance may be without end
+  const bool is_somewhere =  // a distance may be without end
+      std::isfinite(length(body.geometry->current_transform().translation));
   if (found == HXL3_placed::there && is_somewhere && std::ranges::all_of(constraints, is_met)) return found;
   HXL3_put(body, before);
   if (found != HXL3_placed::there) return found;

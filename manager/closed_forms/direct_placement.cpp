@@ -120,19 +120,20 @@ class direct_placement {
       return !set_ && each.turns && each.is_on(kind::line);
     };
     const auto held = std::ranges::find_if(places_, leads_through);
-    std::pmr::vector<HXL3_meeting> places(places_, &memory_);
-    for (HXL3_meeting& each : places) {
+    std::pmr::vector<HXL3_meeting> places(&memory_);
+    places.reserve(places_.size() + 1);
+    if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3) {  // it stays along itself
+      const HXL3_dir_3d along = HXL3_rotate_direction(turn, body_.geometry->direction());
+      places.push_back({{ways == 1 ? kind::line : kind::plane, along, {}}});
+    }
+    for (const HXL3_meeting& told : places_) {
+      HXL3_meeting& each = places.emplace_back(told);
       HXL3_held_place& place = each.place;
       if (each.turns) place.direction = HXL3_rotate_direction(turn, place.direction);
       place.way = each.to - motion.apply_to_point(each.from);
       if (each.leaning) find_place(each, turn, held == places_.end() ? nullptr : &*held);
       if (place.on == kind::plane)
         place.way += (each.turns ? -each.distance : each.distance) * place.direction;
-    }
-
-    if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3) {  // it stays along itself
-      const HXL3_dir_3d along = HXL3_rotate_direction(turn, body_.geometry->direction());
-      places.insert(places.begin(), {{ways == 1 ? kind::line : kind::plane, along, {}}});
     }
 
     const HXL3_transform_3d before = body_.geometry->current_transform();

@@ -75,7 +75,8 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   HXL3_later_start start(node_lists_);
   if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
   place_what_can_hold(listed);
-  if (outward_order_.is_known()) HXL3_let_few_move(system_, free_bodies());
+  if (outward_order_.is_known() && outward_order_.leaves_any_loose())
+    HXL3_let_few_move(system_, free_bodies());
   choose_among_places(listed);
   find_reasons();
 }

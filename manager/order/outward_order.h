@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <functional>
@@ -41,6 +42,7 @@ class HXL3_outward_order {
   bool holds(const HXL3_g_node& body) const;  // to one place, by itself
   bool knows(HXL3_basic_g_node& node) const;  // also numbers that equations tell
   bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
+  bool leaves_any_loose() const { return std::ranges::any_of(steps_, &step::is_loose); }
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
   // goes. None for what isn't in the order.
   std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;

@@ -91,6 +91,10 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   };
   const auto stands = [&](const step& each) { return motion_of(each).is_identity(HXL3_strict); };
   if (!std::ranges::all_of(group, stands)) return false;
+  // Who is held finds the same place from here, unless that is elsewhere for a user.
+  const auto leads_on = [&](const HXL3_transform_3d& way) {
+    return group.front().is_loose() || HXL3_way_by(way, first, size_) > HXL3_noticeable * size_;
+  };
   const bool has_gone = first.geometry->has_changed();
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
@@ -108,18 +112,15 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
         do_others_stay = true;
         continue;
       }
-      if (motion && !(own * motion->inverse()).is_identity()) return false;
+      if (motion ? !(own * motion->inverse()).is_identity() : !leads_on(own)) return false;
       motion = own;
       if (!within) last = holder;
     }
   if (!motion) return false;
-  // What is held finds the same place from here, unless that is elsewhere for a user.
-  const HXL3_vec_3d middle = first.centroid();
-  if (!group.front().is_loose() &&
-      distance(middle, motion->apply_to_point(middle)) < HXL3_noticeable * size_)
-    return false;
-  if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular))
-    motion->place_point(middle, middle);  // then it turns where it is
+  if (std::ranges::all_of(held, &HXL3_d_node::is_purely_angular)) {  // then it turns where it is
+    const HXL3_vec_3d middle = first.centroid();
+    motion->place_point(middle, middle);
+  }
   const auto count_unmet = [&](std::ptrdiff_t most) {
     std::ptrdiff_t count = 0;
     for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_met_as_given();
