@@ -122,7 +122,7 @@ class placing {
   }
   static bool place_at_once(const HXL3_linked_bodies& own, const HXL3_kept_state& start) {
     start.put_back();
-    return HXL3_place_group(own, own.size());
+    return HXL3_place_group(own, own.size()) == HXL3_placed::there;
   }
 
   int cluster_of(const HXL3_g_node* body) const {

@@ -69,7 +69,7 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, boo
   const HXL3_linked_bodies linked = linked_in(group);
   HXL3_assume_open_sides(linked.constraints);
   if (had_place && place_by_clusters(number_of(first), linked)) return HXL3_placed::there;
-  return HXL3_place_group(linked, linked.size(), first.is_loose()) ? HXL3_placed::there : HXL3_placed::lost;
+  return HXL3_place_group(linked, linked.size(), first.is_loose());
 }
 
 // Only clusters in which something has changed are placed anew, and the others move as wholes. They are found

@@ -94,7 +94,7 @@ class HXL3_outward_order::search {
   }
 
   // Each by itself, as soon as those before it hold it, and else two that they almost hold, as in a triangle.
-  // Where few are left that hang together, they may hold each other.
+  // What is left and hangs together may hold each other.
   void place_held() {
     std::size_t next = 0;
     do {
@@ -107,7 +107,7 @@ class HXL3_outward_order::search {
         if (found == HXL3_placed::loose) almost_held_.push_back(number);
       }
     } while (place_pair());
-    place_few_together();
+    place_rest_together();
   }
 
   void place_loose() {
@@ -222,7 +222,7 @@ class HXL3_outward_order::search {
   }
 
   // Then nobody has to ask in which order they come, nor whether they can still move.
-  void place_few_together() {
+  void place_rest_together() {
     std::vector<char> is_seen = is_placed_;
     for (int first = 0; first < model_.count(); ++first) {
       if (std::exchange(is_seen[first], true)) continue;
@@ -231,10 +231,37 @@ class HXL3_outward_order::search {
         for (const joint& each : model_.joints_of(group[next]))
           for (const int other : {each.other, each.third})
             if (other != none && !std::exchange(is_seen[other], true)) group.push_back(other);
-      if (group.size() > 1 && group.size() <= HXL3_few && may_hold_each_other(group) &&
-          (!model_.leave_out_implied(group, is_placed_) || may_hold_each_other(group)))
-        place(group);
+      if (group.size() > 1 && group.size() <= HXL3_many && !can_many_move_as_one(group) &&
+          may_hold_each_other(group) &&
+          (!model_.leave_out_implied(group, is_placed_) || may_hold_each_other(group)) &&
+          place(group) == HXL3_placed::lost && group.size() > HXL3_few && are_points(group))
+        model_.leave_out(first);  // in short steps many would take the same way again, and in vain
     }
+  }
+  bool are_points(const std::vector<int>& group) const {
+    return std::ranges::all_of(
+        group, [this](int body) { return model_.bodies[body]->type == HXL3_g_node_type::point; });
+  }
+  // As on a sheet, however they hold each other there. One known geometry mostly takes three freedoms at
+  // most.
+  bool can_many_move_as_one(const std::vector<int>& group) const {
+    constexpr int most = 3, of_all = 6;
+    if (group.size() <= HXL3_few) return false;
+    std::map<const HXL3_g_node*, int> left;  // that each known geometry may still take
+    int taken = 0;
+    for (const int body : group)
+      for (const joint& each : model_.joints_of(body)) {
+        if (!is_known(each)) continue;
+        for (HXL3_g_node* end : each.constraint->ends())
+          if (HXL3_free_body_of(*end) != model_.bodies[body]) {
+            int& more = left.try_emplace(end, most).first->second;
+            const int by_it = std::min(more, HXL3_joined_bodies::freedoms_taken(*each.constraint));
+            more -= by_it;
+            taken += by_it;
+          }
+        if (taken >= of_all) return false;
+      }
+    return true;
   }
   // What hangs on known geometry by less than a point needs has no place of its own. All that is asked
   // between two of them counts together: faces and axes often say the same of a direction.
@@ -288,7 +315,7 @@ class HXL3_outward_order::search {
           const auto [original, mirror] = images_.at(body);
           HXL3_go_to_image(*body, *original, *mirror);
         }
-      if (!linked.hold()) return seen.keep(HXL3_place_group(linked, order_.size_));
+      if (!linked.hold()) return seen.keep(HXL3_place_group(linked, order_.size_) == HXL3_placed::there);
       for (HXL3_g_node* body : linked.bodies) HXL3_look_back(*body, linked.constraints);
       for (HXL3_d_node* d : linked.constraints) d->remember_met();
       return seen.keep(true);
@@ -411,7 +438,8 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
     can_all_follow_ = false;
-    if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) || !HXL3_place_group(part, size_))
+    if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) ||
+        HXL3_place_group(part, size_) != HXL3_placed::there)
       return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
     const std::size_t first = steps_.size();

@@ -25,7 +25,7 @@ namespace {
 
 constexpr std::ptrdiff_t few_of = 20;  // a twentieth
 
-bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near = false) {
+HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
   HXL3_equation_system system(size);
   std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
   rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
@@ -48,18 +48,23 @@ bool solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, boo
   HXL3_add_rows_as_drawn(system, rows);
   const bool has_places =
       system.column_count() > std::ssize(weights);  // on curves, which are solved for, too
-  if (has_places) return false;
-  if (may_be_loose && system.evaluate() && HXL3_greatest_error(system) <= HXL3_rounding_error()) return true;
+  if (has_places) return HXL3_placed::loose;
+  if (may_be_loose && system.evaluate() && HXL3_greatest_error(system) <= HXL3_rounding_error())
+    return HXL3_placed::there;
 
   const bool can_turn = std::ranges::count(system.column_kinds(), HXL3_column_kind::turn) > 0;
-  if (can_turn && !is_near && linked.bodies.size() > HXL3_many) return false;  // each step is dear
+  if (can_turn && !is_near && linked.bodies.size() > HXL3_many)
+    return HXL3_placed::lost;  // each step is dear
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
-  if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
+  // What holds each other here may still be placed otherwise.
+  const bool is_in_hurry = can_turn && !may_be_loose && linked.bodies.size() > HXL3_few;
+  if (HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent()) != HXL3_iteration_end::solved)
+    return HXL3_placed::lost;
   if (!may_be_loose && !normal.determine_all() && HXL3_rank_of(system, normal) < system.column_count())
-    return false;
+    return HXL3_placed::loose;
   system.commit();
-  return true;
+  return HXL3_placed::there;
 }
 
 // Where they have gone.
@@ -78,16 +83,16 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
   return true;
 }
 
-bool place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
+HXL3_placed place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near = false) {
   const HXL3_kept_places start(linked);
-  if (solve(linked, size, may_be_loose, is_near)) {
-    if (do_all_hold(linked)) {
-      HXL3_meet_in_one_place(linked.bodies, linked.constraints);
-      return true;
-    }
-    start.put_back();
+  const HXL3_placed found = solve(linked, size, may_be_loose, is_near);
+  if (found != HXL3_placed::there) return found;
+  if (do_all_hold(linked)) {
+    HXL3_meet_in_one_place(linked.bodies, linked.constraints);
+    return HXL3_placed::there;
   }
-  return false;
+  start.put_back();
+  return HXL3_placed::lost;
 }
 
 // While the others stay. Joints tell that before anything is solved.
@@ -108,22 +113,25 @@ bool swing_together(const HXL3_linked_bodies& linked, double size) {
 
 }  // namespace
 
-bool HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
+HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
   if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
-    return true;
+    return HXL3_placed::there;
   if (linked.bodies.size() == 2 &&
       std::ranges::all_of(linked.bodies, [](HXL3_g_node* body) { return body->as_set_g_node(); })) {
-    if (swing_together(linked, size)) return true;
+    if (swing_together(linked, size)) return HXL3_placed::there;
     const auto is_loose = [&](const HXL3_g_node* body) { return can_move_alone(body, linked, size); };
-    if (!may_be_loose && std::ranges::any_of(linked.bodies, is_loose)) return false;
+    if (!may_be_loose && std::ranges::any_of(linked.bodies, is_loose)) return HXL3_placed::loose;
   }
-  return place(linked, size, may_be_loose, false);
+  return place(linked, size, may_be_loose);
 }
 
 bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
   const auto unmet =
       std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
-  return unmet <= std::ssize(linked.constraints) / few_of && place(linked, linked.size(), true, true);
+  return unmet <= std::ssize(linked.constraints) / few_of &&
+         place(linked, linked.size(), true, true) == HXL3_placed::there;
 }
 
-bool HXL3_place_many(const HXL3_linked_bodies& linked) { return place(linked, linked.size(), true, true); }
+bool HXL3_place_many(const HXL3_linked_bodies& linked) {
+  return place(linked, linked.size(), true, true) == HXL3_placed::there;
+}
