@@ -63,7 +63,6 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
     reset();
     HXL3_restore_creation_order(node_lists_);
     present_step_.bring_all(node_lists_);
-    contradictions_.ask_as_new(node_lists_);
     system_.mode = asked;
     place_anew(listed);
   }

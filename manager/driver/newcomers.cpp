@@ -53,7 +53,7 @@ bool has_place(HXL3_basic_g_node& node) {
 
 // A direction may only be right by chance until somebody has been placed for it.
 bool joins_bodies(HXL3_d_node& d) {
-  return d.is_met_as_given() && (!d.reported.is_new() || !d.is_purely_angular());
+  return d.is_met_as_given() && (d.has_held || !d.is_purely_angular());
 }
 
 // Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
@@ -233,7 +233,7 @@ class newcomers {
     if (!coming.keep(place(group))) return false;
     drawn_.push_back(coming.before);
     were_joined_ |=
-        std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return !d->reported.is_new(); });
+        std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->has_held; });
     return true;
   }
 
@@ -249,7 +249,7 @@ class newcomers {
     HXL3_kept_sides sides;
     for (HXL3_d_node* d : group.constraints) {
       if (HXL3_is_new_mate(*d)) mates.push_back(d);
-      if (!d->reported.is_new() || std::ranges::count(mates_, d) > 0) sides.keep(*d);
+      if (d->has_held || std::ranges::count(mates_, d) > 0) sides.keep(*d);
     }
     return mates.size() < group.constraints.size() && place_by(mates) && sides.update() &&
            place_by(group.constraints);
@@ -296,7 +296,7 @@ class newcomers {
 }  // namespace
 
 bool HXL3_is_new_mate(const HXL3_d_node& d) {
-  return !d.between_known && d.reported.is_new() && !d.is_met_as_given();
+  return !d.between_known && !d.has_held && !d.is_met_as_given();
 }
 
 std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,

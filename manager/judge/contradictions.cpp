@@ -183,12 +183,6 @@ HXL3_basic_g_node* find_at_fault(HXL3_v_node& left_out) {
   return suspects.empty() ? nullptr : *std::ranges::min_element(suspects, {}, rank);
 }
 
-double value_asked_of(const HXL3_d_node& d) {
-  double value = 0.0;
-  d.stated_value(value);
-  return value;
-}
-
 }  // namespace
 
 HXL3_blame HXL3_contradictions::blame_of(const HXL3_v_node& v) const {
@@ -206,10 +200,6 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
 }
 
 void HXL3_contradictions::find_reasons() {
-  for (const contradiction& each : found_)
-    for (HXL3_v_node* v : each.out)
-      if (const HXL3_d_node* d = v->as_d_node(); d && d->reported.is_new())
-        left_out_new_[d->number] = value_asked_of(*d);
   std::erase_if(found_,
                 [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
   // What is left out for one contradiction may end another as well.
@@ -651,16 +641,6 @@ bool HXL3_contradictions::all_stand() const {
     return !each.is_told() ||
            (std::ranges::none_of(HXL3_nodes_at(each.few), is_new_there) && still_stands(each));
   });
-}
-
-void HXL3_contradictions::ask_as_new(HXL3_node_lists& lists) {
-  if (left_out_new_.empty()) return;
-  for (HXL3_d_node& d : lists.d_nodes) {
-    const auto found = left_out_new_.find(d.number);
-    if (found == left_out_new_.end() || d.between_known || d.reported.current == HXL3_D_SOLVED) continue;
-    if (HXL3_equal_lengths(found->second, value_asked_of(d))) d.reported.current = HXL3_D_UNKNOWN;
-  }
-  left_out_new_.clear();
 }
 
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <span>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -40,9 +39,6 @@ class HXL3_contradictions {
   // in a new system.
   void remember();
   bool all_stand() const;  // once the others have followed a change, and beside what was found for it
-  // What has been left out since it came is still new: a loose part may turn over for it. For another value
-  // none may.
-  void ask_as_new(HXL3_node_lists& lists);
   void forget(HXL3_node_lists& lists);
   void leave(HXL3_v_node& ending, HXL3_changes& changes);           // what it contradicted may hold now
   void leave_at(const HXL3_g_node& ending, HXL3_changes& changes);  // all constraints there end with it
@@ -93,7 +89,6 @@ class HXL3_contradictions {
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) const;
 
   std::vector<contradiction> found_;
-  std::unordered_map<int, double> left_out_new_;  // their numbers and values: they have never held
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
   HXL3_typed_list<HXL3_e_node> equations_out_;

@@ -212,7 +212,7 @@ class shifts_across {
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
-bool is_new(const HXL3_d_node* d) { return d->reported.is_new(); }
+bool is_new(const HXL3_d_node* d) { return !d->has_held; }
 // What lies in a plane isn't before or behind it.
 bool has_side(const HXL3_d_node* d) {
   return !d->is_coincident() &&

@@ -23,7 +23,7 @@ bool has_moved_within_set(const HXL3_d_node& d) {
 
 // On whichever side, unless the application has chosen one. It did before an end has moved within its set.
 bool holds_as_drawn(const HXL3_d_node& d) {
-  if (!d.reported.is_new() && has_moved_within_set(d)) return true;
+  if (d.has_held && has_moved_within_set(d)) return true;
   const HXL3_as_drawn view;
   double asked = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
@@ -33,7 +33,7 @@ bool holds_as_drawn(const HXL3_d_node& d) {
          HXL3_equal_lengths(drawn, asked);
 }
 // It may have got another value since.
-bool has_place(const HXL3_d_node& d) { return !d.reported.is_new() || holds_as_drawn(d); }
+bool has_place(const HXL3_d_node& d) { return d.has_held || holds_as_drawn(d); }
 
 // Which way parallel ends look, and on which side of a plane the other one is.
 struct outlook {
@@ -92,7 +92,7 @@ who_may_turn find_who_may_turn(std::span<HXL3_d_node* const> constraints) {
     if (holds_as_drawn(*d)) continue;
     if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0)
       return who_may_turn::all;
-    if (d->reported.is_new()) found = who_may_turn::loose;
+    if (!d->has_held) found = who_may_turn::loose;
   }
   return found;
 }
