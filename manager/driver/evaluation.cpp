@@ -438,6 +438,9 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
     staying.put_back();
     HXL3_for_each_v_node(node_lists_, undo);
   };
+  std::unordered_set<const HXL3_d_node*> held;
+  for (const HXL3_d_node& d : node_lists_.d_nodes)
+    if (!d.between_known && d.is_met_as_given()) held.insert(&d);
   switch (undo_mode) {
     case HXL3_UNDO_TO_INITIAL:
       undo_all([](auto& node) { node.undo_to_initial(); });
@@ -452,6 +455,9 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
     HXL3_g_node* g = node.as_g_node();
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
+  // What has held until now is as good as new where it no longer does: its value isn't wrong.
+  for (HXL3_d_node& d : node_lists_.d_nodes)
+    if (!d.between_known) d.has_held = d.is_met_as_given() || (d.has_held && !held.contains(&d));
   // Values stay as they were changed, and needn't hold where all stands now.
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
     if (v.reported.current == HXL3_D_SOLVED && !HXL3_does_hold(&v)) v.reported.current = HXL3_D_UNKNOWN;

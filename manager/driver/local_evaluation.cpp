@@ -29,6 +29,19 @@ bool has_to_stay(const HXL3_linked_bodies& moved, HXL3_g_node_span staying) {
   });
 }
 
+// What was put elsewhere by hand has to find its place as if it were new there.
+void ask_anew_where_put(const HXL3_changes& changes) {
+  const std::unordered_set<const HXL3_v_node*> changed(changes.constraints().begin(),
+                                                       changes.constraints().end());
+  for (HXL3_basic_g_node* node : changes.geometry()) {
+    const HXL3_g_node* const g = node->as_any_g_node();
+    if (!g || !g->is_put_there || !HXL3_free_body_of(*node)) continue;
+    HXL3_for_each_d_node_at(*g, [&changed](HXL3_d_node& d) {
+      if (!changed.contains(&d)) d.has_held &= d.is_met_as_given();
+    });
+  }
+}
+
 }  // namespace
 
 std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes(HXL3_evaluate_mode asked,
@@ -38,6 +51,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   news found{.is_new_graph = has_new_graph()};
   HXL3_changes changes = node_lists_.changes;
   if (found.is_new_graph || !changes.are_known()) system_.way_back.forget();
+  ask_anew_where_put(changes);
   if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.way_back.go_along(*motion);
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
   if (system_.mode != asked || !is_known) return {};

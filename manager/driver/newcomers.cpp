@@ -52,9 +52,7 @@ bool has_place(HXL3_basic_g_node& node) {
 }
 
 // A direction may only be right by chance until somebody has been placed for it.
-bool joins_bodies(HXL3_d_node& d) {
-  return d.is_met_as_given() && (d.has_held || !d.is_purely_angular());
-}
+bool joins_bodies(HXL3_d_node& d) { return d.is_met_as_given() && (d.has_held || !d.is_purely_angular()); }
 
 // Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
 // still to bring together, the newest constraints don't count: these tell them apart.
@@ -232,8 +230,7 @@ class newcomers {
     HXL3_trial coming(group);
     if (!coming.keep(place(group))) return false;
     drawn_.push_back(coming.before);
-    were_joined_ |=
-        std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->has_held; });
+    were_joined_ |= std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->has_held; });
     return true;
   }
 

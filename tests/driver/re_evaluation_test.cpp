@@ -250,6 +250,38 @@ TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
+// Its cable was too short at first.
+TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
+  application app;
+  geometry* lamp = app.point(z);
+  app.distance(lamp, app.fixed(app.plane({}, z)), 1);
+  dimension* plugged = app.distance(lamp, app.fixed(app.point(-4 * z)), 2);
+  app.evaluate();
+  EXPECT_NE(app.status(plugged), HXL3_D_SOLVED);
+  plugged->value = 3;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(lamp->at + z), 1e-6);
+}
+
+TEST(re_evaluation, lets_a_part_pass_again_from_where_an_undo_or_a_hand_has_put_it) {
+  for (const bool is_undone : {true, false}) {
+    application app;
+    geometry* lamp = app.point(z);
+    app.distance(lamp, app.fixed(app.plane({}, z)), 1);
+    app.distance(lamp, app.fixed(app.point(-4 * z)), 3);
+    app.evaluate();
+    EXPECT_LT(length(lamp->at + z), 1e-6);
+    if (is_undone)
+      app.undo(HXL3_UNDO_TO_INITIAL);
+    else
+      lamp->at = z;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << is_undone;
+    EXPECT_LT(length(lamp->at + z), 1e-6);
+  }
+}
+
 // Two rods of other lengths join the same joints. The one on which fewer others hang is to blame, or the
 // last.
 TEST(re_evaluation, blames_a_known_contradiction_on_who_hangs_there_now) {

@@ -164,7 +164,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   bool are_ends_exchanged = false;  // the application names the second one first
   bool has_fixed_p_node = false;    // a parameter node holds one of its parameters where it is
-  bool has_held = false;  // before. Until then it is new, and a loose part may turn over for it
+  bool has_held = false;            // before. Until then it is new, and a loose part may turn over for it
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
