@@ -315,14 +315,14 @@ bool HXL3_equation_system::are_numbers() const {
 
 namespace {
 
-// The part of the step that leads to the next corner of the curve or surface; more than 1 if there is none.
-double part_to_corner(const HXL3_group_places::help_place& place, const double* columns) {
+// The part of the step that leads to the next corner along a parameter; more than 1 if there is none.
+double part_to_corner(const HXL3_group_places::help_place& place, int parameter, const double* columns) {
   const HXL3_geometry& geometry = *place.end->geometry;
   const auto& [u, v] = place.parameters;
-  return geometry.n_parameters() == 2
-             ? geometry.surface_step_to_discontinuity(u.value, v.value, u.change_by(columns),
-                                                      v.change_by(columns), u.side, v.side)
-             : geometry.curve_step_to_discontinuity(u.value, u.change_by(columns), u.side);
+  const double step = place.parameters[parameter].change_by(columns);
+  if (geometry.n_parameters() < 2) return geometry.curve_step_to_discontinuity(u.value, step, u.side);
+  return geometry.surface_step_to_discontinuity(u.value, v.value, parameter == 0 ? step : 0.0,
+                                                parameter == 1 ? step : 0.0, u.side, v.side);
 }
 
 }  // namespace
@@ -338,7 +338,7 @@ bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<cha
   };
   for_each_number([&](const HXL3_solved_number& number) { hold(number, number.part_within_range(columns)); });
   for (const help_place& place : help_places_)
-    if (place.end->geometry->n_parameters() == 1) hold(place.parameters[0], part_to_corner(place, columns));
+    for (const int i : {0, 1}) hold(place.parameters[i], part_to_corner(place, i, columns));
   return has_held;
 }
 
@@ -347,7 +347,8 @@ double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
   double part = 1.0;
   for_each_number(
       [&](const HXL3_solved_number& number) { part = std::min(part, number.part_within_range(columns)); });
-  for (const help_place& place : help_places_) part = std::min(part, part_to_corner(place, columns));
+  for (const help_place& place : help_places_)
+    for (const int i : {0, 1}) part = std::min(part, part_to_corner(place, i, columns));
   for (double& column : step) column *= part;
   return part;
 }

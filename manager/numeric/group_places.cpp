@@ -59,6 +59,11 @@ void commit(const help_place& place, const std::vector<help_place>& places) {
   place.dimension->dimension_data()->set_help_parameters_for(*place.end->geometry, at);
 }
 
+const HXL3_parameter_interval* corners_along(const HXL3_geometry& g, int parameter) {
+  if (g.n_parameters() < 2) return parameter == 0 ? g.discontinuity_record() : nullptr;
+  return parameter == 0 ? g.discontinuity_record_u() : g.discontinuity_record_v();
+}
+
 }  // namespace
 
 void HXL3_group_places::commit() const {
@@ -83,13 +88,12 @@ bool HXL3_group_places::pass_corners(bool upwards) {
   return has_passed;
 }
 
-bool HXL3_group_places::turn_corners() {
+bool HXL3_group_places::turn_corners(int parameter) {
   bool has_turned = false;
   for (help_place& place : help_places) {
-    const HXL3_geometry& geometry = *place.end->geometry;
-    const HXL3_parameter_interval* interval = geometry.discontinuity_record();
-    HXL3_solved_number& t = place.parameters[0];
-    if (!interval || geometry.n_parameters() != 1 || t.column < 0) continue;
+    const HXL3_parameter_interval* const interval = corners_along(*place.end->geometry, parameter);
+    HXL3_solved_number& t = place.parameters[parameter];
+    if (!interval || t.column < 0) continue;
     for (const double corner : interval->values()) {
       const double ahead = interval->range().difference(t.value, corner);
       if (!HXL3_is_zero_length(ahead / t.unit)) continue;

@@ -33,6 +33,7 @@ struct HXL3_group_places {
   // Has dimensions end beyond the next corner of their curve or sweep, upwards or downwards. False when there
   // are no corners.
   bool pass_corners(bool upwards);
-  // Has those that end in a corner end on its other side. False when there are none.
-  bool turn_corners();
+  // Has those that end in a corner end on its other side, along the first or second parameter. False when
+  // there are none.
+  bool turn_corners(int parameter);
 };

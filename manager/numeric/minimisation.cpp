@@ -443,11 +443,13 @@ bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std:
   // From one side of a corner, the way along its other one can't be seen.
   HXL3_group_places start;
   system.save(start);
-  HXL3_group_places turned = start;
-  if (!turned.turn_corners()) return false;
-  system.restore(turned);
-  if (approach.meet()) return true;
-  system.restore(start);
+  for (const int parameter : {0, 1}) {
+    HXL3_group_places turned = start;
+    if (!turned.turn_corners(parameter)) continue;
+    system.restore(turned);
+    if (approach.meet()) return true;
+    system.restore(start);
+  }
   return false;
 }
 
@@ -471,14 +473,23 @@ void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<
                    const std::function<bool()>& goes_on) {
   if (system.minimised().empty()) return;
   held_descent descent(system, kept);
-  if (!descent.run(longest_step, goes_on)) return;
-  // At a corner, the way may go on along its other side.
-  HXL3_group_places nearest;
+  HXL3_group_places start, nearest;
+  system.save(start);
+  if (!descent.run(longest_step, goes_on) || start.help_places.empty()) return;
   system.save(nearest);
-  HXL3_group_places turned = nearest;
-  if (!turned.turn_corners()) return;
-  const double left = HXL3_distance_left(system);
-  system.restore(turned);
-  descent.run(longest_step, goes_on);
-  if (HXL3_distance_left(system) >= left) system.restore(nearest);
+  // Where it began or ended in a corner, another side of that may lead closer.
+  const auto try_beside = [&](HXL3_group_places corner, int parameter) {
+    if (!corner.turn_corners(parameter)) return;
+    const double left = HXL3_distance_left(system);
+    system.restore(corner);
+    descent.run(longest_step, goes_on);
+    if (HXL3_distance_left(system) < left)
+      system.save(nearest);
+    else
+      system.restore(nearest);
+  };
+  for (const int parameter : {0, 1}) {
+    try_beside(start, parameter);
+    try_beside(nearest, parameter);
+  }
 }

@@ -1068,6 +1068,29 @@ TEST(drag, leads_a_point_round_the_corners_of_a_square) {
     }
 }
 
+// Along the side to which the hand leads, and along the fold of a sheet.
+TEST(drag, leads_a_point_out_of_the_corner_in_which_it_rests) {
+  const auto rib = [](double t) {
+    return t < 0 ? in_memory::curve_point{{-t, 0, 0}, {-1, 0, 0}, {}}
+                 : in_memory::curve_point{{0, t, 0}, {0, 1, 0}, {}};
+  };
+  const auto sheet = [&rib](double u, double v) {
+    const in_memory::curve_point at = rib(u);
+    return in_memory::surface_point{at.point + v * up, at.first, up, {}, {}, {}};
+  };
+  const in_memory::interval folded{.low = -9, .high = 9, .corners = {0}};
+  for (const bool is_sheet : {false, true})
+    for (const vec& side : {vec{2, 0.5, 0}, vec{0.5, 2, 0}, vec{-1, -1, 0}}) {
+      application app;
+      geometry* point = app.point({});
+      app.coincident(point, app.fixed(is_sheet ? app.surface(sheet, folded, {.low = -9, .high = 9})
+                                               : app.curve(rib, folded)));
+      app.drag({point}, motion::translation(side + up));
+      const vec along = side.x > side.y ? vec{side.x, 0, 0} : vec{0, std::max(0.0, side.y), 0};
+      expect_near(point->at, is_sheet ? along + up : along);
+    }
+}
+
 // The way back to how the elbow was leads over places where the hand can't be held.
 TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
   application app;
