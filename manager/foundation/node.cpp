@@ -26,7 +26,7 @@ void HXL3_node::move_to_front() {
 }
 
 void HXL3_node::move_to_back() {
-  move_to_front();
+  if (!list_ || list_->first_ != this) move_to_front();  // from there the ring only has to begin at the next
   if (list_) list_->first_ = next_;
 }
 

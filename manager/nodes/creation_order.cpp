@@ -15,14 +15,20 @@ namespace {
 
 using place_in_order = std::tuple<int, int, int, int>;
 
+// Each node is then looked at once: where many lie far apart, that is what takes long.
 class newest_first {
  public:
-  void sort(const auto& list, auto place_of) {
+  // Also brings what hangs on the nodes into their order.
+  template <typename Node, typename Owner>
+  void restore(const HXL3_typed_list<Node, Owner>& list, auto place_of, auto bring_along) {
     nodes_.clear();
-    for (auto& node : list) nodes_.emplace_back(place_of(node), &node);
-    if (std::ranges::is_sorted(nodes_, std::greater(), &placed::first)) return;  // as mostly
-    std::ranges::sort(nodes_, std::greater(), &placed::first);
-    for (const auto& [place, node] : nodes_) node->move_to_back();
+    for (Node& node : list) nodes_.emplace_back(place_of(node), &node);
+    const bool is_in_order = std::ranges::is_sorted(nodes_, std::greater(), &placed::first);
+    if (!is_in_order) std::ranges::sort(nodes_, std::greater(), &placed::first);
+    for (const auto& [place, node] : nodes_) {
+      if (!is_in_order) node->move_to_back();
+      bring_along(static_cast<Node&>(*node));
+    }
   }
 
  private:
@@ -40,15 +46,13 @@ std::tuple<int, int, int, int> HXL3_place_in_order(const HXL3_d_node& d) {
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   newest_first order;
   const auto by_number = [](const auto& node) { return place_in_order{node.number, 0, 0, 0}; };
-  order.sort(lists.unknown_g_nodes, by_number);
-  order.sort(lists.d_nodes, HXL3_place_in_order);
-  order.sort(lists.r_nodes, by_number);
-  order.sort(lists.e_nodes, by_number);
-  // What hangs in a geometry follows them.
-  for (HXL3_d_node& d : lists.d_nodes)
-    for (HXL3_h_node* half : {&d.h_node_1(), &d.h_node_2()}) half->move_to_back();
-  for (HXL3_r_node& r : lists.r_nodes) r.entry().move_to_back();
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
+  order.restore(lists.unknown_g_nodes, by_number, [](HXL3_basic_g_node& node) {
     if (const HXL3_g_node* member = node.as_any_g_node(); member && member->set_entry)
       member->set_entry->move_to_back();
+  });
+  order.restore(lists.d_nodes, HXL3_place_in_order, [](HXL3_d_node& d) {
+    for (HXL3_h_node* half : {&d.h_node_1(), &d.h_node_2()}) half->move_to_back();
+  });
+  order.restore(lists.r_nodes, by_number, [](HXL3_r_node& r) { r.entry().move_to_back(); });
+  order.restore(lists.e_nodes, by_number, [](HXL3_e_node&) {});
 }

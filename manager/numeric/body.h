@@ -28,8 +28,8 @@ class HXL3_body {
   // angle x * |axis|. The axis of a turn is as short as makes all columns lengths.
   struct freedom {
     HXL3_body_freedom kind;
-    HXL3_vec_3d axis;
     int column = -1;
+    HXL3_vec_3d axis;
 
     bool is_turn() const { return kind >= HXL3_body_freedom::about_1; }
   };
@@ -78,9 +78,10 @@ class HXL3_body {
   }
 
  private:
-  std::array<freedom, 6> freedoms_{};
+  // What points ask for, which only shift, stands together.
   int freedom_count_ = 0, shift_count_ = 0;
-  std::array<HXL3_vec_3d, 6> start_axes_;
+  std::array<freedom, 6> freedoms_{};
   HXL3_body_place now_;
+  std::array<HXL3_vec_3d, 6> start_axes_;
   bool axes_turn_;
 };

@@ -54,7 +54,7 @@ std::span<const HXL3_body_freedom> freedoms_of(HXL3_g_node_type kind) {
 }  // namespace
 
 HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node& g_node)
-    : node(g_node), place(geometry_of(g_node)), body(place.geometry().has_direction()) {
+    : node(g_node), body(geometry_of(g_node).has_direction()), place(geometry_of(g_node)) {
   number.start = number.value = number_of(g_node);
 }
 
@@ -69,6 +69,6 @@ void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian, HXL3_g_
   body.start_at(pivot_of(node));
   for (const HXL3_body_freedom freedom : freedoms_of(kind)) {
     const int i = static_cast<int>(freedom);
-    body.add_freedom({freedom, i < 3 ? axes[i] : axes[i - 3] / length_per_radian});
+    body.add_freedom({freedom, -1, i < 3 ? axes[i] : axes[i - 3] / length_per_radian});
   }
 }

@@ -28,10 +28,9 @@ class HXL3_subdiagram_geometry_entry {
   }
 
   HXL3_basic_g_node& node;
-  HXL3_geometry_eval_cache place;  // of nothing for a variable
-  HXL3_body body;
-  HXL3_solved_number number;  // the radius, or the value of a variable
-
   // What moves it: its rigid set, or else itself.
   HXL3_subdiagram_geometry_entry* carrier = this;
+  HXL3_body body;
+  HXL3_geometry_eval_cache place;  // of nothing for a variable
+  HXL3_solved_number number;       // the radius, or the value of a variable
 };

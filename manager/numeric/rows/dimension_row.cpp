@@ -15,37 +15,6 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-struct measured {
-  HXL3_separation second_from_first;
-  HXL3_vec_3d at;  // where it is measured
-  bool has_side = true;
-};
-
-// The side is 1 or -1: where the other end shall lie in front of a plane, or how two lines pass one another.
-measured measure(const HXL3_geometry_eval_cache& first, const HXL3_geometry_eval_cache& second, int side,
-                 bool are_parallel, const HXL3_vec_3d& way_apart) {
-  const HXL3_geometry &g1 = first.geometry(), &g2 = second.geometry();
-  const auto ahead_of_first = [&](const HXL3_dir_3d& normal) {
-    return HXL3_separation_from(HXL3_pla_3d(first.point, normal), second.point);
-  };
-  if (g2.is_plane()) return {ahead_of_first(oriented(side > 0, second.direction)), first.point};
-  if (g1.is_plane()) return {ahead_of_first(oriented(side < 0, first.direction)), second.point};
-  if (g1.has_axis() && g2.has_axis() && !are_parallel && !parallel(first.direction, second.direction)) {
-    HXL3_vec_3d on_first, on_second;
-    HXL3_ray_3d(first.point, first.direction)
-        .closest_points(on_first, on_second, {second.point, second.direction});
-    const HXL3_dir_3d across = unit(cross(first.direction, second.direction));
-    return {ahead_of_first(oriented(side > 0, across)), on_second};
-  }
-  if (g1.has_axis())
-    return {HXL3_separation_from(HXL3_ray_3d(first.point, first.direction), second.point, way_apart),
-            second.point, false};
-  if (g2.has_axis())
-    return {HXL3_separation_from(HXL3_ray_3d(first.point, second.direction), second.point, way_apart),
-            first.point, false};
-  return {HXL3_separation_from(first.point, second.point, way_apart), second.point, false};
-}
-
 // By the constraint itself, or by another one. Else axes that lean ever so little would cross far off.
 bool are_held_parallel(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
@@ -62,16 +31,57 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
+      measured_(how_measured(d)),
       side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      are_parallel_(are_held_parallel(d)),
       way_apart_(d.way_apart_from(*d.g_node_1())),
       asked_(asked_distance(d)),
       sign_(d.variable_link                ? 0.0
             : asked_value(d).value() < 0.0 ? -1.0
                                            : 1.0) {}
 
+HXL3_dimension_row::measured HXL3_dimension_row::how_measured(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  if (g2.is_plane()) return measured::from_second_plane;
+  if (g1.is_plane()) return measured::from_first_plane;
+  if (g1.has_axis() && g2.has_axis() && !are_held_parallel(d)) return measured::across_axes;
+  if (g1.has_axis()) return measured::from_first_axis;
+  return g2.has_axis() ? measured::from_second_axis : measured::between_points;
+}
+
+struct HXL3_dimension_row::separation {
+  HXL3_separation second_from_first;
+  HXL3_vec_3d at;  // where it is measured
+  bool has_side = true;
+};
+
+HXL3_dimension_row::separation HXL3_dimension_row::measure() const {
+  const HXL3_vec_3d &point1 = first_->point, &point2 = second_->point;
+  const HXL3_dir_3d &direction1 = first_->direction, &direction2 = second_->direction;
+  const auto ahead_of_first = [&](const HXL3_dir_3d& normal) {
+    return HXL3_separation_from(HXL3_pla_3d(point1, normal), point2);
+  };
+  switch (measured_) {
+    case measured::from_second_plane: return {ahead_of_first(oriented(side_ > 0, direction2)), point1};
+    case measured::from_first_plane: return {ahead_of_first(oriented(side_ < 0, direction1)), point2};
+    case measured::across_axes:
+      if (!parallel(direction1, direction2)) {
+        HXL3_vec_3d on_first, on_second;
+        HXL3_ray_3d(point1, direction1).closest_points(on_first, on_second, {point2, direction2});
+        const HXL3_dir_3d across = unit(cross(direction1, direction2));
+        return {ahead_of_first(oriented(side_ > 0, across)), on_second};
+      }
+      [[fallthrough]];
+    case measured::from_first_axis:
+      return {HXL3_separation_from(HXL3_ray_3d(point1, direction1), point2, way_apart_), point2, false};
+    case measured::from_second_axis:
+      return {HXL3_separation_from(HXL3_ray_3d(point1, direction2), point2, way_apart_), point1, false};
+    case measured::between_points: break;
+  }
+  return {HXL3_separation_from(point1, point2, way_apart_), point2, false};
+}
+
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
-  const auto [now, at, has_side] = measure(*first_, *second_, side_, are_parallel_, way_apart_);
+  const auto [now, at, has_side] = measure();
   equations[0].push_apart(first_, second_, at, now.away);
   const double sign = has_side ? 1.0 : sign_ != 0.0 ? sign_ : asked_.value() < 0.0 ? -1.0 : 1.0;
   equations[0].residual = now.distance - sign * asked_.value();

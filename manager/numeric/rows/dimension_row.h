@@ -16,10 +16,23 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
+  enum class measured {
+    from_first_plane,
+    from_second_plane,
+    across_axes,
+    from_first_axis,
+    from_second_axis,
+    between_points
+  };
+  struct separation;
+  separation measure() const;
+  static measured how_measured(const HXL3_d_node& d);
+
   const HXL3_row_end first_;
   const HXL3_row_end second_;
+  const measured measured_;
+  // 1 or -1: where the other end shall lie in front of a plane, or how two lines pass one another.
   const int side_;
-  const bool are_parallel_;      // two axes, so that they have no side
   const HXL3_vec_3d way_apart_;  // of what lies together
   const HXL3_asked_distance asked_;
   // Where the distance has none: -1 for a value against the direction of measuring, which is as far. No

@@ -58,7 +58,8 @@ HXL3_asked_distance HXL3_matrix_row::asked_distance(HXL3_d_node& d, bool circle_
   const HXL3_required_distance required =
       HXL3_dimension_required_distance(*record, *given1.geometry, *given2.geometry,
                                        d.recompute_position_code(circle_as_centre), circle_as_centre);
-  return {required, asked_value(d), number_of(given1), number_of(given2)};
+  const auto radius_of = [&](HXL3_g_node& end) { return end.geometry->has_radius() ? number_of(end) : none; };
+  return {required, asked_value(d), radius_of(given1), radius_of(given2)};
 }
 
 HXL3_row_number HXL3_matrix_row::parameter(HXL3_d_node& d, HXL3_g_node& g_node, int index) {
