@@ -12,7 +12,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
-#include "preproc/common_motion.h"
+#include "preproc/joint.h"
 
 namespace {
 

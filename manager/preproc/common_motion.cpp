@@ -236,20 +236,3 @@ std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_common_motion(
     const HXL3_linked_nodes& linked, const HXL3_standing_bodies& do_stand) {
   return movable_search(linked, do_stand).find();
 }
-
-HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
-                                          const HXL3_vec_3d& centre, double size, double tolerance) {
-  using kind = HXL3_g_node_type;
-  const auto moves = [&](const HXL3_small_motion& m) {
-    const HXL3_vec_3d shift = m.shift + cross(m.turn, g.position() - centre) / size;
-    switch (g.surface_centre_kind()) {
-      case kind::point: return HXL3_small_motion{{}, shift};
-      case kind::line: return HXL3_small_motion{cross(m.turn, g.direction()), cross(shift, g.direction())};
-      case kind::plane:
-        return HXL3_small_motion{cross(m.turn, g.direction()), dot(shift, g.direction()) * g.direction()};
-      case kind::circle: return HXL3_small_motion{cross(m.turn, g.direction()), shift};
-      default: return m;
-    }
-  };
-  return motions.where_vanishes(moves, tolerance);
-}

@@ -15,6 +15,7 @@
 #include "nodes/kinds_seen.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/closed_joints.h"
 #include "preproc/common_motion.h"
 #include "preproc/joint.h"
 #include "preproc/moving_points.h"
@@ -30,9 +31,11 @@ class implied_motions {
 
   std::optional<std::vector<HXL3_mobility::movable>> find() {
     if (!number_all()) return {};
-    if (auto together =
-            HXL3_find_common_motion(linked_, [](const HXL3_g_node& body) { return body.tag == 0; }))
-      return together;
+    // Drawings mostly go as one, parts of an assembly don't.
+    const auto is_part = [](const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::set; };
+    const auto is_known = [](const HXL3_g_node& body) { return body.tag == 0; };
+    if (!std::ranges::all_of(linked_.nodes, is_part))
+      if (auto together = HXL3_find_common_motion(linked_, is_known)) return together;
     if (!std::ranges::all_of(linked_.nodes, is_rigid)) return {};
     read_joined();
     if (hangs_on_nothing_) {
@@ -225,7 +228,10 @@ class implied_motions {
       members[found->second].push_back(body);
       number_of[body] = found->second;
     }
-    if (members.size() > ring.bodies.size()) return move(ring, {ring.top}, false);
+    if (members.size() > ring.bodies.size()) {
+      if (!move_by_joints(ring, same)) move(ring, {ring.top}, false);
+      return;
+    }
     for (const int body : members.front())
       if (body != ring.top) ways_[body] = carried_by(ways_[ring.top]);
     std::vector<std::vector<int>> joined, within(members.size());
@@ -243,8 +249,71 @@ class implied_motions {
         whole.bodies.insert(whole.bodies.end(), members[each].begin(), members[each].end());
         for (const int i : within[each]) inner.push_back(ring.constraints[i]);
       }
-      move(whole, members[part.top], part.bodies.size() == 1, inner);
+      if (part.bodies.size() == 1 || !move_by_joints(whole, same))
+        move(whole, members[part.top], part.bodies.size() == 1, inner);
     }
+  }
+
+  // What joins two of those that stand for others, by their numbers.
+  struct link {
+    int first, second;
+    std::vector<HXL3_d_node*> constraints;
+  };
+  std::vector<link> find_links(const HXL3_body_ring& ring, auto stands_for) const {
+    std::vector<link> found;
+    for (const int i : ring.constraints) {
+      if (joined_[i].size() != 2) return {};
+      const auto [first, second] = std::minmax({stands_for(joined_[i][0]), stands_for(joined_[i][1])});
+      const auto is_it = [&](const link& each) { return each.first == first && each.second == second; };
+      auto known = std::ranges::find_if(found, is_it);
+      if (known == found.end()) known = found.insert(known, {first, second, {}});
+      known->constraints.push_back(linked_.constraints[i]->as_d_node());
+    }
+    return found;
+  }
+
+  // Where one joint after the other leads round, these tell it. False where only equations do.
+  bool move_by_joints(const HXL3_body_ring& ring, const HXL3_same_bodies& same) {
+    const way top = ways_[ring.top];
+    if (top.is_free || top.least > HXL3_hardly_any) return false;
+    const auto body_at = [this](int body) {
+      return body == 0 ? nullptr : linked_.nodes[body - 1]->as_any_g_node();
+    };
+    const auto stands_for = [&](int body) {
+      const HXL3_g_node* const found = same.leader_of(body_at(body));
+      return found ? found->tag : 0;
+    };
+    std::vector<link> open = find_links(ring, stands_for);
+    const HXL3_vec_3d centre = body_at(ring.bodies.front())->centroid();
+    std::vector<HXL3_motion_space> joints;
+    std::vector<int> reached{stands_for(ring.top)};
+    while (!open.empty()) {
+      const auto is_next = [here = reached.back()](const link& each) {
+        return each.first == here || each.second == here;
+      };
+      const auto next = std::ranges::find_if(open, is_next);
+      if (next == open.end() || std::ranges::count_if(open, is_next) > (joints.empty() ? 2 : 1)) return false;
+      auto joint = HXL3_find_joint(*body_at(next->second), next->constraints, centre, size_);
+      if (!joint && next->constraints.size() == 1)
+        joint = HXL3_leave_one_value(*next->constraints.front(), centre, size_);
+      if (!joint) return false;
+      joints.push_back(*joint);
+      reached.push_back(next->first + next->second - reached.back());
+      open.erase(next);
+    }
+    const auto motions = HXL3_move_closed(joints, random_);
+    if (!motions || joints.empty()) return false;
+    std::unordered_map<int, HXL3_transform_3d> gone{{reached.front(), top.all}};
+    HXL3_small_motion sum;
+    for (std::size_t i = 0; i + 1 < joints.size(); ++i) {
+      sum = sum + (*motions)[i];
+      gone[reached[i + 1]] = top.all * HXL3_go_along(longest_ * size_ * sum, centre, size_);
+    }
+    for (const int body : ring.bodies) {
+      const HXL3_transform_3d& there = gone.at(stands_for(body));
+      ways_[body] = {there, there, top.least};
+    }
+    return true;
   }
 
   // To another place that they may have, by chance: so whatever can move does. What holds those together that

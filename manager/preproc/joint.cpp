@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "foundation/thresholds.h"
@@ -46,6 +47,25 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
   }
 }
 
+void keep(HXL3_motion_space& open, const kept& place, const HXL3_vec_3d& centre, double size,
+          double tolerance) {
+  const auto keep_along = [&](const HXL3_vec_3d& way) {
+    open.withstand({1.0 / size * cross(place.at - centre, way), way}, tolerance);
+  };
+  HXL3_dir_3d first(1, 0, 0), second(0, 1, 0);
+  if (place.is != kind::point) {
+    complete_frame(place.along, first, second);
+    open.withstand({first, {}}, tolerance);
+    open.withstand({second, {}}, tolerance);
+  }
+  if (place.is != kind::none && place.is != kind::plane) {
+    keep_along(first);
+    keep_along(second);
+  }
+  if (place.is == kind::point || place.is == kind::circle) keep_along(cross(first, second));
+  if (place.is == kind::plane) keep_along(place.along);
+}
+
 // What only turns about one axis changes any angle but those with that axis. None where it turns in more
 // ways.
 std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const HXL3_d_node& d) {
@@ -78,6 +98,15 @@ bool is_height(const HXL3_d_node& d) {
 
 }  // namespace
 
+HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
+                                          const HXL3_vec_3d& centre, double size, double tolerance) {
+  const kind is = g.surface_centre_kind();
+  if (is != kind::point && is != kind::line && is != kind::plane && is != kind::circle) return {};
+  HXL3_motion_space left = motions;
+  keep(left, {is, g.position(), is == kind::point ? HXL3_dir_3d() : g.direction()}, centre, size, tolerance);
+  return left;
+}
+
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
                                                  const HXL3_vec_3d& centre, double size,
@@ -93,18 +122,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
       (is_angle ? angles : heights).push_back(d);
       continue;
     }
-    const auto leads_away = [&](const HXL3_small_motion& m) {
-      const HXL3_vec_3d turned = cross(m.turn, found->along);
-      const HXL3_vec_3d shift = m.shift + 1.0 / size * cross(m.turn, found->at - centre);
-      switch (found->is) {
-        case kind::none: return HXL3_small_motion{turned, {}};
-        case kind::point: return HXL3_small_motion{{}, shift};
-        case kind::line: return HXL3_small_motion{turned, cross(shift, found->along)};
-        case kind::plane: return HXL3_small_motion{turned, dot(shift, found->along) * found->along};
-        default: return HXL3_small_motion{turned, shift};
-      }
-    };
-    open = open->where_vanishes(leads_away, HXL3_hardly_any);
+    keep(*open, *found, centre, size, HXL3_hardly_any);
   }
   // A line in a plane keeps its angle to that, too.
   for (const HXL3_d_node* d : heights)
@@ -129,6 +147,28 @@ bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
     case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));
     default: return false;
   }
+}
+
+std::optional<HXL3_motion_space> HXL3_leave_one_value(const HXL3_d_node& d, const HXL3_vec_3d& centre,
+                                                      double size) {
+  if (!HXL3_takes_one_freedom(d) || d.variable_link || d.angle_axis()) return {};
+  const HXL3_geometry *point = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
+  HXL3_small_motion push;
+  if (d.is_purely_angular()) {
+    push.turn = unit(cross(point->direction(), other->direction()));
+  } else {
+    if (point->solving_kind() != kind::point) std::swap(point, other);
+    const kind is = other->solving_kind();
+    if (point->solving_kind() != kind::point || (is != kind::point && is != kind::line && is != kind::plane))
+      return {};
+    const HXL3_vec_3d at = point->position();
+    HXL3_dir_3d way = is == kind::plane ? other->direction() : HXL3_dir_3d();
+    if (is != kind::plane && normalise(at - other->closest_point_to(at), way) < HXL3_hardly_any) return {};
+    push = {1.0 / size * cross(at - centre, way), way};
+  }
+  HXL3_motion_space left = HXL3_motion_space::of_free_body();
+  left.withstand(push);
+  return left;
 }
 
 // Angles are right-handed.

@@ -8,6 +8,12 @@
 
 class HXL3_d_node;
 class HXL3_g_node;
+class HXL3_geometry;
+
+// Of motions that are seen from a place, with turns as in this size: those that leave a geometry where it is.
+// It may be shifted and turned along itself.
+HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
+                                          const HXL3_vec_3d& centre, double size, double tolerance);
 
 // What constraints leave a body while the others stay: a group of motions. Faces on faces, axes on axes,
 // places on places and parallel directions can each be gone along again and again, and so can what several of
@@ -23,6 +29,10 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
 // A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs on
 // it.
 bool HXL3_takes_one_freedom(const HXL3_d_node& d);
+
+// What such a one leaves where the bodies are now. None where only equations know.
+std::optional<HXL3_motion_space> HXL3_leave_one_value(const HXL3_d_node& d, const HXL3_vec_3d& centre,
+                                                      double size);
 
 // Goes on along a small motion, seen from the centre, as far as that says.
 HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size);

@@ -80,8 +80,27 @@ HXL3_motion_space HXL3_motion_space::without(HXL3_motion_basis led, double toler
   return rest;
 }
 
+// As above, for a single one.
+void HXL3_motion_space::withstand(const HXL3_small_motion& push, double tolerance) {
+  std::array<double, 6> led;
+  double square = 0.0;
+  for (int i = 0; i < basis_.size(); ++i) {
+    led[i] = dot(basis_[i], push);
+    square += led[i] * led[i];
+  }
+  const double way = std::sqrt(square);
+  if (!(way > tolerance)) return;
+  led[0] += std::copysign(way, led[0]);
+  const HXL3_small_motion sum = 1.0 / (way * std::abs(led[0])) * combine(basis_, led.data());
+  for (int i = 1; i < basis_.size(); ++i) basis_[i - 1] = basis_[i] - led[i] * sum;
+  basis_.pop_back();
+}
+
 HXL3_motion_space HXL3_motion_space::translations() const {
-  return where_vanishes([](const HXL3_small_motion& m) { return HXL3_small_motion{m.turn, {}}; });
+  HXL3_motion_space rest = *this;
+  for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
+    rest.withstand({axis, {}});
+  return rest;
 }
 
 HXL3_motion_space HXL3_motion_space::common_with(const HXL3_motion_space& other, double tolerance) const {
@@ -89,7 +108,9 @@ HXL3_motion_space HXL3_motion_space::common_with(const HXL3_motion_space& other,
 }
 
 HXL3_motion_space HXL3_motion_space::at_right_angles_to(const HXL3_motion_space& other) const {
-  return where_vanishes([&other](const HXL3_small_motion& m) { return other.part_within(m); });
+  HXL3_motion_space rest = *this;
+  for (const HXL3_small_motion& each : other.basis_) rest.withstand(each);
+  return rest;
 }
 
 HXL3_small_motion HXL3_motion_space::longest_where(const HXL3_motion_basis& led) const {

@@ -71,6 +71,8 @@ class HXL3_motion_space {
   HXL3_motion_space where_vanishes(const auto& map, double tolerance = 1e-6) const {
     return without(images(map), tolerance);
   }
+  // Loses what goes along with this push.
+  void withstand(const HXL3_small_motion& push, double tolerance = 1e-6);
   HXL3_motion_space translations() const;
   HXL3_motion_space common_with(const HXL3_motion_space& other, double tolerance = 1e-6) const;
   HXL3_motion_space at_right_angles_to(const HXL3_motion_space& other) const;

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "values/motion_space.h"
+
+class HXL3_random;
+
+// Joints lead round from a body to itself, all seen from one place, with turns as in this size. Answers a
+// small motion of each, chosen by chance, that they can make together: what rests then can't move. None where
+// more than that would be needed to tell whether they can go on.
+std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const HXL3_motion_space> joints,
+                                                               HXL3_random& random);
