@@ -126,19 +126,18 @@ std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) 
   return unmet;
 }
 
-// That is soon told of one body, as if all others stood. Where half of all constraints end there, what
-// contradicts the mate is as soon found.
+// That is soon told of one body, as if all others stood. Where there are few constraints, or half of them end
+// there, what contradicts the mate is as soon found.
 bool may_contradict(HXL3_d_node& mate) {
   const HXL3_bodies_there joined = HXL3_free_bodies_at(mate);
   if (joined.empty()) return false;  // a number has to give way
   const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
   if (std::ranges::any_of(joined, hangs_by_it)) return false;
   const HXL3_linked_bodies alone = with_constraints(*joined.back());
-  const std::size_t here = alone.constraints.size();
+  const std::size_t here = alone.constraints.size(), few = std::max(2 * here, HXL3_most_examined);
   std::size_t all = 0;
-  for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= 2 * here; ++d)
-    ++all;
-  return here > HXL3_most_examined || all <= 2 * here || HXL3_certainly_contradict(alone);
+  for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= few; ++d) ++all;
+  return here > HXL3_most_examined || all <= few || HXL3_certainly_contradict(alone);
 }
 
 // Among bodies that hang together, or are to.

@@ -18,6 +18,7 @@
 
 #include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
+#include "judge/withstanding_ties.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -307,22 +308,6 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
   return rings;
 }
 
-// Along which way its ends only have to be shifted until it holds. None where they have to turn for it.
-std::optional<HXL3_dir_3d> find_shift_for(const tie& open) {
-  const auto& [first, second] = open.ends;
-  const bool look_alike = dot(first.along, second.along) > 0.0;
-  if (!open.gap || open.radii[0] || open.radii[1] || (open.way != 0.0 && look_alike != (open.way > 0.0)))
-    return {};
-  const auto lies_right = first.is == second.is ? HXL3_lie_parallel : HXL3_lie_square;
-  if (!open.has(shape::point) && !lies_right(first.along, second.along)) return {};
-  if (open.has(shape::plane)) return first.is == shape::plane ? first.along : second.along;
-  HXL3_vec_3d apart = second.from + second.at - first.from - first.at;
-  for (const tie::end& end : open.ends)
-    if (end.is == shape::line) apart -= dot(apart, end.along) * end.along;
-  HXL3_dir_3d way;
-  return normalise(apart, way) > HXL3_hardly_any ? std::optional(way) : std::nullopt;
-}
-
 // Whether its ends can't part along this way.
 bool holds_along(const tie& each, const HXL3_dir_3d& way) {
   const auto slides = [&](const tie::end& end) {
@@ -334,7 +319,7 @@ bool holds_along(const tie& each, const HXL3_dir_3d& way) {
 
 // Whether the others hold its ends to each other, all the way round. Else there is a place for it.
 bool is_closed_by(const std::vector<tie>& others, const tie& open) {
-  const std::optional<HXL3_dir_3d> shift = find_shift_for(open);
+  const std::optional<HXL3_dir_3d> shift = HXL3_find_shift_for(open);
   std::vector<int> reached{open.ends[0].on};
   for (std::size_t next = 0; next < reached.size(); ++next)
     for (const tie& each : others) {
@@ -373,55 +358,7 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
   return asked;
 }
 
-// The shortest way round from one end of a tie to the other by faces and axes that lie parallel to each
-// other.
-std::vector<tie> find_way_round(const tie& open, const HXL3_dir_3d& along, const std::vector<tie>& ring) {
-  struct step {
-    int on;
-    HXL3_dir_3d along;
-    std::size_t before;
-    const tie* by;
-  };
-  std::vector<step> steps{{open.ends[0].on, along, 0, nullptr}};
-  for (std::size_t i = 0; i < steps.size(); ++i)
-    for (const tie& each : ring) {
-      const tie::end* const here = each.end_on(steps[i].on);
-      if (!here || each.by == open.by || each.angle != 0.0 || (open.gap && !each.gap) ||
-          !HXL3_lie_parallel(here->along, steps[i].along))
-        continue;
-      const tie::end& next = each.other_than(*here);
-      if (std::ranges::find(steps, next.on, &step::on) != steps.end()) continue;
-      steps.push_back({next.on, next.along, i, &each});
-      if (next.on != open.ends[1].on) continue;
-      std::vector<tie> around;
-      for (std::size_t past = steps.size() - 1; past > 0; past = steps[past].before)
-        around.push_back(*steps[past].by);
-      around.push_back(open);
-      return around;
-    }
-  return {};
-}
-
-// Where a single one doesn't hold, mostly one way round already tells it: by faces that look the same way as
-// an end of it, or across an axis. Without any of these nothing closes the ring, so they are as few as
-// possible.
-std::vector<HXL3_v_node*> find_single_round(const std::vector<tie>& ring) {
-  const auto open = std::ranges::find_if_not(ring, &tie::holds);
-  const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
-  if (open == ring.end() || open->has(shape::point) || std::any_of(open + 1, ring.end(), is_other)) return {};
-  const tie::end& from = open->ends[0];
-  const auto may_tell = from.is == shape::plane ? HXL3_lie_parallel : HXL3_lie_square;
-  for (const tie& each : ring) {
-    const tie::end* const here = each.end_on(from.on);
-    if (!here || each.by == open->by || each.angle != 0.0 || !may_tell(here->along, from.along)) continue;
-    const std::vector<tie> around = find_way_round(*open, here->along, ring);
-    if (!around.empty() && find_against(around, std::span(proofs).first(2))) return find_asked(around);
-    if (from.is == shape::plane) break;
-  }
-  return {};
-}
-
-// The same by lengths, and it leads on by what follows from others. Fewer of these may do, but where a length
+// By lengths it leads on by what follows from others. Fewer of these may do, but where a length
 // between points is too long for them.
 std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring, const HXL3_v_node* one = nullptr) {
   std::vector<tie> all = ring, around;
@@ -444,15 +381,24 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
-    // Mostly that is enough, and takes less than to prove it of the whole ring.
-    if (std::vector<HXL3_v_node*> few = find_single_round(ring); !few.empty()) return few;
+    // Mostly these are enough, and to prove it of them takes less than of the whole ring.
+    std::vector<tie> needed = HXL3_find_withstanding(ring);
+    if (!needed.empty() && find_against(needed)) return find_asked(needed);
     const proof* const first = find_against(ring);
     if (!first) continue;
     if (std::vector<HXL3_v_node*> few = find_shorter_round(ring); !few.empty()) return few;
-    HXL3_leave_out_innocent(ring, [first](const std::vector<tie>& some) {
-      return find_against(some, {first, 1});
+    const auto is_needed = [&needed](const tie& each) {
+      return std::ranges::find(needed, each.by, &tie::by) != needed.end();
+    };
+    std::erase_if(ring, is_needed);
+    const auto with_needed = [&needed](std::vector<tie> some) {
+      some.insert(some.end(), needed.begin(), needed.end());
+      return some;
+    };
+    HXL3_leave_out_innocent(ring, [&](const std::vector<tie>& some) {
+      return find_against(with_needed(some), {first, 1});
     });
-    return find_asked(ring);
+    return find_asked(with_needed(ring));
   }
   return {};
 }

@@ -351,7 +351,12 @@ bool HXL3_contradictions::take_up_certain(HXL3_linked_nodes& linked, const std::
         std::vector<HXL3_v_node*> few;
         if (is_out(*v)) return few;
         const HXL3_linked_nodes ring = HXL3_find_ring_around(*v, linked);
-        const bool is_new_to_ring = !fit.contains(v) || ring.nodes.size() > HXL3_nodes_at(*v).size();
+        const std::size_t joined = HXL3_nodes_at(*v).size();
+        const auto leads_elsewhere = [joined](HXL3_v_node* other) {  // such as to what is known
+          return HXL3_nodes_at(*other).size() < joined;
+        };
+        const bool is_new_to_ring = !fit.contains(v) || ring.nodes.size() > joined ||
+                                    std::ranges::any_of(ring.constraints, leads_elsewhere);
         if (is_new_to_ring) few = HXL3_find_certainly_impossible(*v, ring);
         return few.empty() ? HXL3_find_open_ring(*v, ring) : few;
       });

@@ -288,3 +288,41 @@ TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
     std::ranges::rotate(gaps, gaps.begin() + 1);
   }
 }
+
+// Two blocks stand on the ground, one on the other, and the upper one is to lie elsewhere.
+TEST(certain_contradiction, names_only_who_withstands_it) {
+  application app;
+  const block ground(app, {}), lower(app, 4 * z), upper(app, 8 * z), beside(app, 4 * x + 8 * z);
+  app.fixed(ground.body);
+  const auto ask = [&app](const std::vector<dimension*>& all) {
+    std::vector<HXL3_v_node*> asked;
+    for (dimension* d : all) asked.push_back(app.node(d));
+    return asked;
+  };
+  const auto stand = [&app](const block& on, const block& each) {
+    return std::vector{app.coincident(on.top, each.bottom), app.coincident(on.axis, each.axis),
+                       app.parallel(on.right, each.right)};
+  };
+  const std::vector<dimension*> first = stand(ground, lower), second = stand(lower, upper);
+  // They may turn about their axis.
+  dimension* const shifted = app.distance(ground.left, upper.left, 1);
+  // Then the next one would turn with them.
+  dimension* const next = app.distance(upper.right, beside.left, 0);
+  dimension* const too_far = app.distance(ground.right, beside.left, 1);
+  const auto find = [&](dimension* wrong, std::vector<dimension*> others) {
+    others.insert(others.end(), first.begin(), first.end());
+    others.insert(others.end(), second.begin(), second.end());
+    others.push_back(wrong);
+    const std::vector<HXL3_v_node*> asked = ask(others);
+    HXL3_linked_nodes linked{{app.node(lower.body), app.node(upper.body), app.node(beside.body)}, asked};
+    std::vector<HXL3_v_node*> few = HXL3_find_certainly_impossible(*app.node(wrong), linked);
+    std::ranges::sort(few);
+    return few;
+  };
+  std::vector<HXL3_v_node*> expected = ask({first[1], second[1], shifted});
+  std::ranges::sort(expected);
+  EXPECT_EQ(find(shifted, {}), expected);
+  expected = ask({first[1], second[1], next, too_far});
+  std::ranges::sort(expected);
+  EXPECT_EQ(find(too_far, {next}), expected);
+}
