@@ -7,6 +7,7 @@
 #include <numbers>
 #include <optional>
 #include <span>
+#include <tuple>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -36,6 +37,7 @@
 #include "place/mirror_images.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
+#include "place/standing_bodies.h"
 #include "place/turned_over.h"
 #include "preproc/certain_ties.h"
 #include "preproc/same_bodies.h"
@@ -145,6 +147,7 @@ class joint_search {
   // none comes earlier next time, and of a few each looks longer. At last some ties needn't hold.
   bool place_one_by_one() {
     if (!is_far_) return false;
+    if (place_beside_standing()) return true;
     if (take_sides_one_by_one()) return come_near(), true;
     const HXL3_kept_state sides_taken(linked_);
     const std::ptrdiff_t left_out = count_unmet();
@@ -163,7 +166,7 @@ class joint_search {
 
  private:
   using iteration = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
-  using bodies_left = std::unordered_set<HXL3_g_node*>;
+  using bodies_left = std::unordered_set<const HXL3_g_node*>;
 
   // By shifts alone, if these are enough.
   static HXL3_iteration_end evenly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
@@ -214,11 +217,29 @@ class joint_search {
     if (linked_.bodies.size() > few_bodies) return some;
     return do_most_fit(linked_) ? for_few : most;
   }
-  bool place_beside_each_other(bool may_leave_out) {
+  // Where some stand right as they were drawn, those that don't belong beside them.
+  bool place_beside_standing() {
+    if (linked_.bodies.size() <= few_bodies) return false;
+    go_to_start();
+    HXL3_linked_bodies standing = HXL3_find_standing_bodies(linked_);
+    if (standing.bodies.empty()) return false;
+    standing_.insert(standing.bodies.begin(), standing.bodies.end());
+    may_stay_.insert(linked_.bodies.begin(), linked_.bodies.end());
+    const bool is_found = place_beside_each_other(false, std::move(standing));
+    may_stay_.clear();
+    standing_.clear();
+    earlier_.clear();
+    return is_found;
+  }
+  bool stays(const HXL3_g_node* body) const {
+    return may_stay_.contains(body) && body->geometry->step_motion().is_identity();
+  }
+  bool place_beside_each_other(bool may_leave_out, HXL3_linked_bodies some = {}) {
     constexpr std::ptrdiff_t most_times = 5;  // who finds none so often mostly contradicts others
     go_to_start();
-    HXL3_linked_bodies some{.radii = linked_.radii};
+    some.radii = linked_.radii;
     bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
+    for (HXL3_g_node* body : some.bodies) left.erase(body);
     for (std::size_t times_back = 0; !left.empty();) {
       const HXL3_linked_bodies next = take_next(left);
       if (place_beside(some, next, may_leave_out)) continue;
@@ -235,7 +256,7 @@ class joint_search {
     return std::ranges::count(earlier_, &body) / 2;  // which then has it twice
   }
   // The more often it has found no place, the more of those around it lose theirs, and then come after it.
-  void take_back_around(HXL3_g_node& body, HXL3_linked_bodies& some, bodies_left& left) const {
+  void take_back_around(HXL3_g_node& body, HXL3_linked_bodies& some, bodies_left& left) {
     const auto is_left = [&left](HXL3_g_node* each) { return left.contains(each); };
     left.insert(&body);
     std::vector<HXL3_g_node*> around{&body};
@@ -245,12 +266,13 @@ class joint_search {
           for (HXL3_g_node* other : HXL3_free_bodies_at(*d))
             if (std::ranges::count(some.bodies, other) > 0 && left.insert(other).second)
               around.push_back(other);
+    for (const HXL3_g_node* each : around) may_stay_.erase(each);
     std::erase_if(some.bodies, is_left);
     std::erase_if(some.constraints, [&is_left](HXL3_d_node* d) {
       return std::ranges::any_of(HXL3_free_bodies_at(*d), is_left);
     });
   }
-  // Who has most ties to those that have a place, alone with these.
+  // Who has most ties to those that have a place, alone with these; before them, who may stay beside these.
   HXL3_linked_bodies take_next(bodies_left& left) const {
     std::unordered_map<HXL3_g_node*, std::vector<HXL3_d_node*>> ties;
     for (HXL3_d_node* d : linked_.constraints) {
@@ -261,8 +283,10 @@ class joint_search {
         ties[open.front()].push_back(d);
     }
     const auto rank = [&](HXL3_g_node* body) {
-      const std::size_t count = ties[body].size();
-      return std::pair(left.contains(body), count == 0 ? 0 : count + std::ranges::count(earlier_, body));
+      const std::vector<HXL3_d_node*>& own = ties[body];
+      const bool may_stay = !own.empty() && stays(body) && std::ranges::all_of(own, HXL3_does_hold);
+      return std::tuple(left.contains(body), may_stay,
+                        own.empty() ? 0 : own.size() + std::ranges::count(earlier_, body));
     };
     HXL3_g_node* const next = *std::ranges::max_element(linked_.bodies, {}, rank);
     left.erase(next);
@@ -275,11 +299,28 @@ class joint_search {
   // Of many, those that hang closest to the next one give way. If they have done so in vain before, it mostly
   // contradicts them, and looks less long.
   bool find_together(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
+    if (find_beside_staying(next, all)) return true;
     if (all.bodies.size() <= few_bodies) return find(all, most_hops_);
     constexpr std::size_t hops_again = 2;
     const std::ptrdiff_t times = times_without_place(*next.bodies.front());
     return find(near_to(next, all, few_bodies), times > 1 ? hops_again : most_hops_) ||
            (times == 0 && find(near_to(next, all, HXL3_few), few_hops));
+  }
+  // All that hang together between those that stay, from where they were drawn; or else with all that have
+  // come to these.
+  bool find_beside_staying(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
+    return !may_stay_.empty() &&
+           (find_between(next, all, [this](const HXL3_g_node* body) { return stays(body); }) ||
+            find_between(next, all, [this](const HXL3_g_node* body) { return standing_.contains(body); }));
+  }
+  bool find_between(const HXL3_linked_bodies& next, HXL3_linked_bodies all, const auto& stays) {
+    std::erase_if(all.bodies, stays);
+    const HXL3_linked_bodies between = near_to(next, all, HXL3_few);
+    if (between.bodies.size() == 1) return false;
+    HXL3_trial together(between);
+    together.before.places.undo_step();
+    for (const HXL3_d_node* d : between.constraints) sides_.restore_of(d);
+    return together.keep(find(between, most_hops_));
   }
   static HXL3_linked_bodies near_to(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all,
                                     std::size_t most) {
@@ -904,6 +945,8 @@ class joint_search {
   const HXL3_d_node* left_out_ = nullptr;     // of a descent
   std::vector<HXL3_g_node*> held_;            // while others move
   std::vector<HXL3_g_node*> earlier_;         // each time counts as a tie
+  bodies_left standing_;                      // right as they were drawn
+  bodies_left may_stay_;                      // there, since nobody needed them elsewhere
   static constexpr std::size_t few_hops = 1;  // where they may be in vain
   std::size_t most_hops_ = 10;
   HXL3_random random_;

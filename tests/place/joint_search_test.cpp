@@ -257,6 +257,36 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   }
 }
 
+// Of many that hang together round many rings, half were drawn where they belong. The others come to these,
+// and hardly any of these moves.
+TEST(joint_search, brings_many_to_those_that_stand) {
+  drawn_parts net(7);
+  const auto any_before = [&net](int part) { return int(net.any.random() % unsigned(part)); };
+  std::vector<std::pair<geometry*, vec>> standing;
+  for (int i = 1; i < 150; ++i) {
+    const bool stands = net.any() < 0;
+    stands ? net.add(0, 0) : net.add(15, 0.6);
+    const int neighbour = any_before(i), second = any_before(i);
+    const int last = net.any() < 0.2 ? 1 : 0;  // at 0 it closes a ring
+    for (int left = 1 + any_before(3); left >= last; --left) {
+      const int other = left > 0 ? neighbour : second;
+      const vec at = 9 * net.any.way(), way = unit(net.any.way());
+      geometry* const end = net.point(i, at);
+      if (stands) standing.emplace_back(end, at);
+      switch (any_before(4)) {
+        case 0: net.app.coincident(net.point(other, at), end); break;
+        case 1: net.app.distance(net.plane(other, at - 2 * way, way), net.plane(i, at, way), 2); break;
+        case 2: net.app.coincident(net.line(other, at, way), net.line(i, at, way)); break;
+        default: net.app.distance(net.point(other, at - 3 * way), end, 3);
+      }
+    }
+  }
+  net.app.evaluate();
+  EXPECT_TRUE(net.app.satisfied());
+  const auto has_moved = [](const auto& each) { return length(each.first->at - each.second) > 1e-6; };
+  EXPECT_LT(10 * std::ranges::count_if(standing, has_moved), std::ssize(standing));
+}
+
 // Faces and points lie 1 in front of other faces. Of many parts that were drawn about as far off, some come
 // to lie behind these.
 TEST(joint_search, leads_many_back_in_front_of_their_faces) {
