@@ -91,9 +91,13 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   };
   const auto stands = [&](const step& each) { return motion_of(each).is_identity(HXL3_strict); };
   if (!std::ranges::all_of(group, stands)) return false;
-  // Who is held finds the same place from here, unless that is elsewhere for a user.
+  // Who is held finds the same place from here, where that is near by and there is no other.
+  const auto may_have_others = [](const HXL3_d_node* d) {
+    return !d->is_concentric() && !d->is_dimension(HXL3_PARALLEL);
+  };
   const auto leads_on = [&](const HXL3_transform_3d& way) {
-    return group.front().is_loose() || HXL3_way_by(way, first, size_) > HXL3_noticeable * size_;
+    return group.front().is_loose() || std::ranges::any_of(held, may_have_others) ||
+           HXL3_way_by(way, first, size_) > HXL3_noticeable * size_;
   };
   const bool has_gone = first.geometry->has_changed();
   const HXL3_g_node* last = nullptr;

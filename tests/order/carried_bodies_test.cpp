@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -236,6 +237,30 @@ TEST(mated_part, comes_with_its_rail) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
+}
+
+// All were drawn as one, elsewhere. Six rods leave a part many places, such as its mirror image close by.
+TEST(mated_part, takes_along_what_hangs_on_its_rods) {
+  for (const double turn : {0.0, 1.0, 3.0})
+    for (const double way : {0.1, 1.0, 30.0}) {
+      application app;
+      const part frame(app, {}), arm(app, {9, 0, 1}), hand(app, {9, 6, 6});
+      app.fixed(app.point(3000 * x));  // beside which all this is small
+      const motion away =
+          motion::translation(way * vec{2, 3, 10}) * motion::rotation({}, unit({1, 1, 0}), turn);
+      for (geometry* corner : frame.corners) {
+        geometry* const there = app.point(corner->at);
+        there->move(away);
+        app.coincident(corner, app.fixed(there));
+      }
+      const joint joints[] = {{frame, arm}, {arm, hand}};
+      for (const auto& [a, b, before] : joints)
+        for (const auto& [from, to] : {std::pair{0, 0}, {1, 0}, {2, 0}, {0, 1}, {2, 1}, {1, 2}})
+          app.distance(a.corners[from], b.corners[to], length(a.corners[from]->at - b.corners[to]->at));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << turn << ", " << way;
+      for (const joint& each : joints) EXPECT_LT(each.bend(), 1e-6) << turn << ", " << way;
+    }
 }
 
 // Each joint hangs on the two or three before it. All go where the first bar leads them, and none folds over,
