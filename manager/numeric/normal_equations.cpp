@@ -15,8 +15,12 @@
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
       sum_count_(HXL3_sum_count(system)),
-      place_(size_ + sum_count_),
-      column_at_(size_ + sum_count_),
+      place_(size_ + sum_count_, system.memory()),
+      column_at_(size_ + sum_count_, system.memory()),
+      blocks_(system.memory()),
+      before_(system.memory()),
+      later_(system.memory()),
+      row_in_next_(system.memory()),
       sources_(system.memory()),
       merged_at_(system.memory()),
       places_(system.memory()),
@@ -25,11 +29,12 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       derivatives_(system.memory()),
       held_(size_),
       weights_(size_, 1.0),
-      diagonal_(size_ + sum_count_),
+      diagonal_(size_ + sum_count_, system.memory()),
       factor_(system.memory()),
       updates_(system.memory()),
-      gradient_(size_),
-      solution_(size_ + sum_count_) {
+      gradient_(size_, system.memory()),
+      solution_(size_ + sum_count_, system.memory()),
+      later_part_(system.memory()) {
   weights_.resize(size_ + sum_count_);  // sums aren't damped
   order_columns(system);
   find_terms(system);
@@ -255,9 +260,25 @@ void add_products(double* target, std::size_t height, const double* left, int co
   for (int i = 0; i < columns; ++i, target += height) HXL3_add_scaled(target, left[i], right, rows);
 }
 
-// Of some columns, where their triangle from the diagonal on is eliminated: the rows below it.
+// Of some columns: their triangle from the diagonal on. Answers by what each of them is multiplied.
 template <int count>
-void eliminate_rows(double* columns, int height, int first, const double* inverses) {
+std::array<double, count> eliminate_triangle(double* columns, int height, auto is_free) {
+  std::array<double, count> inverses;
+  double* column = columns;
+  for (int i = 0; i < count; ++i, column += height) {
+    const double inverse = is_free(i, column[i]) ? 1.0 / std::sqrt(column[i]) : 0.0;
+    column[i] = inverses[i] = inverse;
+    for (int k = i + 1; k < count; ++k) column[k] *= inverse;
+    double* later = column + height;
+    for (int next = i + 1; next < count; ++next, later += height)
+      for (int k = next; k < count; ++k) later[k] -= column[next] * column[k];
+  }
+  return inverses;
+}
+
+// The rows below it.
+template <int count>
+void eliminate_rows(double* columns, int height, int first, const std::array<double, count>& inverses) {
   double triangle[count][count];
   for (int i = 0; i < count; ++i)
     for (int k = i + 1; k < count; ++k) triangle[i][k] = columns[i * height + first + k];
@@ -342,27 +363,25 @@ void HXL3_normal_equations::eliminate(const block& own, double damping) {
                       std::size_t(own.height),
                       first}
         .subtract();
-    double inverses[at_once];
-    for (int i = first; i < last; ++i) {
-      double* column = own.column(factor_, i);
-      const int at = column_at_[own.first + i];
-      const double before = diagonal_[at] + damping * weights_[at];
-      // What is held, or isn't determined by anything, stays where it is.
-      const bool is_free = column[i] > vanished * before && !is_held(at);
-      const double inverse = is_free ? 1.0 / std::sqrt(column[i]) : 0.0;
-      column[i] = inverses[i - first] = inverse;
-      for (int k = i + 1; k < last; ++k) column[k] *= inverse;
-      for (int next = i + 1; next < last; ++next)
-        HXL3_add_scaled(own.column(factor_, next) + next, -column[next], column + next, last - next);
-    }
-    double* const column = own.column(factor_, first);
     switch (last - first) {
-      case 4: eliminate_rows<4>(column, own.height, first, inverses); break;
-      case 3: eliminate_rows<3>(column, own.height, first, inverses); break;
-      case 2: eliminate_rows<2>(column, own.height, first, inverses); break;
-      default: eliminate_rows<1>(column, own.height, first, inverses);
+      case 4: eliminate_columns<4>(own, first, damping); break;
+      case 3: eliminate_columns<3>(own, first, damping); break;
+      case 2: eliminate_columns<2>(own, first, damping); break;
+      default: eliminate_columns<1>(own, first, damping);
     }
   }
+}
+
+template <int count>
+void HXL3_normal_equations::eliminate_columns(const block& own, int first, double damping) {
+  // What is held, or isn't determined by anything, stays where it is.
+  const auto is_free = [&](int i, double pivot) {
+    const int at = column_at_[own.first + first + i];
+    return pivot > vanished * (diagonal_[at] + damping * weights_[at]) && !is_held(at);
+  };
+  double* const columns = own.column(factor_, first);
+  eliminate_rows<count>(columns, own.height, first,
+                        eliminate_triangle<count>(columns + first, own.height, is_free));
 }
 
 double HXL3_normal_equations::solve(double damping, std::span<double> step) {

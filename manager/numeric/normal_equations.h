@@ -101,18 +101,20 @@ class HXL3_normal_equations {
   void form(const block& own, term_place& from, double* update);
   void take_over(const block& before, const block& own, double* update);
   void eliminate(const block& own, double damping);
+  template <int count>
+  void eliminate_columns(const block& own, int first, double damping);
   void leave_out(double negligible);  // columns with such diagonals
   void substitute_forward();          // the solution by L alone
 
-  int size_;                    // columns of the system
-  double damping_ = 0.0;        // of the last time
-  int sum_count_;               // behind them, of long equations
-  std::vector<int> place_;      // of each column in the order of elimination
-  std::vector<int> column_at_;  // that place
-  std::vector<block> blocks_;
-  std::vector<int> before_;
-  std::vector<int> later_;        // rows of each block below its own, by their places
-  std::vector<int> row_in_next_;  // of each of these: its row in the block that it leads on to
+  int size_;                         // columns of the system
+  double damping_ = 0.0;             // of the last time
+  int sum_count_;                    // behind them, of long equations
+  std::pmr::vector<int> place_;      // of each column in the order of elimination
+  std::pmr::vector<int> column_at_;  // that place
+  std::pmr::vector<block> blocks_;
+  std::pmr::vector<int> before_;
+  std::pmr::vector<int> later_;        // rows of each block below its own, by their places
+  std::pmr::vector<int> row_in_next_;  // of each of these: its row in the block that it leads on to
   std::pmr::vector<source> sources_;
   std::pmr::vector<int> merged_at_;  // of each listed column: where its derivative is added to
   std::pmr::vector<int> places_;     // of the columns of each source
@@ -121,10 +123,10 @@ class HXL3_normal_equations {
   std::pmr::vector<double> derivatives_;
   std::vector<char> held_;
   std::vector<double> weights_;
-  std::vector<double> diagonal_;      // of the matrix, by columns
-  std::pmr::vector<double> factor_;   // L, but 1 / x in place of its diagonal
-  std::pmr::vector<double> updates_;  // that wait for the block that takes them over
-  std::vector<double> gradient_;
-  std::vector<double> solution_;
-  std::vector<double> later_part_;  // of the solution
+  std::pmr::vector<double> diagonal_;  // of the matrix, by columns
+  std::pmr::vector<double> factor_;    // L, but 1 / x in place of its diagonal
+  std::pmr::vector<double> updates_;   // that wait for the block that takes them over
+  std::pmr::vector<double> gradient_;
+  std::pmr::vector<double> solution_;
+  std::pmr::vector<double> later_part_;  // of the solution
 };

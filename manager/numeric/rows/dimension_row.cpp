@@ -89,6 +89,20 @@ bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+HXL3_point_distance_row::HXL3_point_distance_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1),
+      first_(end(*d.g_node_1())),
+      second_(end(*d.g_node_2())),
+      way_apart_(d.way_apart_from(*d.g_node_1())),
+      asked_(std::abs(asked_value(d).value())) {}
+
+bool HXL3_point_distance_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_separation now = HXL3_separation_from(first_->point, second_->point, way_apart_);
+  equations[0].residual = now.distance - asked_;
+  equations[0].push_apart(first_, second_, second_->point, now.away);
+  return true;
+}
+
 // --- What lies together ---
 
 namespace {

@@ -40,6 +40,19 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
   const double sign_;
 };
 
+// The same between two points at a given distance: of these most groups are made.
+class HXL3_point_distance_row final : public HXL3_matrix_row {
+ public:
+  HXL3_point_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end first_;
+  const HXL3_row_end second_;
+  const HXL3_vec_3d way_apart_;
+  const double asked_;
+};
+
 // Points, spheres, axes and circles that lie together, by coordinates in the frame of one of them; an
 // equation for each freedom that this takes. It may concern the radii too.
 class HXL3_coincidence_row final : public HXL3_matrix_row {

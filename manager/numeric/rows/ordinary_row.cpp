@@ -24,6 +24,8 @@ void add_closed_form_row(HXL3_equation_system& system, HXL3_d_node& d) {
     system.add_row<HXL3_section_row>(d, end2, end1);
   else if (d.dof() > 1)
     system.add_row<HXL3_coincidence_row>(d);
+  else if (d.joins_points() && !d.variable_link)
+    system.add_row<HXL3_point_distance_row>(d);
   else
     system.add_row<HXL3_dimension_row>(d);
 }
