@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "foundation/thresholds.h"
@@ -63,6 +65,34 @@ std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t coun
     for (const tie::end& end : each.ends) bodies[end.on].start_from(end.from);
   bodies.front().hold();
   return bodies;
+}
+
+// A body turns about the place from which its ties are told, and is as near as that comes to where it was.
+std::vector<tie> told_from_middles(std::vector<tie> ties, const HXL3_linked_bodies& linked) {
+  std::vector<HXL3_vec_3d> middles;
+  for (const HXL3_g_node* body : linked.bodies) middles.push_back(body->centroid());
+  for (tie& each : ties)
+    for (tie::end& end : each.ends) {
+      if (end.on == 0) continue;
+      const HXL3_vec_3d& middle = middles[end.on - 1];
+      end.at += end.from - middle;
+      end.from = middle;
+    }
+  return ties;
+}
+
+// Of all together, where one may stay.
+double way_by(const std::vector<HXL3_transform_3d>& motions, const HXL3_linked_bodies& linked) {
+  const double size = linked.size();
+  double least = std::numeric_limits<double>::infinity();
+  for (const HXL3_transform_3d& standing : motions) {
+    const HXL3_transform_3d back = standing.inverse();
+    double way = 0.0;
+    for (std::size_t i = 0; i < motions.size(); ++i)
+      way += HXL3_way_by(back * motions[i], *linked.bodies[i], size);
+    least = std::min(least, way);
+  }
+  return least;
 }
 
 // One shared direction after the other. Where that leaves no place along the next one, other places are tried
@@ -187,11 +217,24 @@ HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked, bool may_tu
   HXL3_shared_directions directions;
   if (!directions.find(ties)) return HXL3_line_up_end::impossible;
   if (directions.all().empty()) return HXL3_line_up_end::unknown;
-  line_up_search search(ties, directions.all());
-  if (!search.can_be()) return HXL3_line_up_end::impossible;
-  std::vector<moved_body> bodies = bodies_at(ties, linked.bodies.size() + 1);
-  if (!search.run(bodies)) return HXL3_line_up_end::unknown;
+  if (!line_up_search(ties, directions.all()).can_be()) return HXL3_line_up_end::impossible;
+
+  // What is nearest along one direction after the other needn't be so in the end: free bodies try it twice.
+  std::vector<std::vector<tie>> starts{ties};
+  const bool are_free = std::ranges::none_of(ties, [](const tie& each) { return each.end_on(0) != nullptr; });
+  if (are_free && linked.bodies.size() <= HXL3_few) starts.push_back(told_from_middles(ties, linked));
+  double least = std::numeric_limits<double>::infinity();
+  std::vector<HXL3_transform_3d> nearest;
+  for (const std::vector<tie>& told : starts) {
+    std::vector<moved_body> bodies = bodies_at(told, linked.bodies.size() + 1);
+    if (!line_up_search(told, directions.all()).run(bodies)) continue;
+    std::vector<HXL3_transform_3d> motions;
+    for (std::size_t i = 0; i < linked.bodies.size(); ++i) motions.push_back(bodies[i + 1].motion());
+    const double way = starts.size() > 1 ? way_by(motions, linked) : 0.0;
+    if (way < (1.0 - HXL3_hardly_any) * least) least = way, nearest = std::move(motions);
+  }
+  if (nearest.empty()) return HXL3_line_up_end::unknown;
   for (std::size_t i = 0; i < linked.bodies.size(); ++i)
-    linked.bodies[i]->geometry->apply_current(bodies[i + 1].motion());
+    linked.bodies[i]->geometry->apply_current(nearest[i]);
   return HXL3_line_up_end::lined_up;
 }

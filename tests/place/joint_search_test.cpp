@@ -192,6 +192,33 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
   }
 }
 
+// Six faces hold the second block to the first, and three the third one to the second: beside all of them
+// there are several places for it.
+TEST(joint_search, lines_up_a_block_where_that_is_near) {
+  application app;
+  const double at[][2] = {{-4, -4}, {3, 1}, {0, 2}, {4, 5}, {0, 4}, {3, 0}, {4, 6}, {-2, -2}, {-4, -7}};
+  std::vector<geometry*> first, second;  // of each pair
+  for (const auto& [here, there] : at) {
+    const vec along = std::array{x, y, z}[first.size() % 3];
+    first.push_back(app.plane(here * along, along)), second.push_back(app.plane(there * along, along));
+  }
+  const motion off = motion::translation({0, 1, -4}) * motion::rotation({}, unit(vec{2, -1, 4.5}), -0.2),
+               last_off = motion::translation({-3, 2, 1}) * motion::rotation({}, unit(vec{-2, -2, 4.5}), 0.6);
+  for (std::size_t i = 0; i < first.size(); ++i) {
+    (i < 6 ? second : first)[i]->move(off);
+    if (i >= 6) second[i]->move(last_off);
+  }
+  app.set({first[0], first[1], first[2], first[3], first[4], first[5]});
+  app.set({second[0], second[1], second[2], second[3], second[4], second[5], first[6], first[7], first[8]});
+  app.set({second[6], second[7], second[8]});
+  for (std::size_t i = 0; i < first.size(); ++i)
+    app.distance(first[i], second[i], std::abs(at[i][1] - at[i][0]));
+  const vec drawn[] = {second[6]->at, second[7]->at, second[8]->at};
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (std::size_t i = 0; i < 3; ++i) EXPECT_LT(length(second[i + 6]->at - drawn[i]), 5);
+}
+
 struct chance {
   std::minstd_rand random;
 
