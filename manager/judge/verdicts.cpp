@@ -68,8 +68,11 @@ class verdicts {
       case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;
     }
     v.reported.current = HXL3_as_asked(found);
-    if (HXL3_d_node* d = v.as_d_node(); d && !d->has_held)
-      d->has_held = found == HXL3_D_SOLVED || d->is_met_as_given();
+    if (HXL3_d_node* d = v.as_d_node(); d && (!d->has_held || d->is_corrected)) {
+      const bool holds = found == HXL3_D_SOLVED || d->is_met_as_given();
+      d->has_held |= holds;
+      d->is_corrected &= !holds;
+    }
   }
 
   void judge(HXL3_basic_g_node& node) {

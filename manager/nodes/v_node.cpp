@@ -37,7 +37,10 @@ bool HXL3_v_node::ask_application() {
   bool is_changed = variable_link && variable_link->refresh_coefficient();
   if (data_ && data_->reload_cache())
     is_changed |= !variable_link || as_d_node();  // a radius has only a value
-  if (is_changed && !is_internal()) HXL3_current_graph().changes.note(*this);
+  if (is_changed && !is_internal()) {
+    HXL3_current_graph().changes.note(*this);
+    is_corrected = !reported.is_new();
+  }
   return false;
 }
 

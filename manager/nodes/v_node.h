@@ -67,6 +67,7 @@ class HXL3_v_node : public HXL3_node {
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
   HXL3_status_history<HXL3_d_node_status> reported;
   bool between_known = false;  // both ends are known: left out of evaluations
+  bool is_corrected = false;   // its value, since it was judged, and it hasn't held since then
   const std::int32_t number;   // in order of creation
 
  private:

@@ -84,15 +84,16 @@ bool joins_fast(HXL3_d_node& one) {
 }
 
 // For what doesn't hold as it was drawn. For a changed value nobody may who has a place, and for one of a new
-// constraint only who isn't joined fast.
-enum class who_may_turn { all, loose, none };
+// constraint only who isn't joined fast. For a value that has never held and was corrected, these may pass a
+// plane, but not turn over.
+enum class who_may_turn { none, passing, loose, all };
 who_may_turn find_who_may_turn(std::span<HXL3_d_node* const> constraints) {
   who_may_turn found = who_may_turn::none;
   for (const HXL3_d_node* d : constraints) {
     if (holds_as_drawn(*d)) continue;
     if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0)
       return who_may_turn::all;
-    if (!d->has_held) found = who_may_turn::loose;
+    if (!d->has_held) found = std::max(found, d->is_corrected ? who_may_turn::passing : who_may_turn::loose);
   }
   return found;
 }
@@ -107,6 +108,7 @@ class lasting_sides {
     if (!who_) who_ = find_who_may_turn(constraints_);
     if (who_ == who_may_turn::all || !has_place(d)) return false;
     if (who_ == who_may_turn::none || !may_loose_turn_) return true;
+    if (who_ == who_may_turn::passing && find_drawn_outlook(d).sense != 0) return true;
     const auto [found, is_new] = fast_.try_emplace(HXL3_free_bodies_at(d));
     if (is_new) found->second = joins_fast(d);
     return found->second;

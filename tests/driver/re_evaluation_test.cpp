@@ -264,6 +264,21 @@ TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
+// The hook of a slide is nearer to the lamp only where the slide stands the other way round on its rail.
+TEST(re_evaluation, turns_nothing_over_for_a_wrong_value_that_is_corrected) {
+  application app;
+  geometry *runner = app.line({}, x), *foot = app.point(y + 2 * z), *hook = app.point(3 * y + 4 * z);
+  app.set({runner, foot, hook});
+  app.coincident(runner, app.fixed(app.line({}, x)));
+  app.coincident(foot, app.fixed(app.plane(y, y)));
+  dimension* hung = app.distance(hook, app.fixed(app.point(3 * y - 5 * z)), 0.5);
+  app.evaluate();
+  hung->value = 1.3;
+  app.re_evaluate();
+  EXPECT_NE(app.status(hung), HXL3_D_SOLVED);
+  EXPECT_LT(length(hook->at - (3 * y + 4 * z)), 1e-6);
+}
+
 TEST(re_evaluation, lets_a_part_pass_again_from_where_an_undo_or_a_hand_has_put_it) {
   for (const bool is_undone : {true, false}) {
     application app;
