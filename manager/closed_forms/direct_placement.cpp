@@ -182,9 +182,8 @@ class direct_placement {
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
     if (is_parallel || d.implies_parallel()) {
-      const bool is_opposite = HXL3_shall_be_opposite(d);
-      turns_.add(
-          {both.moving.direction(), oriented(is_opposite, both.known.direction()), !d.symmetry_sign()});
+      const bool is_opposite = HXL3_shall_be_opposite(d, both.own, both.told);
+      turns_.add({both.own, oriented(is_opposite, both.told), !d.symmetry_sign()});
     } else if (d.is_angle_like()) {
       return read_angle(d, both);
     } else if (d.implies_perpendicular()) {
@@ -231,17 +230,21 @@ class direct_placement {
 
   struct ends {
     const HXL3_geometry &moving, &known;
-    bool is_second;  // the one that moves
+    bool is_second;         // the one that moves
+    HXL3_dir_3d own, told;  // their directions
+
+    const HXL3_dir_3d& direction_of_wider(bool turns) const { return turns ? own : told; }
   };
   ends ends_of(const HXL3_d_node& d) const {
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
     const bool is_second = d.g_node_2()->set_or_self() == &body_;
-    return {is_second ? g2 : g1, is_second ? g1 : g2, is_second};
+    const HXL3_geometry &moving = is_second ? g2 : g1, &known = is_second ? g1 : g2;
+    return {moving, known, is_second, moving.direction(), known.direction()};
   }
 
   static HXL3_told_turns::lean lean_by_angle(const ends& both, double angle) {
     const double size = HXL3_current_globals().model_size;  // the longer the more exact
-    return {{size * both.known.direction(), size * std::cos(angle)}, both.moving.direction()};
+    return {{size * both.told, size * std::cos(angle)}, both.own};
   }
 
   // An axis gives the angle a sense of turning.
@@ -256,9 +259,8 @@ class direct_placement {
     HXL3_told_turns::lean told = lean_by_angle(both, value);
     if (axis) {
       if (axis->set_or_self() == &body_) return false;
-      const HXL3_dir_3d known = both.known.direction();
-      const HXL3_vec_3d across = cross(axis->geometry->direction(), known);
-      told.meant = unit(std::cos(value) * known + std::sin(both.is_second ? value : -value) * across);
+      const HXL3_vec_3d across = cross(axis->geometry->direction(), both.told);
+      told.meant = unit(std::cos(value) * both.told + std::sin(both.is_second ? value : -value) * across);
     }
     turns_.add(told);
     return true;
@@ -340,14 +342,13 @@ class direct_placement {
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
     }
     const kind on = wider.is_plane() || wall ? kind::plane : wider.has_axis() ? kind::line : kind::point;
-    HXL3_meeting found{{on, wall ? wall->normal : wider.direction(), {}},
+    HXL3_meeting found{{on, wall ? wall->normal : both.direction_of_wider(turns), {}},
                        turns,
                        distance,
                        both.moving.position(),
                        both.known.position(),
                        d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))};
-    if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel())
-      found.leaning = both.moving.direction();
+    if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel()) found.leaning = both.own;
     places_.push_back(found);
     return true;
   }
@@ -361,11 +362,10 @@ class direct_placement {
                are_cones = both.moving.declared_kind() == kind::cone;
     if (is_same && both.moving.declared_kind() == kind::ellipse) return false;  // its longer axis counts, too
     if (!turns && is_directed(both.moving)) {
-      const bool is_opposite = !(is_same && are_cones) && HXL3_shall_be_opposite(d);
-      turns_.add(HXL3_turn{both.moving.direction(), oriented(is_opposite, both.known.direction())});
+      const bool is_opposite = !(is_same && are_cones) && HXL3_shall_be_opposite(d, both.own, both.told);
+      turns_.add(HXL3_turn{both.own, oriented(is_opposite, both.told)});
     }
-    const HXL3_geometry& wider = turns ? both.moving : both.known;
-    places_.push_back({{is_same ? kind::point : kind::line, wider.direction(), {}},
+    places_.push_back({{is_same ? kind::point : kind::line, both.direction_of_wider(turns), {}},
                        turns,
                        0.0,
                        apex_or_middle(both.moving),
@@ -400,8 +400,7 @@ class direct_placement {
     if (!HXL3_followed_place::can_follow(d)) return false;
     if (HXL3_followed_place::lies_along(d) && !d.implies_parallel()) {
       if (may_be_loose_) return false;  // it may lean and touch sooner
-      const HXL3_dir_3d &from = both.moving.direction(), &to = both.known.direction();
-      turns_.add({from, oriented(dot(from, to) < 0.0, to)});
+      turns_.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
     }
     followed_.push_back(&d);
     return true;
@@ -412,8 +411,11 @@ class direct_placement {
     const bool turns = breadth(both.moving) > breadth(both.known);
     const HXL3_geometry& wider = turns ? both.moving : both.known;
     const kind on = breadth(wider) == 2 ? kind::line : kind::point;
-    places_.push_back(
-        {{on, wider.direction(), {}}, turns, 0.0, both.moving.position(), both.known.position()});
+    places_.push_back({{on, both.direction_of_wider(turns), {}},
+                       turns,
+                       0.0,
+                       both.moving.position(),
+                       both.known.position()});
     return HXL3_equal_lengths(both.moving.radius(), both.known.radius());
   }
 
@@ -457,8 +459,7 @@ class direct_placement {
         meets({kind::line, other.direction(), {}}, !is_moving, distance);
         break;
       case kind::circle:
-        if (!is_tangent || !turns_.tell_parallel(both.moving.direction(), both.known.direction()) ||
-            !d.required_value(distance, false))
+        if (!is_tangent || !turns_.tell_parallel(both.own, both.told) || !d.required_value(distance, false))
           return false;
         [[fallthrough]];
       case kind::point: meets({kind::point, {}, {}}, false, distance); break;

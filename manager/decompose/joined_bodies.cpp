@@ -148,13 +148,12 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
       if (end != none) ++starts_[end + 1];
   std::partial_sum(starts_.begin(), starts_.end(), starts_.begin());
   joints_.resize(starts_.back());
-  ends_.assign(starts_.begin() + 1, starts_.end());
-  std::vector<int> next(starts_.begin(), starts_.end() - 1);
+  ends_.assign(starts_.begin(), starts_.end() - 1);  // of those that have been entered
   for (const edge& each : edges) {
     const auto enter = [&](int end, int other, int third) {
       if (end == none) return;
       if (other == none) std::swap(other, third);
-      joints_[next[end]++] = {each.constraint, other, third};
+      joints_[ends_[end]++] = {each.constraint, other, third};
     };
     enter(each.first, each.second, each.third);
     enter(each.second, each.first, each.third);
@@ -179,6 +178,7 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
                                            const std::vector<char>& is_placed) {
   HXL3_linked_bodies linked;
   linked.bodies.reserve(among.size());
+  linked.constraints.reserve(3 * among.size());
   is_before_.resize(bodies.size());
   for (const int body : among) {
     linked.bodies.push_back(bodies[body]);

@@ -3,6 +3,7 @@
 #include "driver/chirality.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "foundation/thresholds.h"
 #include "judge/contradictions.h"
 #include "judge/verdicts.h"
 #include "nodes/dimensions/d_node.h"
@@ -30,6 +31,7 @@ bool HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {
   std::vector<HXL3_g_node*> bodies;
+  bodies.reserve(HXL3_few);
   HXL3_for_each_g_node(node_lists_, [&bodies](HXL3_basic_g_node& node) {
     if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
   });

@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <optional>
-#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -100,11 +99,13 @@ namespace {
 
 // Then the younger one comes to the older.
 bool are_first_two_parts(const HXL3_node_lists& lists) {
-  std::unordered_set<const HXL3_g_node*> parts;
+  HXL3_bodies_there parts;
   for (HXL3_d_node& d : lists.d_nodes) {
     if (d.between_known) continue;
-    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) parts.insert(body);
-    if (parts.size() > 2) return false;
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) {
+      if (std::ranges::count(parts, body) == 0) parts.push_back(body);
+      if (parts.size() > 2) return false;
+    }
   }
   return parts.size() == 2;
 }

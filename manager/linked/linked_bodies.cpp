@@ -121,14 +121,13 @@ void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place) {
 }
 
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
-  const HXL3_transform_3d back = motion.inverse();
-  double gone = 0.0, turned = 0.0;
+  double gone = 0.0, turned = 0.0;  // it would go as far from here as it has come
   HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
     const HXL3_vec_3d at = g.geometry->position();
-    if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, back.apply_to_point(at)));
+    if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, motion.apply_to_point(at)));
   });
   const auto turn = [&](const HXL3_vec_3d& now) {
-    turned = std::max(turned, distance(back.apply_to_vector(now), now));
+    turned = std::max(turned, distance(motion.apply_to_vector(now), now));
   };
   if (body.as_set_g_node() || body.type == HXL3_g_node_type::sweep_surface)
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})

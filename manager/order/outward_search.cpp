@@ -32,6 +32,7 @@ class HXL3_outward_order::search {
         is_queued_(is_placed_) {
     missing_.reserve(model_.bodies.size());
     ready_.reserve(model_.bodies.size());
+    almost_held_.reserve(model_.bodies.size());
     order_.steps_.reserve(model_.bodies.size());
     order_.constraints_.reserve(3 * model_.bodies.size());
     for (const HXL3_g_node* body : model_.bodies) missing_.push_back(body->geometry->n_dof());
@@ -224,9 +225,11 @@ class HXL3_outward_order::search {
   // Then nobody has to ask in which order they come, nor whether they can still move.
   void place_rest_together() {
     std::vector<char> is_seen = is_placed_;
+    std::vector<int> group;
+    group.reserve(HXL3_few);
     for (int first = 0; first < model_.count(); ++first) {
       if (std::exchange(is_seen[first], true)) continue;
-      std::vector<int> group{first};
+      group.assign({first});
       for (std::size_t next = 0; next < group.size(); ++next)
         for (const joint& each : model_.joints_of(group[next]))
           for (const int other : {each.other, each.third})

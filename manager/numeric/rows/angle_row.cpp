@@ -17,10 +17,12 @@ double angle_offset(const HXL3_d_node& d) { return d.is_dimension(HXL3_PERPENDIC
 
 }  // namespace
 
-bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
+bool HXL3_shall_be_opposite(const HXL3_d_node& d, const HXL3_dir_3d& now1, const HXL3_dir_3d& now2) {
   const HXL3_alignment asked = d.symmetry_sign();
-  if (asked) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
-  return HXL3_directions_opposed(*d.g_node_1()->geometry, *d.g_node_2()->geometry);
+  return asked ? asked == HXL3_ALIGNMENT_ANTI_ALIGN : dot(now1, now2) < -HXL3_angular_resolution();
+}
+bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
+  return HXL3_shall_be_opposite(d, d.g_node_1()->geometry->direction(), d.g_node_2()->geometry->direction());
 }
 
 HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)

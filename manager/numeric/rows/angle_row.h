@@ -4,6 +4,7 @@
 
 // Of a dimension that makes the directions of its ends parallel: as is asked for, or else as they are.
 bool HXL3_shall_be_opposite(const HXL3_d_node& d);
+bool HXL3_shall_be_opposite(const HXL3_d_node& d, const HXL3_dir_3d& now1, const HXL3_dir_3d& now2);
 
 // The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
