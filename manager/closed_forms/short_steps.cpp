@@ -60,15 +60,16 @@ class short_steps {
     return stay();
   }
 
-  // What may be loose goes no farther than it has to, and rather without a turn. Where no place close by is
-  // found, the equations may know a nearer one.
+  // What may be loose goes no farther than it has to, and rather without a turn: that is worth a longer way.
+  // Where no place close by is found, the equations may know a nearer one.
   std::optional<HXL3_placed> move_least() {
+    constexpr double close_by_shift = 2.0 * HXL3_close_by;
     may_be_loose_ = true;
     find_step();
     const double off_as_drawn = error_;
     turn_as_told();
     find_step();  // only now a surface may tell how far off it is
-    const double close_by = HXL3_close_by * std::max(off_as_drawn, error_);
+    const double missing = std::max(off_as_drawn, error_);
     const state start = save();
     // These touch in many places: only the next one counts.
     const bool are_curves = std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves);
@@ -76,12 +77,14 @@ class short_steps {
       restore(start);
       columns_ = static_cast<std::size_t>(freedom);
       bool is_there = go_straight() == HXL3_approached::there;
-      if (!is_there && !are_curves && freedom == may::shift) {
+      if (!is_there && !are_curves) {
         restore(start);
         is_there = go_downhill();
       }
-      if (is_there && way() <= close_by && !has_turned_far(start.motion)) return stay();
-      if (are_curves) break;
+      const double most = (freedom == may::shift ? close_by_shift : HXL3_close_by) * missing;
+      if (is_there && way() <= most && !has_turned_far(start.motion)) return stay();
+      const bool only_just_touches = !is_there && error_ < HXL3_noticeable * missing;
+      if (are_curves || only_just_touches) break;
     }
     return {};
   }
@@ -289,9 +292,10 @@ class short_steps {
   }
   HXL3_dir_3d own_direction() const { return motion_.apply_to_direction(body_.geometry->direction()); }
 
-  // What is held has to turn in any case.
+  // What is held has to turn in any case. Else a turn counts as the way of what is farthest from the middle.
   double reluctance(std::size_t column) const {
-    return may_be_loose_ || column == 6 ? HXL3_reluctance[column / 3] : 1.0;
+    constexpr double to_turn = std::numbers::pi * std::numbers::pi;  // see size_
+    return column == 6 ? HXL3_reluctance[2] : column >= 3 && may_be_loose_ ? to_turn : 1.0;
   }
 
   // By Cholesky's method; answers its length.

@@ -271,6 +271,20 @@ TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
   EXPECT_LT(length(face->along - drawn), 0.1);
 }
 
+// A knob has to go farther from what is right below it, and is guided on either side: aside is a long way.
+TEST(direct_placement, rather_shifts_a_loose_body_far_than_turns_it) {
+  application app;
+  geometry *knob = app.point(5 * y), *foot = app.point({2, 1, 9}), *rail = app.line({0, -3, 6}, z);
+  app.set({knob, foot, rail});
+  app.distance(knob, app.fixed(app.point({})), 6);
+  app.coincident(foot, app.fixed(app.plane(y, y)));
+  app.coincident(rail, app.fixed(app.plane(-3 * y, y)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(length(knob->at - 5 * y), std::sqrt(11), 1e-3);
+  EXPECT_NEAR(length(foot->at - knob->at - vec{2, -4, 9}), 0, 1e-3);
+}
+
 // Their axes meet far outside, which is no place to take it to.
 TEST(direct_placement, lays_a_roller_side_by_side_with_the_shaft_that_it_nearly_touches) {
   for (const double lean : {0.01, 0.1, 0.15})

@@ -149,7 +149,7 @@ void expect_most_find_back(HXL3_g_type kind, bool by_bent, int enough, bool is_l
     found += finds_back(model, *model.node(body), is_loose);
   }
   // For what is loose, the equations may know a nearer place.
-  const double share = is_loose ? (by_bent ? 0.6 : 0.8) : (by_bent ? 0.75 : 0.9);
+  const double share = !by_bent ? 0.9 : is_loose ? 0.7 : 0.75;
   EXPECT_GT(found, share * enough) << found;
 }
 
