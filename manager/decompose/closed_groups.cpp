@@ -7,6 +7,7 @@
 #include <numbers>
 #include <numeric>
 #include <queue>
+#include <span>
 #include <utility>
 
 #include "closed_forms/single_point.h"
@@ -82,22 +83,27 @@ class group_search {
   struct tie {
     std::array<int, 2> ends;
     std::pmr::vector<equation> equations;
-    int left = 0;                    // equations that no end has to meet yet
-    std::array<int, 2> met_by = {};  // and how many each of them does
-    int end_of(int body) const { return ends[1] == body; }
+    int left = 0;  // equations that no end has to meet yet
   };
-  // To a body that could take over the equation of a tie.
+  // A tie, as one of its ends sees it.
+  struct link {
+    int to;
+    int side;  // of all ties: two for each
+    int tie() const { return side / 2; }
+    int end() const { return side % 2; }
+  };
+  // To a body that could take over an equation.
   struct way {
     int body;
-    int by;    // that tie
+    int side;  // that meets it now
     int from;  // the way before
   };
   struct member {
-    explicit member(std::pmr::memory_resource* memory) : ties(memory), after(memory) {}
+    explicit member(std::pmr::memory_resource* memory) : links(memory), after(memory) {}
 
     int first_column = 0, column_count = 0;
-    directions held{};  // by what has its place, and by what others are held to in turn
-    std::pmr::vector<int> ties;
+    directions held;  // by what has its place, and by what others are held to in turn
+    std::pmr::vector<link> links;
     std::pmr::vector<int> after;  // others through which it is held
   };
 
@@ -230,10 +236,12 @@ class group_search {
   }
 
   tie& tie_between(const std::array<int, 2>& ends) {
-    const auto count = [this](int end) { return members_[end].ties.size(); };
-    for (const int i : members_[std::ranges::min(ends, {}, count)].ties)
-      if (ties_[i].ends == ends) return ties_[i];
-    for (const int end : ends) members_[end].ties.push_back(static_cast<int>(ties_.size()));
+    const auto count = [this](int end) { return members_[end].links.size(); };
+    for (const link& each : members_[std::ranges::min(ends, {}, count)].links)
+      if (ties_[each.tie()].ends == ends) return ties_[each.tie()];
+    const int side = 2 * static_cast<int>(ties_.size());
+    members_[ends[0]].links.push_back({ends[1], side});
+    members_[ends[1]].links.push_back({ends[0], side + 1});
     return ties_.emplace_back(tie{ends, std::pmr::vector<equation>(&memory_)});
   }
 
@@ -245,22 +253,20 @@ class group_search {
     std::erase_if(changed, [this](int i) { return members_[i].held.count() == 0; });
     for (std::size_t next = 0; next < changed.size(); ++next) {
       const int from = changed[next];
-      for (const int i : members_[from].ties) {
-        const tie& through = ties_[i];
-        const int to = through.ends[1 - through.end_of(from)];
-        if (!pass_on(through, from, to)) continue;
-        members_[to].after.push_back(from);
-        changed.push_back(to);
+      for (const link& each : members_[from].links) {
+        if (!pass_on(from, each)) continue;
+        members_[each.to].after.push_back(from);
+        changed.push_back(each.to);
       }
     }
   }
-  bool pass_on(const tie& through, int from, int to) {
+  bool pass_on(int from, const link& through) {
     bool has_more = false;
     std::vector<equation>& felt = known_;  // by the first, and what the second feels then
     felt.clear();
-    for (const equation& each : through.equations) {
+    for (const equation& each : ties_[through.tie()].equations) {
       auto [near, far] = std::pair(each.first, each.second);
-      if (through.end_of(from) == 1) std::swap(near, far);
+      if (through.end() == 1) std::swap(near, far);
       members_[from].held.take_out_of(near);
       for (const auto& [known, with] : felt) {
         const double part = product(near, known) / product(known, known);
@@ -270,7 +276,7 @@ class group_search {
       if (product(near, near) > least_share)
         felt.push_back({near, far});
       else
-        has_more |= members_[to].held.add(far);
+        has_more |= members_[through.to].held.add(far);
     }
     return has_more;
   }
@@ -303,11 +309,13 @@ class group_search {
 
   // By the one that is further from what has its place, if it can.
   void assign_equations() {
+    met_.resize(2 * ties_.size());
+    ways_.resize(members_.size() + 1);
     const std::vector<int> turns = find_turns();
     let_follow(turns);
     for (const int body : turns)
-      for (const int number : members_[body].ties)
-        for (tie& each = ties_[number]; each.left > 0 && assign_one(each, each.end_of(body));) --each.left;
+      for (const link& each : members_[body].links)
+        for (int& left = ties_[each.tie()].left; left > 0 && assign_one(body, each);) --left;
   }
 
   // What can meet all equations on it, wherever the others go, belongs to no group with them. Then others may
@@ -326,14 +334,13 @@ class group_search {
       const int body = waiting.top().second;
       waiting.pop();
       if (asked[body] == 0 || !can_meet(body, asked[body])) continue;
-      for (const int number : members_[body].ties) {
-        tie& each = ties_[number];
-        const int end = each.end_of(body), count = std::exchange(each.left, 0);
+      for (const link& each : members_[body].links) {
+        const int count = std::exchange(ties_[each.tie()].left, 0);
         if (count == 0) continue;
-        each.met_by[end] += count;
+        met_[each.side] += count;
         freedoms_[body] -= count;
-        for (const int joined : each.ends) asked[joined] -= count;
-        consider(each.ends[1 - end]);
+        for (const int joined : {body, each.to}) asked[joined] -= count;
+        consider(each.to);
       }
     }
   }
@@ -341,9 +348,9 @@ class group_search {
   bool can_meet(int body, int count) const {
     directions felt = members_[body].held;
     const int before = felt.count();
-    for (const int number : members_[body].ties)
-      if (const tie& each = ties_[number]; each.left > 0)
-        for (const equation& next : each.equations) felt.add(each.end_of(body) ? next.second : next.first);
+    for (const link& each : members_[body].links)
+      if (const tie& by = ties_[each.tie()]; by.left > 0)
+        for (const equation& next : by.equations) felt.add(each.end() == 1 ? next.second : next.first);
     return felt.count() - before >= count;
   }
 
@@ -363,54 +370,50 @@ class group_search {
     std::size_t next = 0;
     for (int first = 0; first < count; reach(first++))
       for (; next < turns.size(); ++next)
-        for (const int number : members_[turns[next]].ties)
-          for (const int end : ties_[number].ends) reach(end);
+        for (const link& each : members_[turns[next]].links) reach(each.to);
     return turns;
   }
 
-  bool assign_one(tie& next, int near_end) {
-    for (const int end : {1 - near_end, near_end})
-      if (freedoms_[next.ends[end]] > 0) {
-        --freedoms_[next.ends[end]];
-        ++next.met_by[end];
+  bool assign_one(int body, const link& next) {
+    const int other_side = next.side ^ 1;
+    for (const auto& [end, side] : {std::pair(next.to, other_side), std::pair(body, next.side)})
+      if (freedoms_[end] > 0) {
+        --freedoms_[end];
+        ++met_[side];
         return true;
       }
-    return make_room(next);
+    const int with_room = make_room(ties_[next.tie()].ends);
+    if (with_room == none) return false;
+    ++met_[with_room == body ? next.side : other_side];
+    return true;
   }
 
-  // Along the bodies that could leave an equation to another one.
-  bool make_room(tie& next) {
-    ways_.clear();
-    for (const int body : next.ends) reach(body, none, none);
-    for (int from = 0; from < std::ssize(ways_); ++from) {
-      const int body = ways_[from].body;
-      for (const int number : members_[body].ties) {
-        const tie& other = ties_[number];
-        const int end = other.end_of(body);
-        if (other.met_by[end] == 0 || !reach(other.ends[1 - end], number, from)) continue;
-        ++next.met_by[next.end_of(take_over())];
-        for (const way& each : ways_) is_full_[each.body] = false;
-        return true;
+  // Along the bodies that could leave an equation to another one. Answers which of the two has room then;
+  // none where neither these nor all in their reach will ever have any.
+  int make_room(const std::array<int, 2>& ends) {
+    int count = 0;
+    for (const int body : ends)
+      if (!std::exchange(is_full_[body], true)) ways_[count++] = {body, none, none};  // full for now: seen
+    for (int from = 0; from < count; ++from)
+      for (const link& each : members_[ways_[from].body].links) {
+        // Whether a way is new can't be foreseen, and asking would take longer than to write it down.
+        const bool is_new = (met_[each.side] > 0) & !is_full_[each.to];
+        ways_[count] = {each.to, each.side, from};
+        count += is_new;
+        is_full_[each.to] |= is_new;
+        if (!(is_new & (freedoms_[each.to] > 0))) continue;
+        for (const way& seen : std::span(ways_).first(count)) is_full_[seen.body] = false;
+        return take_over(ways_[count - 1]);
       }
-    }
-    return false;  // and none of these will ever have room
+    return none;
   }
-  // True when the body has room.
-  bool reach(int body, int by, int from) {
-    if (is_full_[body]) return false;
-    is_full_[body] = true;  // for now, seen
-    ways_.push_back({body, by, from});
-    return freedoms_[body] > 0;
-  }
-  // Each body on the last way takes an equation from the one before. Returns the first, which has room then.
-  int take_over() {
-    const way* at = &ways_.back();
-    --freedoms_[at->body];
-    for (; at->by != none; at = &ways_[at->from]) {
-      tie& moved = ties_[at->by];
-      const int end = moved.end_of(at->body);
-      ++moved.met_by[end];
-      --moved.met_by[1 - end];
+  // Each body on the way takes an equation from the one before. Answers the first, which has room then.
+  int take_over(const way& last) {
+    --freedoms_[last.body];
+    const way* at = &last;
+    for (; at->from != none; at = &ways_[at->from]) {
+      --met_[at->side];
+      ++met_[at->side ^ 1];
     }
     return at->body;
   }
@@ -425,11 +428,8 @@ class group_search {
   int find_next_before(visit& now) const {
     const member& here = members_[now.body];
     if (now.next < here.after.size()) return here.after[now.next++];
-    while (now.next < here.after.size() + here.ties.size()) {
-      const tie& by = ties_[here.ties[now.next++ - here.after.size()]];
-      const int end = by.end_of(now.body);
-      if (by.met_by[end] > 0) return by.ends[1 - end];
-    }
+    while (now.next < here.after.size() + here.links.size())
+      if (const link& each = here.links[now.next++ - here.after.size()]; met_[each.side] > 0) return each.to;
     return none;
   }
 
@@ -485,7 +485,8 @@ class group_search {
   std::vector<equation> known_;  // of those that are looked through
   std::vector<double> units_;    // of the columns
   std::vector<int> freedoms_;    // of each body that no equation takes yet
-  std::vector<char> is_full_;    // and none in its reach has one
+  std::vector<int> met_;         // equations of each tie by each of its ends
+  std::vector<char> is_full_;    // of each body: none in its reach has a freedom left
   std::vector<way> ways_;
   std::vector<int> turns_, lowest_;  // in which each was reached, and the first one that it leads back to
   int turn_count_ = 0;
