@@ -98,11 +98,11 @@ class descent {
       if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
       if (after < before) {
         last_damping_ = damping_;
-        half_square_ = half_square();
+        half_square_ = after;
         const double left = half_square_ / before;
         damping_ = std::max(least_damping_, damping_ * shrunk(left));
         if (keeps_matrix_ ? half_square_ < nearly_straight * before : is_last_near(before)) go_on();
-        return half_square_ < (is_there() ? clearly : slightly) * before;
+        return half_square_ < clearly * before || (half_square_ < slightly * before && !is_there());
       }
       system_.restore(before_step_);
       if (is_large_) damping_ = std::max(damping_, much_less * last_damping_);
