@@ -147,7 +147,7 @@ class joint_search {
   // none comes earlier next time, and of a few each looks longer. At last some ties needn't hold.
   bool place_one_by_one() {
     if (!is_far_) return false;
-    if (place_beside_standing()) return true;
+    if (find_beside_standing()) return true;
     if (take_sides_one_by_one()) return come_near(), true;
     const HXL3_kept_state sides_taken(linked_);
     const std::ptrdiff_t left_out = count_unmet();
@@ -217,34 +217,44 @@ class joint_search {
     if (linked_.bodies.size() > few_bodies) return some;
     return do_most_fit(linked_) ? for_few : most;
   }
-  // Where some stand right as they were drawn, those that don't belong beside them.
-  bool place_beside_standing() {
+  // Where some stand right as they were drawn, those that don't belong beside them. A search of its own: in
+  // vain, it leaves nothing behind.
+  bool find_beside_standing() const {
     if (linked_.bodies.size() <= few_bodies) return false;
+    HXL3_trial beside_standing(linked_);
+    joint_search search(linked_, from::start, descents_, may_turn_over_);
+    return beside_standing.keep(search.place_beside_standing());
+  }
+  bool place_beside_standing() {
     go_to_start();
     HXL3_linked_bodies standing = HXL3_find_standing_bodies(linked_);
     if (standing.bodies.empty()) return false;
     standing_.insert(standing.bodies.begin(), standing.bodies.end());
     may_stay_.insert(linked_.bodies.begin(), linked_.bodies.end());
-    const bool is_found = place_beside_each_other(false, std::move(standing));
-    may_stay_.clear();
-    standing_.clear();
-    earlier_.clear();
-    return is_found;
+    return place_beside_each_other(false, std::move(standing));
   }
   bool stays(const HXL3_g_node* body) const {
     return may_stay_.contains(body) && body->geometry->step_motion().is_identity();
   }
   bool place_beside_each_other(bool may_leave_out, HXL3_linked_bodies some = {}) {
     constexpr std::ptrdiff_t most_times = 5;  // who finds none so often mostly contradicts others
+    // Beside those that stand ever more soon find theirs, or hardly any will.
+    constexpr std::size_t most_without_more = 10;
+    const std::size_t most_times_back = standing_.empty() ? linked_.bodies.size() : most_without_more;
     go_to_start();
     some.radii = linked_.radii;
     bodies_left left(linked_.bodies.begin(), linked_.bodies.end());
     for (HXL3_g_node* body : some.bodies) left.erase(body);
+    std::size_t fewest_left = left.size();
     for (std::size_t times_back = 0; !left.empty();) {
       const HXL3_linked_bodies next = take_next(left);
       if (place_beside(some, next, may_leave_out)) continue;
       HXL3_g_node& body = *next.bodies.front();
-      const bool is_in_vain = times_back++ == linked_.bodies.size() || times_without_place(body) > most_times;
+      if (!standing_.empty() && left.size() < fewest_left) {
+        fewest_left = left.size();
+        times_back = 0;
+      }
+      const bool is_in_vain = times_back++ == most_times_back || times_without_place(body) > most_times;
       if (linked_.bodies.size() <= few_bodies || is_in_vain) return false;
       take_back_around(body, some, left);
     }
