@@ -73,7 +73,7 @@ class least_motion {
         if (std::exchange(counted[body_of_[column]], &each) != &each) ++ties_[body_of_[column]];
   }
 
-  HXL3_iteration_end run(std::initializer_list<kind> kinds) {
+  HXL3_iteration_end run(std::initializer_list<kind> kinds, bool tries_again) {
     if (!system_.evaluate()) return HXL3_iteration_end::undefined;
     if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
     system_.save(start_);
@@ -82,7 +82,7 @@ class least_motion {
     const bool has_turned = turn_first();
     give_weights();
     const HXL3_iteration_end end = move(kinds);
-    if (end != HXL3_iteration_end::stuck || !has_turned) return end;
+    if (end != HXL3_iteration_end::stuck || !has_turned || !tries_again) return end;
     // It may have turned away from its place.
     start_ = drawn;
     system_.restore(start_);
@@ -372,10 +372,10 @@ class least_motion {
 };
 
 HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                       std::initializer_list<kind> kinds) {
+                       std::initializer_list<kind> kinds, bool tries_again = true) {
   HXL3_group_places start;
   system.save(start);
-  const HXL3_iteration_end end = least_motion(system, normal).run(kinds);
+  const HXL3_iteration_end end = least_motion(system, normal).run(kinds, tries_again);
   std::ranges::fill(normal.weights(), 1.0);
   if (end != HXL3_iteration_end::solved || HXL3_keep_radii(system, normal)) return end;
   system.restore(start);
@@ -404,6 +404,9 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
 
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::shift, kind::turn, kind::size});
+}
+HXL3_iteration_end HXL3_move_less(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::shift, kind::turn, kind::size}, false);
 }
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::shift});

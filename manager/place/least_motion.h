@@ -7,6 +7,8 @@
 // of that is found, everything is as it was. It may be asked for shifts alone.
 HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
 HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal);
+// The same where another solution is known, and only a nearer one is worth something: it is tried once.
+HXL3_iteration_end HXL3_move_less(HXL3_equation_system& system, HXL3_normal_equations& normal);
 
 // Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
 // that. The system is evaluated before and after.

@@ -1,6 +1,7 @@
 #include "place/local_change.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "foundation/thresholds.h"
@@ -61,7 +62,7 @@ double greatest_gap(const HXL3_equation_system& system, double size) {
 }
 
 // As far as the equations are linear. That is soon told.
-bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& normal, double most_left) {
   std::vector<double> step(system.column_count());
   normal.read(system);
   normal.solve(HXL3_damping, step);
@@ -71,7 +72,7 @@ bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& norma
     before += each.residual * each.residual;
     after += rest * rest;
   }
-  return after <= HXL3_slight * before;
+  return after <= most_left * before;
 }
 
 using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
@@ -89,7 +90,10 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     }
     HXL3_add_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    if (!system.evaluate() || greatest_gap(system, size) > most_way || !can_be_met(system, normal)) return {};
+    // Where another way is known, none was ever found nearer that leaves more of the squares.
+    const double most_left = std::isfinite(most_way) ? 1e-3 : HXL3_slight;
+    if (!system.evaluate() || greatest_gap(system, size) > most_way || !can_be_met(system, normal, most_left))
+      return {};
     if (move(system, normal) != HXL3_iteration_end::solved) return {};
     system.commit();
   }
@@ -118,6 +122,6 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
   const neighbourhood around(unmet, may_move, counts, HXL3_few);
   if (around.bodies.empty() || around.is_crowded()) return {};
   // What hangs on more than these would rather be taken along than make one of them turn.
-  return correct(around, size, most_way,
-                 around.bodies.size() < HXL3_few ? HXL3_move_least : HXL3_shift_least);
+  if (around.bodies.size() >= HXL3_few) return correct(around, size, most_way, HXL3_shift_least);
+  return correct(around, size, most_way, std::isfinite(most_way) ? HXL3_move_less : HXL3_move_least);
 }
