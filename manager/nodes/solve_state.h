@@ -20,7 +20,7 @@ class HXL3_status_history {
  public:
   Status current{};
 
-  // No evaluation has judged it yet, at least not with its present value.
+  // No evaluation has judged it yet.
   bool is_new() const { return current == Status{}; }
 
   void accept() { initial_ = previous_ = current; }
