@@ -102,10 +102,6 @@ struct told_data : HXL3_geometry_data {
   }
 };
 
-// A ring without a tube and an ellipse without a breadth have no normals. As thick as the resolution, which
-// nobody sees, they are what others touch like any other.
-double visible_breadth(double minor_radius) { return std::max(minor_radius, HXL3_linear_resolution()); }
-
 // Where there are several questions, braces keep them in this order.
 HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) {
   using namespace HXL3_frustum;
@@ -124,7 +120,8 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
     case HXL3_g_node_type::torus: {
       const torus t = HXL3_torus_data(geometry);
       told_data result{t.centre, t.axis, t.major_radius};
-      result.minor_radius = visible_breadth(t.minor_radius);
+      // Without a tube it has no normals. As thick as the resolution, which nobody sees, it can be touched.
+      result.minor_radius = std::max(t.minor_radius, HXL3_linear_resolution());
       return result;
     }
     case HXL3_g_node_type::cone: {
@@ -138,7 +135,7 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
       const ellipse e = HXL3_ellipse_data(geometry);
       told_data result{e.centre, e.axis, e.major_radius};
       result.reference = e.major_axis;
-      result.minor_radius = visible_breadth(e.minor_radius);
+      result.minor_radius = e.minor_radius;
       return result;
     }
     case HXL3_g_node_type::set: {
