@@ -100,8 +100,9 @@ bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const auto has_no_direction = [](const HXL3_geometry& g) {
+    if (!g.has_direction()) return false;
     const HXL3_dir_3d& drawn = g.source_data().direction;
-    return g.has_direction() && !(dot(drawn, drawn) > 0.5);  // or it is no number
+    return !(dot(drawn, drawn) > 0.5);  // or it is no number
   };
   if (d.variable_link || d.dimension_data()->surface_orientation() || has_no_direction(g1) ||
       has_no_direction(g2) || g1.n_parameters() > 0 || g2.n_parameters() > 0)

@@ -38,6 +38,7 @@ class direct_placement {
   direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose,
                    HXL3_choices* choices = nullptr)
       : body_(body), set_(body.as_set_g_node()), may_be_loose_(may_be_loose), choices_(choices) {
+    turns_.reserve(constraint_count);
     places_.reserve(constraint_count + 1);
   }
 
@@ -120,24 +121,24 @@ class direct_placement {
       return !set_ && each.turns && each.is_on(kind::line);
     };
     const auto held = std::ranges::find_if(places_, leads_through);
-    std::pmr::vector<HXL3_meeting> places(&memory_);
+    std::pmr::vector<goal> places(&memory_);
     places.reserve(places_.size() + 1);
+    for (const HXL3_meeting& told : places_) {
+      goal& each = places.emplace_back(told.place, told.distance, told.way_apart);
+      HXL3_held_place& place = each.place;
+      if (told.turns) place.direction = HXL3_rotate_direction(turn, place.direction);
+      place.way = told.to - motion.apply_to_point(told.from);
+      if (told.leaning) find_place(told, each, turn, held == places_.end() ? nullptr : &*held);
+      if (place.on == kind::plane)
+        place.way += (told.turns ? -each.distance : each.distance) * place.direction;
+    }
     if (const int ways = body_.geometry->n_position_dof(); !set_ && ways < 3) {  // it stays along itself
       const HXL3_dir_3d along = HXL3_rotate_direction(turn, body_.geometry->direction());
-      places.push_back({{ways == 1 ? kind::line : kind::plane, along, {}}});
-    }
-    for (const HXL3_meeting& told : places_) {
-      HXL3_meeting& each = places.emplace_back(told);
-      HXL3_held_place& place = each.place;
-      if (each.turns) place.direction = HXL3_rotate_direction(turn, place.direction);
-      place.way = each.to - motion.apply_to_point(each.from);
-      if (each.leaning) find_place(each, turn, held == places_.end() ? nullptr : &*held);
-      if (place.on == kind::plane)
-        place.way += (each.turns ? -each.distance : each.distance) * place.direction;
+      places.emplace_back(HXL3_held_place{ways == 1 ? kind::line : kind::plane, along, {}});
     }
 
-    const HXL3_transform_3d before = body_.geometry->current_transform();
-    if (std::ranges::any_of(places, &HXL3_meeting::is_around)) {
+    if (std::ranges::any_of(places, &goal::is_around)) {
+      const HXL3_transform_3d before = body_.geometry->current_transform();
       move(motion);
       const HXL3_vec_3d from = body_.geometry->current_transform().translation;
       const HXL3_placed found = shift_around(places);
@@ -150,8 +151,8 @@ class direct_placement {
       }
     } else {
       HXL3_shift shift(HXL3_hardly_crossing);
-      for (const HXL3_meeting& each : places) shift.go_to(each.place);
-      const auto is_reached = [&](const HXL3_meeting& each) { return each.place.is_reached_by(shift.way()); };
+      for (const goal& each : places) shift.go_to(each.place);
+      const auto is_reached = [&](const goal& each) { return each.place.is_reached_by(shift.way()); };
       if (!may_be_loose_ && !shift.is_held()) return HXL3_placed::loose;
       if (!std::ranges::all_of(places, is_reached)) {
         if (is_turn_known ? are_clearly_missed(places, shift.way()) : are_heights_apart(places))
@@ -176,6 +177,15 @@ class direct_placement {
   }
 
  private:
+  // Where a place of the body shall be when that has turned: there, or at a distance.
+  struct goal {
+    HXL3_held_place place;
+    double distance = 0.0;
+    HXL3_vec_3d way_apart = {};
+
+    bool is_around() const { return place.on != kind::plane && !HXL3_is_zero_length(distance); }
+  };
+
   bool read(HXL3_d_node& d) {
     if (d.joins_evaluated_axes()) return read_axes(d, ends_of(d));
     if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
@@ -268,34 +278,35 @@ class direct_placement {
 
   // As soon as it is known how both lie. Lines that lean pass each other as if in two planes: on a known side
   // where the one that moves leads through a known place.
-  void find_place(HXL3_meeting& each, const HXL3_rotation& turn, const HXL3_meeting* held) const {
+  void find_place(const HXL3_meeting& told, goal& each, const HXL3_rotation& turn,
+                  const HXL3_meeting* held) const {
     HXL3_held_place& wider = each.place;
-    const HXL3_dir_3d other = each.turns ? *each.leaning : HXL3_rotate_direction(turn, *each.leaning);
+    const HXL3_dir_3d other = told.turns ? *told.leaning : HXL3_rotate_direction(turn, *told.leaning);
     HXL3_dir_3d normal;
     const double sine = normalise(cross(wider.direction, other), normal);
     if (wider.on == kind::plane) {
-      each.distance -= sine * each.rim;
+      each.distance -= sine * told.rim;
     } else if (sine > HXL3_hardly_crossing) {
-      const HXL3_vec_3d way = held ? each.to - held->to : wider.way;  // to the known one
-      const bool is_behind = (dot(way, normal) < 0.0) == each.turns;
+      const HXL3_vec_3d way = held ? told.to - held->to : wider.way;  // to the known one
+      const bool is_behind = (dot(way, normal) < 0.0) == told.turns;
       const bool is_other = !held && !HXL3_is_zero_length(each.distance) && turns_.takes_other_way();
       wider = {kind::plane, oriented(is_behind != is_other, normal), wider.way};
     }
   }
 
   // By more than what holds least can add to rounding: no other shift leads to all of them.
-  static bool are_clearly_missed(std::span<const HXL3_meeting> places, const HXL3_vec_3d& shift) {
-    return std::ranges::any_of(places, [&shift](const HXL3_meeting& each) {
+  static bool are_clearly_missed(std::span<const goal> places, const HXL3_vec_3d& shift) {
+    return std::ranges::any_of(places, [&shift](const goal& each) {
       return each.place.on == kind::plane &&
              std::abs(dot(each.place.way - shift, each.place.direction)) > clearly();
     });
   }
   // Along a told direction, where no turn about it changes them.
-  bool are_heights_apart(std::span<const HXL3_meeting> places) const {
+  bool are_heights_apart(std::span<const goal> places) const {
     if (told_turns_ == 0) return false;
     const HXL3_dir_3d& along = turns_.axis()->to;
     std::optional<double> first;
-    for (const HXL3_meeting& each : places) {
+    for (const goal& each : places) {
       if (each.place.on != kind::plane || !parallel(each.place.direction, along)) continue;
       const double height = dot(each.place.way, along);
       if (std::abs(height - first.value_or(height)) > clearly()) return true;
@@ -306,9 +317,9 @@ class direct_placement {
   static double clearly() { return HXL3_hardly_crossing * HXL3_current_globals().model_size; }
 
   // Where little is missing, a turn may lead there sooner.
-  static bool leads_far(const HXL3_vec_3d& way, std::span<const HXL3_meeting> places) {
+  static bool leads_far(const HXL3_vec_3d& way, std::span<const goal> places) {
     double missing = 0.0;
-    for (const HXL3_meeting& each : places) {
+    for (const goal& each : places) {
       const HXL3_held_place& place = each.place;
       const double from = place.on == kind::plane  ? dot(place.way, place.direction)
                           : place.on == kind::line ? length(cross(place.way, place.direction))
@@ -319,8 +330,10 @@ class direct_placement {
   }
 
   bool read_place(HXL3_d_node& d, const ends& both) {
-    if (d.implies_equal_radii()) return read_same_round(both);
-    if (d.is_radius_coincidence() && d.is_circle_on_plane_or_sphere()) return read_section(both);
+    const bool are_round = both.moving.has_declared_radius() && both.known.has_declared_radius();
+    if (are_round && d.implies_equal_radii()) return read_same_round(both);
+    const bool count_radii = are_round && d.is_radius_coincidence();
+    if (count_radii && d.is_circle_on_plane_or_sphere()) return read_section(both);
     const auto has_place = [&d](const HXL3_g_node* end) { return HXL3_place_parameter_count(d, *end) > 0; };
     const bool touches_in_plane = d.is_dimension(HXL3_TANGENT) && d.common_plane();
     if (!touches_in_plane && (has_place(d.g_node_1()) || has_place(d.g_node_2())))
@@ -335,21 +348,21 @@ class direct_placement {
     if (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) {
       if (!read_distance(d, distance)) return false;
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
-    } else if (!d.is_coincident_or_concentric() || d.is_radius_coincidence()) {
+    } else if (!d.is_coincident_or_concentric() || count_radii) {
       return false;
     } else if (!d.is_concentric() && !d.is_circle_on_plane_or_sphere()) {
       distance = g1.radius_or_none() + g2.radius_or_none();
       if (wider.is_plane()) distance *= d.side_ahead_of(wider_end);
     }
     const kind on = wider.is_plane() || wall ? kind::plane : wider.has_axis() ? kind::line : kind::point;
-    HXL3_meeting found{{on, wall ? wall->normal : both.direction_of_wider(turns), {}},
+    places_.push_back({{on, wall ? wall->normal : both.direction_of_wider(turns), {}},
                        turns,
                        distance,
                        both.moving.position(),
                        both.known.position(),
-                       d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))};
-    if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel()) found.leaning = both.own;
-    places_.push_back(found);
+                       d.way_apart_from(*(both.is_second ? d.g_node_1() : d.g_node_2()))});
+    if (on == kind::line && breadth(g1) == breadth(g2) && !d.implies_parallel())
+      places_.back().leaning = both.own;
     return true;
   }
 
@@ -533,10 +546,10 @@ class direct_placement {
   }
 
   // To where its distances meet: by Newton's method, since these aren't straight.
-  HXL3_placed shift_around(std::span<const HXL3_meeting> places) {
+  HXL3_placed shift_around(std::span<const goal> places) {
     std::vector<HXL3_offset_surface> surfaces;
     surfaces.reserve(places.size());
-    for (const HXL3_meeting& each : places) {
+    for (const goal& each : places) {
       const HXL3_ray_3d core(each.place.way, each.place.direction);
       surfaces.push_back(each.place.on == kind::plane
                              ? HXL3_offset_surface::from(HXL3_pla_3d(core.point, core.direction), 0.0)

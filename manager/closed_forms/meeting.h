@@ -41,7 +41,6 @@ struct HXL3_meeting {
   }
   // How far it is depends on a direction that has to be known first.
   bool is_on_rim() const { return place.on == HXL3_g_node_type::plane && leaning; }
-  bool is_around() const { return place.on != HXL3_g_node_type::plane && !HXL3_is_zero_length(distance); }
   bool is_along(const HXL3_turn& turn) const {
     return parallel(place.direction, turns ? turn.from : turn.to);
   }

@@ -7,29 +7,28 @@
 
 #include "foundation/thresholds.h"
 
+void HXL3_told_turns::add(const HXL3_turn& turn) {
+  is_complete_ = is_complete_ || directions_ < 2 ||
+                 (!turns_.empty() && length(::cross(turn.to, turns_.front().to)) > HXL3_hardly_crossing);
+  turns_.push_back(turn);
+  settled_.reset();
+}
+
 bool HXL3_told_turns::settle_senses() {
-  const auto lead_there = [](std::span<const HXL3_turn> turns) {
-    const HXL3_rotation turn = HXL3_find_rotation(turns);
-    return std::ranges::all_of(turns, [&turn](const HXL3_turn& each) {
-      return equal(HXL3_rotate_direction(turn, each.from), each.to);
+  const std::span<HXL3_turn> turns = turns_;
+  const auto lead_there = [&](std::size_t count) {
+    settled_ = HXL3_find_rotation(turns.first(count));
+    return std::ranges::all_of(turns.first(count), [this](const HXL3_turn& each) {
+      return equal(HXL3_rotate_direction(*settled_, each.from), each.to);
     });
   };
-  const std::span<HXL3_turn> turns = turns_;
-  if (turns.size() < 2 || lead_there(turns)) return true;
+  if (turns.size() < 2 || lead_there(turns.size())) return true;
   std::ranges::stable_sort(turns, std::greater(), [](const HXL3_turn& each) {
     return each.may_look_back ? dot(each.from, each.to) : 2.0;
   });
   for (std::size_t i = 1; i < turns.size(); ++i)
-    if (turns[i].may_look_back && !lead_there(turns.first(i + 1))) turns[i].to = -turns[i].to;
-  return lead_there(turns);
-}
-
-bool HXL3_told_turns::is_complete() const {
-  if (directions_ < 2) return directions_ == 0 || !turns_.empty();
-  const auto leads_across = [this](const HXL3_turn& each) {
-    return length(::cross(each.to, turns_.front().to)) > HXL3_hardly_crossing;
-  };
-  return std::ranges::any_of(turns_, leads_across);
+    if (turns[i].may_look_back && !lead_there(i + 1)) turns[i].to = -turns[i].to;
+  return lead_there(turns.size());
 }
 
 bool HXL3_told_turns::tell_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const {
@@ -59,6 +58,7 @@ bool HXL3_told_turns::follow_leans(bool may_be_loose) {
   }
   if (!may_be_loose || !lead_far_from(before)) return true;
   turns_.erase(turns_.begin() + told, turns_.end());
+  is_complete_ = false;
   return false;
 }
 
@@ -96,7 +96,7 @@ bool HXL3_told_turns::lead_far_from(const HXL3_rotation& turn) const {
   return std::atan2(way.sine, way.cosine) > HXL3_close_by * missing + HXL3_angular_resolution();
 }
 
-// The first turn is made in any case.
+// The first turn is made in any case, and so are those that have been settled.
 bool HXL3_told_turns::are_met_by(const HXL3_rotation& turn) const {
   const auto leads_there = [&turn](const HXL3_turn& each) {
     return equal(HXL3_rotate_direction(turn, each.from), each.to);
@@ -105,6 +105,6 @@ bool HXL3_told_turns::are_met_by(const HXL3_rotation& turn) const {
     return std::abs(dot(turn * each.from, each.along) - each.reach) <=
            HXL3_angular_resolution() * length(each.along) + HXL3_linear_resolution();
   };
-  return std::ranges::all_of(turns_ | std::views::drop(1), leads_there) &&
+  return (settled_ || std::ranges::all_of(turns_ | std::views::drop(1), leads_there)) &&
          std::ranges::all_of(leans_, leads_as_far);
 }

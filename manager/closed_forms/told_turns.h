@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <memory_resource>
 #include <optional>
 #include <span>
@@ -21,9 +22,14 @@ class HXL3_told_turns {
 
   // A single geometry has only one direction, or none.
   HXL3_told_turns(int directions, std::pmr::memory_resource& memory, HXL3_choices* choices)
-      : directions_(directions), choices_(choices), turns_(&memory), leans_(&memory) {}
+      : directions_(directions),
+        choices_(choices),
+        turns_(&memory),
+        leans_(&memory),
+        is_complete_(directions == 0) {}
 
-  void add(const HXL3_turn& turn) { turns_.push_back(turn); }
+  void reserve(std::size_t turns) { turns_.reserve(turns); }
+  void add(const HXL3_turn& turn);
   void add(const lean& told) { leans_.push_back(told); }
   // Three faces that were drawn like a mirror image can't all look the way that they did. Those keep it that
   // are nearest to it. False when some contradict each other all the same.
@@ -37,9 +43,9 @@ class HXL3_told_turns {
   std::span<const HXL3_turn> turns() const { return turns_; }
   std::span<const lean> leans() const { return leans_; }
   bool tell_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const;
-  bool cross() const;        // the leans, so that they tell of more than one way
-  bool is_complete() const;  // no turn is left that would change anything
-  HXL3_rotation rotation() const { return HXL3_find_rotation(turns_); }
+  bool cross() const;                                // the leans, so that they tell of more than one way
+  bool is_complete() const { return is_complete_; }  // no turn is left that would change anything
+  HXL3_rotation rotation() const { return settled_ ? *settled_ : HXL3_find_rotation(turns_); }
   bool are_met_by(const HXL3_rotation& turn) const;
   bool takes_other_way() const { return choices_ && choices_->takes_other(); }
 
@@ -51,4 +57,6 @@ class HXL3_told_turns {
   HXL3_choices* const choices_;  // none where only the nearest place counts
   std::pmr::vector<HXL3_turn> turns_;
   std::pmr::vector<lean> leans_;
+  bool is_complete_;
+  std::optional<HXL3_rotation> settled_;  // leads all of them there
 };

@@ -26,14 +26,23 @@ bool HXL3_held_place::is_reached_by(const HXL3_vec_3d& shift) const {
 }
 
 void HXL3_shift::go_to(const HXL3_held_place& place) {
-  const auto close_gap = [&](const HXL3_dir_3d& along) { reach(along, dot(along, place.way)); };
-  if (place.on == HXL3_g_node_type::plane) return close_gap(place.direction);
-  HXL3_dir_3d e1 = HXL3_dir_3d::x_axis(), e2 = HXL3_dir_3d::y_axis();
-  const bool is_on_line = place.on == HXL3_g_node_type::line;
-  if (is_on_line) complete_frame(place.direction, e1, e2);
-  close_gap(e1);
-  close_gap(e2);
-  if (!is_on_line) close_gap(HXL3_dir_3d::z_axis());
+  if (is_held()) return;
+  if (place.on == HXL3_g_node_type::plane) return reach(place.direction, dot(place.direction, place.way));
+  if (place.on != HXL3_g_node_type::line) {
+    way_ += free_part(place.way - way_);
+    held_count_ = 3;
+    return;
+  }
+  HXL3_dir_3d e1, e2;
+  complete_frame(place.direction, e1, e2);
+  if (held_count_ == 0) {
+    way_ = place.way - dot(place.way, place.direction) * place.direction;
+    held_ = {e1, e2};
+    held_count_ = 2;
+    return;
+  }
+  reach(e1, dot(e1, place.way));
+  reach(e2, dot(e2, place.way));
 }
 
 void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {
@@ -47,6 +56,7 @@ void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {
 }
 
 HXL3_vec_3d HXL3_shift::free_part(HXL3_vec_3d of) const {
+  if (is_held()) return {};
   for (int i = 0; i < held_count_; ++i) of -= dot(of, held_[i]) * held_[i];
   return of;
 }
