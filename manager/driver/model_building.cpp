@@ -289,7 +289,7 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
 // Nothing that was solved rests on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
-  return is_unconstrained(g) && (!g.set_entry || !g.is_fixed());
+  return is_unconstrained(g) && (!g.set_entry || !g.is_itself_fixed);
 }
 
 }  // namespace

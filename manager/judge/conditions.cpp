@@ -120,7 +120,7 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
   return found.all();
 }
 
-std::vector<double> HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints) {
+HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints) {
   std::map<int, HXL3_v_node*> beside;  // by their numbers
   for (HXL3_basic_g_node* node : HXL3_nodes_at(constraints)) {
     HXL3_g_node* const body = node->as_any_g_node();
@@ -133,15 +133,14 @@ std::vector<double> HXL3_asked_beside(const std::vector<HXL3_v_node*>& constrain
     });
   }
   for (const HXL3_v_node* v : constraints) beside.erase(v->number);
-  std::vector<double> found;
+  HXL3_asked_there found;
   for (const auto& [number, v] : beside) {
     double value = 0.0;
     if (const HXL3_r_node* r = v->as_r_node())
       value = r->required_value();
     else if (!v->variable_link)
       v->as_d_node()->stated_value(value);
-    found.insert(found.end(),
-                 {static_cast<double>(number), value, static_cast<double>(HXL3_nodes_at(*v).size())});
+    found.emplace(number, std::pair(value, HXL3_nodes_at(*v).size()));
   }
   return found;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+#include <utility>
 #include <vector>
 
 class HXL3_v_node;
@@ -8,5 +10,6 @@ class HXL3_v_node;
 // who is fixed, and on which sides they lie. It is the same wherever a body is led. Where it can't be told,
 // it isn't equal to itself.
 std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints);
-// What others ask of the bodies that these join.
-std::vector<double> HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints);
+// What others ask of the bodies that these join, by their numbers: the value, and how many they join.
+using HXL3_asked_there = std::map<int, std::pair<double, std::size_t>>;
+HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints);

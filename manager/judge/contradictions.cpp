@@ -514,7 +514,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (is_out(*v)) continue;  // with its group
     others.constraints.insert(others.constraints.begin(), v);
     if (HXL3_does_hold(v)) continue;
-    std::vector<HXL3_v_node*> contradicting = HXL3_find_impossible(*v, others, are_many);
+    auto [contradicting, is_without_others] = HXL3_find_impossible(*v, others, are_many);
     // The few around it may have gone to where others can't follow.
     if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
       contradicting = HXL3_find_opposed(others);
@@ -529,6 +529,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (take_up(std::move(contradicting), *wrong, linked)) {
       has_found = true;
       found_.back().is_final = are_asked_again;
+      found_.back().is_without_others = is_without_others;
     }
     leave_out_known(others);
   }
@@ -612,7 +613,14 @@ void HXL3_contradictions::remember() {
 
 bool HXL3_contradictions::still_stands(const contradiction& known) const {
   if (!known.is_told() || std::ranges::all_of(known.few, HXL3_does_hold)) return false;
-  if (std::ranges::equal(known.asked_beside, HXL3_asked_beside(known.few), HXL3_equal_lengths) &&
+  const auto was_there = [&known](const auto& asked) {
+    const auto before = known.asked_beside.find(asked.first);
+    return before != known.asked_beside.end() && before->second.second == asked.second.second &&
+           HXL3_equal_lengths(before->second.first, asked.second.first);
+  };
+  const HXL3_asked_there beside = HXL3_asked_beside(known.few);
+  const bool may_be_less = known.is_without_others || beside.size() == known.asked_beside.size();
+  if (may_be_less && std::ranges::all_of(beside, was_there) &&
       std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))
     return true;
   return is_found_again(known);
@@ -669,6 +677,8 @@ void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
   std::erase_if(found_, [&](const contradiction& each) {
     if (!contains(each.few, &ending)) return false;
     for (HXL3_v_node* v : each.few) changes.note(*v);
+    for (HXL3_basic_g_node* node : HXL3_nodes_at(*each.out.front()))
+      if (node == each.node) changes.note(*node);
     return true;
   });
 }

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "judge/conditions.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/node_lists.h"
@@ -61,15 +62,16 @@ class HXL3_contradictions {
     HXL3_basic_g_node* node = nullptr;    // that is to blame
     std::vector<HXL3_v_node*> out = {};   // needn't hold: one of them, with all that say the same
     std::vector<double> conditions = {};  // when it was told; empty before
-    std::vector<double> asked_beside = {};
+    HXL3_asked_there asked_beside = {};
     bool is_from_this_look = true;  // such also tell who is wrong
     bool is_final = false;          // what it leaves out was asked again in vain
+    bool is_without_others = true;  // they have no place whatever else is asked
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }
     void leave_out(HXL3_v_node& v);
   };
-  // What is asked beside it may be different, if that has found its place nevertheless.
+  // Less may be asked beside it, or something different that has found its place nevertheless.
   bool still_stands(const contradiction& known) const;
   bool is_found_again(const contradiction& known) const;
   void begin_look();

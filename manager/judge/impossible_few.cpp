@@ -291,23 +291,23 @@ void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told. With a
 // start, all haven't been placed together yet.
-constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
-                         bool is_one_of_many, const HXL3_kept_state* start) {
+HXL3_impossible find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
+                             bool is_one_of_many, const HXL3_kept_state* start) {
   if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
-  if (is_one_of_many && ring.constraints.size() > quickly) return few;
+  if (is_one_of_many && ring.constraints.size() > quickly) return {few};
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined, start)) return {};
   constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
-  if (some.size() > most_reduced) return few;
+  if (some.size() > most_reduced) return {few};
   leave_out_needless(some, unmet, ring);
   few = some;
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
   if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
-  if (some.size() > most_reduced) return few;
+  if (some.size() > most_reduced) return {few};
   if (some.size() > enough) leave_out_needless(some, unmet, ring);
-  return some;
+  return {some, true};
 }
 
 // Where all others hold. They may still have another place with it.
@@ -350,29 +350,30 @@ bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
          !is_end_drawn_behind(*missed.front(), linked);
 }
 
-constraints HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many) {
+HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
+                                     bool is_one_of_many) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
   const HXL3_linked_bodies bodies = ring.with_numbers();
-  if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return known;
-  if (constraints open = HXL3_find_open_ring(unmet, ring); !open.empty()) return open;
+  if (constraints known = HXL3_find_certainly_impossible(unmet, ring); !known.empty()) return {known, true};
+  if (constraints open = HXL3_find_open_ring(unmet, ring); !open.empty()) return {open, true};
   if (close_ring(unmet, linked)) return {};
   const HXL3_kept_state start(all);
   constraints few = find_shortest_ring(unmet, ring);
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
   if (few.empty()) few = find_holding_off(unmet, ring);
   if (few.empty()) few = HXL3_find_opposed(ring);
+  HXL3_impossible found{few};
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
-    const constraints pulling = few;
-    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);
+    found = find_in_ring(unmet, ring, few, is_one_of_many, untried);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
-    if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
+    if (found.few.empty() && !HXL3_does_hold(&unmet)) found.few = few.empty() ? constraints{&unmet} : few;
   }
-  if (few.empty()) {
+  if (found.few.empty()) {
     HXL3_bring_along(all, bodies, start.places);
   } else {
     start.put_back();
   }
-  return few;
+  return found;
 }

@@ -20,10 +20,14 @@ std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, con
 // The same where the others join its ends by a row of joints (joint_ring.h). For that its body is tried
 // elsewhere.
 std::vector<HXL3_v_node*> HXL3_find_open_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked);
+struct HXL3_impossible {
+  std::vector<HXL3_v_node*> few;
+  bool is_without_others = false;  // they have no place whatever else is asked
+};
 // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
 // have gone there. For one of many it would take too long to look for places further off in a large ring.
-std::vector<HXL3_v_node*> HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
-                                               bool is_one_of_many);
+HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
+                                     bool is_one_of_many);
 // Whether one constraint is all that doesn't hold near by, and contradicts a few others: then it is in vain
 // to search for a place of all.
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked);

@@ -748,6 +748,44 @@ TEST(contradiction, of_radii_is_not_looked_for_again) {
   for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// Nor when something ends beside it, though that was mated with a fixed part.
+TEST(contradiction, stands_when_a_mate_beside_it_ends) {
+  application app;
+  geometry *wall = app.plane({}, x), *floor = app.plane({}, z), *lamp = app.point({3, 1, 1});
+  app.fixed(app.set({wall, floor}));
+  const auto wrong = {app.distance(lamp, wall, 3), app.distance(lamp, wall, 5)};
+  dimension* beside = app.distance(lamp, floor, 1);
+  app.evaluate();
+  app.erase(beside);
+  app.re_evaluate();
+  app.erase(floor);
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
+// Another one stays.
+TEST(contradiction, leaves_nobody_to_blame_when_it_ends) {
+  application app;
+  geometry* sheet = app.fixed(app.plane({}, z));
+  const auto drawn = [&](geometry* made) {
+    app.coincident(made, sheet);
+    return made;
+  };
+  geometry *wall = app.fixed(drawn(app.line({}, y))), *post = app.fixed(drawn(app.point({8, 4, 0}))),
+           *pin = drawn(app.point({5, 0, 0})), *bar = drawn(app.line({11, 0, 0}, y));
+  for (const double from_wall : {5, 10}) app.distance(pin, wall, from_wall);
+  app.angle(bar, wall, 0);
+  app.distance(post, bar, 3);
+  app.distance(pin, bar, 6);
+  dimension* wrong = app.distance(pin, bar, 14);
+  app.evaluate();
+  EXPECT_EQ(app.status(bar), HXL3_G_OVER_DEFINED);
+  app.erase(wrong);
+  app.re_evaluate();
+  EXPECT_EQ(app.status(bar), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(app.status(pin), HXL3_G_OVER_DEFINED);
+}
+
 // A point stays where its parameter is held, and those of a rigid spline each at its own.
 TEST(contradiction, of_a_held_parameter_is_told) {
   const auto bowl = [](double t) {
