@@ -69,17 +69,9 @@ bool is_closed(const HXL3_d_node& d) {
 
 bool HXL3_brings_centres_together(const HXL3_d_node& d) {
   double value = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || d.variable_link || !d.stated_value(value)) return false;
-  if (!HXL3_is_zero_length(value))
-    return (d.g_node_1()->has_type(point_like) || d.g_node_2()->has_type(point_like)) && rest_in_middle(d);
-  bool has_point = false;
-  for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) {
-    const HXL3_g_node_type kind = end->geometry->centre_kind();
-    if (!d.can_solve_end(*end) || (kind != HXL3_g_node_type::point && kind != HXL3_g_node_type::line))
-      return false;
-    has_point |= kind == HXL3_g_node_type::point;
-  }
-  return has_point;
+  if (d.brings_centres_together()) return true;
+  return d.is_dimension(HXL3_DISTANCE) && !d.variable_link && d.stated_value(value) &&
+         (d.g_node_1()->has_type(point_like) || d.g_node_2()->has_type(point_like)) && rest_in_middle(d);
 }
 
 bool HXL3_lies_within_other(const HXL3_d_node& d) {

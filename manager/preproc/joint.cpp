@@ -40,6 +40,8 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
       return both(g1.surface_centre_kind(), g2.surface_centre_kind());
     case HXL3_CONCENTRIC: return both(g1.centre_kind(), g2.centre_kind());
     case HXL3_DISTANCE:
+      if (d.brings_centres_together()) return both(g1.centre_kind(), g2.centre_kind());
+      [[fallthrough]];
     case HXL3_TANGENT:
       if (!g1.is_plane() || !g2.is_plane()) return {};
       return kept{kind::plane, own.position(), own.direction()};

@@ -134,6 +134,29 @@ TEST(turned_joint, leaves_the_many_where_they_are) {
   EXPECT_LT(length(housing.corners[1]->at - before[0]) + length(lid.corners[1]->at - before[1]), 1e-9);
 }
 
+// Its end is drawn back.
+TEST(chain, goes_alike_where_nothing_is_asked_between_its_links) {
+  const auto pull = [](bool by_distance) {
+    application app;
+    const auto join = [&](geometry* a, geometry* b) {
+      by_distance ? app.distance(a, b, 0) : app.coincident(a, b);
+    };
+    std::vector<part> links;
+    for (int i = 0; i < 10; ++i) links.emplace_back(app, (11.0 * i) * x + (i % 3) * z);
+    join(links.front().corners[0], app.fixed(app.point({})));
+    for (int i = 1; i < 10; ++i) join(links[i - 1].corners[1], links[i].corners[0]);
+    join(links.back().corners[1], app.fixed(app.point(70 * x)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    std::vector<vec> places;
+    for (const part& each : links)
+      for (const geometry* corner : each.corners) places.push_back(corner->at);
+    return places;
+  };
+  const std::vector<vec> held = pull(false), apart = pull(true);
+  for (std::size_t i = 0; i < held.size(); ++i) EXPECT_LT(length(held[i] - apart[i]), 1e-6) << i;
+}
+
 // A grip lies on a door and may slide there. The door is hung on a cabinet, and the grip touches its side.
 TEST(mated_group, comes_as_one_at_each_mate) {
   for (const bool is_fixed : {true, false}) {

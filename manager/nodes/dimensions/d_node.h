@@ -122,6 +122,9 @@ class HXL3_d_node : public HXL3_v_node {
     return is_dimension(HXL3_COINCIDENT) || is_dimension(HXL3_CONCENTRIC);
   }
 
+  // A distance of nothing between points, or from an axis: it takes as much as if it were concentric.
+  bool brings_centres_together() const;
+
   bool joins_evaluated_axes() const;  // of ellipses, tori and cones
   bool evaluated_axes_ok() const;
   bool is_radius_coincidence() const;  // holds only if the radii agree

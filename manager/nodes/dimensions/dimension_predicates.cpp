@@ -60,6 +60,19 @@ bool HXL3_d_node::is_concentric() const {
          (is_dimension(HXL3_COINCIDENT) && HXL3_coincidence_counts_as_concentric(*g_node_1(), *g_node_2()));
 }
 
+bool HXL3_d_node::brings_centres_together() const {
+  double value = 0.0;
+  if (!is_dimension(HXL3_DISTANCE) || variable_link || !stated_value(value) || !HXL3_is_zero_length(value))
+    return false;
+  bool has_point = false;
+  for (const HXL3_g_node* end : ends()) {
+    const kind centre = end->geometry->centre_kind();
+    if ((centre != kind::point && centre != kind::line) || !can_solve_end(*end)) return false;
+    has_point |= centre == kind::point;
+  }
+  return has_point;
+}
+
 bool HXL3_d_node::joins_evaluated_axes() const {
   return HXL3_joins_evaluated_axes(dimension_type(), *g_node_1()->geometry, *g_node_2()->geometry);
 }

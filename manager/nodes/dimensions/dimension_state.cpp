@@ -20,6 +20,12 @@ void HXL3_d_node::compute_dof() const {
 }
 
 int HXL3_d_node::dof() const {
+  if (brings_centres_together()) {
+    const auto is_axis = [](const HXL3_g_node* end) {
+      return end->geometry->centre_kind() == HXL3_g_node_type::line;
+    };
+    return std::ranges::any_of(ends(), is_axis) ? 2 : 3;
+  }
   if (freedom_count_ < 0) compute_dof();
   return freedom_count_;
 }
