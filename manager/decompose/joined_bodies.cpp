@@ -85,10 +85,6 @@ int HXL3_joined_bodies::enter(HXL3_g_node* body) {
   return body->tag;
 }
 
-int HXL3_joined_bodies::freedoms_taken(const HXL3_d_node& d) {
-  return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
-}
-
 bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
   const HXL3_g_node* mirror = d.symmetry_plane();
   const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;

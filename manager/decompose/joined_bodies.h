@@ -47,7 +47,6 @@ class HXL3_joined_bodies {
   bool do_implied_hold() const;
   // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
   static bool has_free_mirror(HXL3_d_node& d);
-  static int freedoms_taken(const HXL3_d_node& d);  // directions that others may take as well included
 
   std::vector<HXL3_g_node*> bodies;
 

@@ -1,12 +1,10 @@
 #include "decompose/rigid_clusters.h"
 
 #include <algorithm>
-#include <array>
 #include <numeric>
 #include <optional>
 #include <utility>
 
-#include "closed_forms/single_point.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -171,29 +169,10 @@ class cluster_search {
   bool is_held_by(std::span<HXL3_d_node* const> ties, int number, int but_for) const {
     HXL3_g_node& g = *model_.bodies[number];
     int taken = 0;
-    for (const HXL3_d_node* d : ties) taken += HXL3_joined_bodies::freedoms_taken(*d);
+    for (const HXL3_d_node* d : ties) taken += HXL3_freedoms_taken(*d);
     if (g.geometry->n_dof() - taken > but_for) return false;
-    if (g.type == HXL3_g_node_type::point)
-      if (const std::optional<int> held = freedoms_held(g, ties))
-        return g.geometry->n_dof() - *held == but_for;
     const double least = g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_single_body::in_place;
-    return HXL3_single_body(g, ties, size_).freedoms_left(least) == but_for;
-  }
-  // Of a point: distances from points and planes hold it along as many directions as are independent. Nothing
-  // where other constraints do.
-  static std::optional<int> freedoms_held(const HXL3_g_node& point, std::span<HXL3_d_node* const> held_by) {
-    std::array<HXL3_vec_3d, 3> held;
-    std::size_t count = 0;
-    for (const HXL3_d_node* d : held_by) {
-      const std::optional<HXL3_dir_3d> along = HXL3_single_point::held_along(point, *d);
-      if (!along) return {};
-      HXL3_vec_3d rest = *along;
-      for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
-      if (const double length_left = length(rest);
-          count < held.size() && length_left * length_left > HXL3_hardly_felt)
-        held[count++] = 1.0 / length_left * rest;
-    }
-    return static_cast<int>(count);
+    return HXL3_freedoms_left(g, ties, size_, least) == but_for;
   }
   void add_ties(int number) {
     const auto& [first_over, last_over] = vertices_[number].over_plane;

@@ -41,7 +41,7 @@ HXL3_linked_bodies with_constraints(HXL3_g_node& body) {
 bool is_held(const HXL3_linked_bodies& alone) {
   std::vector<HXL3_d_node*> holding;
   std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_met_as_given);
-  return HXL3_is_held(*alone.bodies.front(), holding, alone.size());
+  return HXL3_freedoms_left(*alone.bodies.front(), holding, alone.size()) == 0;
 }
 
 // A part of which only one face is held has that in its place, but can still slide.

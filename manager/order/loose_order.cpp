@@ -16,7 +16,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/single_body.h"
-#include "preproc/joint.h"
 
 namespace {
 
@@ -297,32 +296,18 @@ class loose_order {
     }
   }
 
-  // Equations count places on curves, too.
-  int most_taken_from(int body) const {
-    HXL3_g_node& g = *model_.bodies[body];
-    const auto has_place_on_curve = [](const HXL3_joined_bodies::joint& each) {
-      const auto is_curved = [](const HXL3_g_node* end) { return end->geometry->n_parameters() > 0; };
-      return std::ranges::any_of(each.constraint->ends(), is_curved);
-    };
-    if (g.type != HXL3_g_node_type::point && std::ranges::any_of(model_.joints_of(body), has_place_on_curve))
-      return HXL3_single_body::most_columns;
-    return g.geometry->n_dof() + g.radius_free();
-  }
-
   std::vector<HXL3_d_node*> constraints_of(int body) const {
     std::vector<HXL3_d_node*> constraints;
     for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
       if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
     return constraints;
   }
-  int taken_by(int body, std::span<HXL3_d_node* const> constraints) const {
+  int most_taken_from(int body) const {
     HXL3_g_node& g = *model_.bodies[body];
-    if (constraints.empty() && g.radius_entries.is_empty()) return 0;
-    if (constraints.size() == 1 && g.type == HXL3_g_node_type::point) return constraints.front()->dof();
-    if (g.type == HXL3_g_node_type::set)  // of a lone geometry, its few equations tell it sooner
-      if (const auto joint = HXL3_find_joint(g, constraints, g.centroid(), size_))
-        return 6 - joint->freedoms();
-    return HXL3_single_body(g, constraints, size_).freedoms_taken();
+    return g.geometry->n_dof() + g.radius_free();
+  }
+  int taken_by(int body, std::span<HXL3_d_node* const> constraints) const {
+    return most_taken_from(body) - HXL3_freedoms_left(*model_.bodies[body], constraints, size_);
   }
 
   HXL3_joined_bodies& model_;

@@ -16,6 +16,7 @@
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
+#include "place/single_body.h"
 #include "preproc/joint.h"
 #include "preproc/preproc.h"
 
@@ -178,7 +179,7 @@ class HXL3_outward_order::search {
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }
 
   void relieve(int body, const HXL3_d_node& by) {
-    missing_[body] -= HXL3_joined_bodies::freedoms_taken(by);
+    missing_[body] -= HXL3_freedoms_taken(by);
     if (missing_[body] > 0)
       almost_held_.push_back(body);
     else if (!std::exchange(is_queued_[body], true))
@@ -210,7 +211,7 @@ class HXL3_outward_order::search {
           const int other = awaited_by(each);
           if (other == none || !is_open(other) || (missing_[other] <= 0) != is_almost_held) continue;
           const int missing = std::max(missing_[body], 0) + std::max(missing_[other], 0);
-          if (missing > HXL3_joined_bodies::freedoms_taken(*each.constraint)) continue;
+          if (missing > HXL3_freedoms_taken(*each.constraint)) continue;
           const int pair[] = {body, other};
           if (place(pair) == HXL3_placed::there) {
             trials_left_ += most_in_vain;
@@ -258,7 +259,7 @@ class HXL3_outward_order::search {
         for (HXL3_g_node* end : each.constraint->ends())
           if (HXL3_free_body_of(*end) != model_.bodies[body]) {
             int& more = left.try_emplace(end, most).first->second;
-            const int by_it = std::min(more, HXL3_joined_bodies::freedoms_taken(*each.constraint));
+            const int by_it = std::min(more, HXL3_freedoms_taken(*each.constraint));
             more -= by_it;
             taken += by_it;
           }
@@ -273,7 +274,7 @@ class HXL3_outward_order::search {
     int taken_by_known = 0;
     for (const int body : group)
       for (const joint& each : model_.joints_of(body))
-        if (is_known(each)) taken_by_known += HXL3_joined_bodies::freedoms_taken(*each.constraint);
+        if (is_known(each)) taken_by_known += HXL3_freedoms_taken(*each.constraint);
     if (taken_by_known < least) return false;
     int missing = 0;
     for (const int body : group) {
@@ -284,7 +285,7 @@ class HXL3_outward_order::search {
   }
   // By those before it, and by what is known.
   int freedoms_taken(int body) const {
-    const HXL3_g_node& g = *model_.bodies[body];
+    HXL3_g_node& g = *model_.bodies[body];
     const bool is_set = g.type == HXL3_g_node_type::set;
     int taken = 0;
     std::map<int, std::vector<HXL3_d_node*>> asked;  // by each neighbour
@@ -294,14 +295,11 @@ class HXL3_outward_order::search {
       if (is_set)
         asked[other].push_back(each.constraint);
       else
-        taken += HXL3_joined_bodies::freedoms_taken(*each.constraint);
+        taken += HXL3_freedoms_taken(*each.constraint);
     }
-    const HXL3_vec_3d centre = is_set ? g.centroid() : HXL3_vec_3d();
     for (const auto& [other, by] : asked)
-      if (const auto left = by.size() > 1 ? HXL3_find_joint(g, by, centre, order_.size_) : std::nullopt)
-        taken += 6 - left->freedoms();
-      else
-        for (const HXL3_d_node* d : by) taken += HXL3_joined_bodies::freedoms_taken(*d);
+      taken += by.size() == 1 ? HXL3_freedoms_taken(*by.front())
+                              : g.geometry->n_dof() - HXL3_freedoms_left(g, by, order_.size_);
     return taken;
   }
 

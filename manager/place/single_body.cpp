@@ -1,8 +1,11 @@
 #include "place/single_body.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 #include <vector>
 
+#include "closed_forms/single_point.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -44,11 +47,11 @@ HXL3_placed HXL3_single_body::place() {
   const int count = system_.column_count();
   if (count > most_columns || !system_.evaluate())
     return HXL3_placed::lost;  // places on curves are solved for, too
-  if (freedoms_taken(HXL3_hardly_any) < count) return HXL3_placed::loose;
+  if (freedoms_left(HXL3_hardly_any) > 0) return HXL3_placed::loose;
   if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
   if (!move_least()) return HXL3_placed::lost;
   // Before it is in place, some that say the same seem to hold it.
-  return freedoms_taken(HXL3_hardly_any) == count ? HXL3_placed::there : HXL3_placed::loose;
+  return freedoms_left(HXL3_hardly_any) == 0 ? HXL3_placed::there : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_single_body::place_loose() {
@@ -74,9 +77,9 @@ bool HXL3_single_body::descend() {
   return true;
 }
 
-int HXL3_single_body::freedoms_taken(double least_share) {
-  if (system_.column_count() > most_columns || !system_.evaluate()) return system_.column_count();
-  return static_cast<int>(std::ranges::count(find_taken(least_share), true));
+int HXL3_single_body::freedoms_left(double least_share) {
+  if (system_.column_count() > most_columns || !system_.evaluate()) return 0;
+  return system_.column_count() - static_cast<int>(std::ranges::count(find_taken(least_share), true));
 }
 
 bool HXL3_single_body::has_to_grow() {
@@ -123,7 +126,38 @@ std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(do
   return is_taken;
 }
 
-bool HXL3_is_held(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size) {
-  if (const auto joint = HXL3_find_joint(body, constraints, body.centroid(), size)) return joint->is_empty();
-  return HXL3_single_body(body, constraints, size).freedoms_taken() >= body.geometry->n_dof();
+namespace {
+
+// Distances from points and planes hold a point along as many directions as are independent. Nothing where
+// other constraints do.
+std::optional<int> count_held(const HXL3_g_node& point, std::span<HXL3_d_node* const> constraints,
+                              double least_share) {
+  std::array<HXL3_vec_3d, 3> held;
+  std::size_t count = 0;
+  for (const HXL3_d_node* d : constraints) {
+    const std::optional<HXL3_dir_3d> along = HXL3_single_point::held_along(point, *d);
+    if (!along) return {};
+    HXL3_vec_3d rest = *along;
+    for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
+    if (const double left = length(rest); count < held.size() && left * left > least_share)
+      held[count++] = 1.0 / left * rest;
+  }
+  return static_cast<int>(count);
+}
+
+}  // namespace
+
+// Of a lone geometry, its few equations tell it sooner than a joint.
+int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                       double least_share) {
+  const int all = body.geometry->n_dof() + body.radius_free();
+  if (constraints.empty() && body.radius_entries.is_empty()) return all;
+  if (body.type == HXL3_g_node_type::point) {
+    if (constraints.size() == 1) return all - constraints.front()->dof();
+    if (const std::optional<int> held = count_held(body, constraints, least_share)) return all - *held;
+  }
+  if (body.type == HXL3_g_node_type::set)
+    if (const auto joint = HXL3_find_joint(body, constraints, body.centroid(), size))
+      return joint->freedoms();
+  return HXL3_single_body(body, constraints, size).freedoms_left(least_share);
 }

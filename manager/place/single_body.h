@@ -28,11 +28,8 @@ class HXL3_single_body {
   // To a place that may be far.
   bool descend();
 
-  // Of the freedoms, how many the constraints take from it where it is. About as many as where it belongs.
-  int freedoms_taken(double least_share = in_place);
-  int freedoms_left(double least_share = in_place) {
-    return system_.column_count() - freedoms_taken(least_share);
-  }
+  // Of the freedoms, how many the constraints leave it where it is. About as many as where it belongs.
+  int freedoms_left(double least_share = in_place);
   // Whether they also ask for a radius that it may choose.
   bool has_to_grow();
 
@@ -45,5 +42,6 @@ class HXL3_single_body {
   std::array<HXL3_column_kind, most_columns> kinds_{};
 };
 
-// Whether constraints leave a body no freedom while the others stay. Mostly the joint tells that.
-bool HXL3_is_held(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size);
+// How many freedoms constraints leave a body while the others stay. Its radius is one, too, if it can change.
+int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
+                       double least_share = HXL3_single_body::in_place);

@@ -80,7 +80,7 @@ bool joins_fast(HXL3_d_node& one) {
   });
   if (alone.constraints.size() < 2) return false;  // even rings that become one can turn
   const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
-  return HXL3_is_held(body, alone.constraints, alone.size());
+  return HXL3_freedoms_left(body, alone.constraints, alone.size()) == 0;
 }
 
 // For what doesn't hold as it was drawn. For a changed value nobody may who has a place, and for one of a new

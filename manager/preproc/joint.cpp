@@ -136,14 +136,16 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
   return open;
 }
 
+int HXL3_freedoms_taken(const HXL3_d_node& d) {
+  return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
+}
+
 bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const auto is_point = [](const HXL3_geometry& g) { return g.solving_kind() == kind::point; };
-  if (d.dof() != 1) return false;
+  if (HXL3_freedoms_taken(d) != 1) return false;
   switch (d.dimension_type()) {
-    case HXL3_DISTANCE:
-      return !d.implies_parallel() && !d.implies_perpendicular() && !HXL3_brings_centres_together(d) &&
-             !HXL3_lies_within_other(d);
+    case HXL3_DISTANCE: return !HXL3_brings_centres_together(d) && !HXL3_lies_within_other(d);
     case HXL3_ANGLE:
     case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_slight;
     case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));

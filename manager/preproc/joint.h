@@ -26,6 +26,8 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  const HXL3_vec_3d& centre, double size,
                                                  bool may_have_mirror_places = true);
 
+// How many a constraint takes by itself, those of directions included.
+int HXL3_freedoms_taken(const HXL3_d_node& d);
 // A single distance or angle, or a point on a face: then all that the body has still moves, and what hangs on
 // it.
 bool HXL3_takes_one_freedom(const HXL3_d_node& d);

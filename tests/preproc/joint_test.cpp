@@ -3,10 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <span>
 
 #include "application/application.h"
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
+#include "place/single_body.h"
 
 namespace {
 
@@ -22,6 +24,18 @@ struct mates {
   int freedoms;
   std::function<void(application&, const part&)> add;
 };
+
+void for_mated_part(const mates& of, auto judge) {
+  application app;
+  const part p{app.plane({}, z), app.plane({}, x), app.line(2 * z, x), app.point({5, 3, 1})};
+  geometry* const body = app.set({p.foot, p.side, p.edge, p.corner});
+  of.add(app, p);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  HXL3_linked_bodies alone;
+  alone.add_with_constraints(*app.node(body));
+  judge(*app.node(body), alone.constraints);
+}
 
 TEST(joint, is_what_faces_directions_and_heights_leave_together) {
   const auto lie_flat = [](application& app, const part& p) {
@@ -49,18 +63,39 @@ TEST(joint, is_what_faces_directions_and_heights_leave_together) {
        }}};
   for (const mates& each : cases) {
     SCOPED_TRACE(each.what);
-    application app;
-    const part p{app.plane({}, z), app.plane({}, x), app.line(2 * z, x), app.point({5, 3, 1})};
-    geometry* const body = app.set({p.foot, p.side, p.edge, p.corner});
-    each.add(app, p);
-    app.evaluate();
-    ASSERT_TRUE(app.satisfied());
-    HXL3_g_node& node = *app.node(body);
-    HXL3_linked_bodies alone;
-    alone.add_with_constraints(node);
-    const auto joint = HXL3_find_joint(node, alone.constraints, node.centroid(), 10.0);
-    ASSERT_TRUE(joint);
-    EXPECT_EQ(joint->freedoms(), each.freedoms);
+    for_mated_part(each, [&each](HXL3_g_node& node, std::span<HXL3_d_node* const> constraints) {
+      const auto joint = HXL3_find_joint(node, constraints, node.centroid(), 10.0);
+      ASSERT_TRUE(joint);
+      EXPECT_EQ(joint->freedoms(), each.freedoms);
+    });
+  }
+}
+
+// By a table, and by the equations where the part is.
+TEST(joint, counts_what_a_single_constraint_takes) {
+  const mates cases[] = {
+      {"a corner so far from a point", 1,
+       [](application& app, const part& p) { app.distance(p.corner, app.fixed(app.point({})), 3); }},
+      {"nothing from it", 3,
+       [](application& app, const part& p) { app.distance(p.corner, app.fixed(app.point({})), 0); }},
+      {"nothing from an axis", 2,
+       [](application& app, const part& p) { app.distance(p.corner, app.fixed(app.line({}, x)), 0); }},
+      {"on a rim", 2,
+       [](application& app, const part& p) { app.coincident(p.corner, app.fixed(app.circle({}, x, 2))); }},
+      {"on a floor", 1,
+       [](application& app, const part& p) { app.coincident(p.corner, app.fixed(app.plane({}, z))); }},
+      {"an edge over it", 2,
+       [](application& app, const part& p) { app.distance(p.edge, app.fixed(app.plane({}, z)), 2); }},
+      {"a foot over it", 3,
+       [](application& app, const part& p) { app.distance(p.foot, app.fixed(app.plane({}, z)), 2); }},
+      {"an edge along another one", 4,
+       [](application& app, const part& p) { app.coincident(p.edge, app.fixed(app.line({}, y))); }}};
+  for (const mates& each : cases) {
+    SCOPED_TRACE(each.what);
+    for_mated_part(each, [&each](HXL3_g_node& node, std::span<HXL3_d_node* const> constraints) {
+      EXPECT_EQ(HXL3_freedoms_taken(*constraints.front()), each.freedoms);
+      EXPECT_EQ(6 - HXL3_freedoms_left(node, constraints, 10.0), each.freedoms);
+    });
   }
 }
 
