@@ -29,10 +29,8 @@ namespace {
 
 HXL3_linked_bodies with_constraints(HXL3_g_node& body) {
   HXL3_linked_bodies found{{&body}, {}};
-  HXL3_for_each_in_body(body, [&found](const HXL3_g_node& own) {
-    HXL3_for_each_d_node_at(own, [&found](HXL3_d_node& d) {
-      if (!d.between_known) found.constraints.push_back(&d);
-    });
+  HXL3_for_each_d_node_on(body, [&found](HXL3_d_node& d) {
+    if (!d.between_known) found.constraints.push_back(&d);
   });
   return found;
 }

@@ -91,9 +91,7 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
 
 void HXL3_linked_bodies::add_with_constraints(HXL3_g_node& body) {
   bodies.push_back(&body);
-  HXL3_for_each_in_body(body, [this](const HXL3_g_node& g) {
-    HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { constraints.push_back(&d); });
-  });
+  HXL3_for_each_d_node_on(body, [this](HXL3_d_node& d) { constraints.push_back(&d); });
 }
 
 bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {

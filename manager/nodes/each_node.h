@@ -5,6 +5,7 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 
 // What is done to all nodes, or to those of one kind.
 
@@ -32,6 +33,12 @@ template <typename Step>
 void HXL3_for_each_d_node_at(const HXL3_g_node& g, Step step) {
   for (const HXL3_h_node& half : g.h_nodes) step(half.d_node());
   for (HXL3_d_node* d : g.symmetries) step(*d);
+}
+
+// With those of its members, where it is a rigid set.
+template <typename Step>
+void HXL3_for_each_d_node_on(HXL3_g_node& body, Step step) {
+  HXL3_for_each_in_body(body, [&step](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, step); });
 }
 
 // Dimensions, equations and radii.

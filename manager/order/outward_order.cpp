@@ -122,8 +122,7 @@ std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_nod
       for (HXL3_hr_node& entry : each.body->radius_entries) found.constraints.push_back(&entry.r_node);
       if (each.follows || !each.is_loose()) continue;
       const auto reach_leaders = [&](HXL3_d_node& d) { reach_all_at(d, is_leader); };
-      HXL3_for_each_in_body(*each.body,
-                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_leaders); });
+      HXL3_for_each_d_node_on(*each.body, reach_leaders);
     }
   }
   return found;
@@ -156,10 +155,8 @@ std::optional<HXL3_outward_order::some_bodies> HXL3_outward_order::who_hangs_wit
       reached.push_back(at);
   };
   const auto reach_behind = [&](HXL3_g_node& body, int at) {
-    HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
-      HXL3_for_each_d_node_at(g, [&](HXL3_d_node& d) {
-        for (const HXL3_g_node* other : HXL3_free_bodies_at(d)) reach(other, at);
-      });
+    HXL3_for_each_d_node_on(body, [&](HXL3_d_node& d) {
+      for (const HXL3_g_node* other : HXL3_free_bodies_at(d)) reach(other, at);
     });
   };
   for (HXL3_g_node* body : bodies) holds(*body) ? reach_behind(*body, none) : reach(body, none);
@@ -202,8 +199,7 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     const std::span<const step> group = group_at(first);
     for (const step& each : group) {
       open_.push_back(each.body);
-      HXL3_for_each_in_body(*each.body,
-                            [&](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, reach_dependent); });
+      HXL3_for_each_d_node_on(*each.body, reach_dependent);
     }
     for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
     numbers_.erase(first);

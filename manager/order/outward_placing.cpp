@@ -265,7 +265,7 @@ class HXL3_outward_order::follower {
     }
     for (HXL3_basic_g_node* node : changes.geometry())
       if (HXL3_g_node* g = node->as_any_g_node()) {
-        look_at_all_on(*g);
+        HXL3_for_each_d_node_at(*g, [this](HXL3_d_node& d) { look_at(d, none); });
         look_at_own(*g);
       }
   }
@@ -310,14 +310,11 @@ class HXL3_outward_order::follower {
   void look_at_own(const HXL3_g_node& g) {
     if (const int own = order_.group_of(g); own != none) wait_for(own);
   }
-  void look_at_all_on(const HXL3_g_node& g, int after = none) {
-    HXL3_for_each_d_node_at(g, [this, after](HXL3_d_node& d) { look_at(d, after); });
-  }
   void look_beyond(std::span<const step> group) {
     if (are_all_waiting_) return;
     for (const step& each : group)
-      HXL3_for_each_in_body(
-          *each.body, [&](const HXL3_g_node& g) { look_at_all_on(g, order_.number_of(group.front())); });
+      HXL3_for_each_d_node_on(*each.body,
+                              [&](HXL3_d_node& d) { look_at(d, order_.number_of(group.front())); });
   }
 
   void wait_for(int first) {
@@ -409,10 +406,7 @@ class HXL3_outward_order::follower {
     if (std::exchange(order_.steps_[order_.step_of(body)].last_pass, order_.pass_) == order_.pass_) return;
     prepare_(body);
     moved.bodies.push_back(&body);
-    HXL3_for_each_in_body(body, [this](const HXL3_g_node& g) {
-      for (const HXL3_h_node& half : g.h_nodes) moved.constraints.push_back(&half.d_node());
-      moved.constraints.insert(moved.constraints.end(), g.symmetries.begin(), g.symmetries.end());
-    });
+    HXL3_for_each_d_node_on(body, [this](HXL3_d_node& d) { moved.constraints.push_back(&d); });
   }
 
   struct comes_later {

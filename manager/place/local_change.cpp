@@ -24,7 +24,7 @@ class neighbourhood {
       : may_move_(may_move), counts_(counts), most_bodies_(most_bodies) {
     for (HXL3_d_node* d : around) enter(*d);
     for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next)
-      HXL3_for_each_in_body(*bodies[next], [this](const HXL3_g_node& g) { enter_all_on(g); });
+      HXL3_for_each_d_node_on(*bodies[next], [this](HXL3_d_node& d) { enter(d); });
   }
 
   std::vector<HXL3_g_node*> bodies;
@@ -34,9 +34,6 @@ class neighbourhood {
   bool is_crowded() const { return constraints.size() > HXL3_few * most_bodies_; }
 
  private:
-  void enter_all_on(const HXL3_g_node& g) {
-    HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { enter(d); });
-  }
   void enter(HXL3_d_node& d) {
     if (d.between_known || !seen_.insert(&d).second || !counts_(d)) return;
     constraints.push_back(&d);

@@ -72,11 +72,9 @@ bool joins_fast(HXL3_d_node& one) {
   if (joined.empty() || !joined.front()->as_set_g_node()) return false;
   HXL3_g_node& body = *joined.front();
   HXL3_linked_bodies alone{{&body}, {}};
-  HXL3_for_each_in_body(body, [&](const HXL3_g_node& own) {
-    HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
-      if (!d.between_known && std::ranges::is_permutation(HXL3_free_bodies_at(d), joined) && has_place(d))
-        alone.constraints.push_back(&d);
-    });
+  HXL3_for_each_d_node_on(body, [&](HXL3_d_node& d) {
+    if (!d.between_known && std::ranges::is_permutation(HXL3_free_bodies_at(d), joined) && has_place(d))
+      alone.constraints.push_back(&d);
   });
   if (alone.constraints.size() < 2) return false;  // even rings that become one can turn
   const HXL3_phase_scope drawn(2);  // nothing has moved there, and places on curves can be looked for
