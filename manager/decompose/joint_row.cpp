@@ -20,17 +20,13 @@ std::optional<HXL3_motion_space> HXL3_joint_link::find_motions(std::span<HXL3_d_
 
 namespace {
 
-bool joins_two(HXL3_d_node& d) {
-  return !d.variable_link && !d.is_dependence() && !d.symmetry_plane() && !d.angle_axis();
-}
-
 // The shortest way by freedoms (Dijkstra 1959).
 class row_search {
  public:
   row_search(const HXL3_linked_nodes& linked, const HXL3_v_node& but_for, double size) {
     for (HXL3_v_node* v : linked.constraints) {
       HXL3_d_node* const d = v->as_d_node();
-      if (!d || d == &but_for || !joins_two(*d) || !HXL3_does_hold(d)) continue;
+      if (!d || d == &but_for || !HXL3_does_hold(d)) continue;
       HXL3_g_node *const a = HXL3_free_body_of(*d->g_node_1()), *const b = HXL3_free_body_of(*d->g_node_2());
       if (a == b || !HXL3_joint_link{a, b, {}}.find_motions(std::array{d}, {}, size)) continue;
       enter(a, b, *d);
@@ -86,7 +82,7 @@ class row_search {
 std::vector<HXL3_joint_link> HXL3_find_joint_row(HXL3_v_node& last, const HXL3_linked_nodes& linked,
                                                  double size) {
   HXL3_d_node* const d = last.as_d_node();
-  if (!d || !joins_two(*d)) return {};
+  if (!d || !HXL3_joins_only_its_ends(*d)) return {};
   HXL3_g_node *from = HXL3_free_body_of(*d->g_node_1()), *to = HXL3_free_body_of(*d->g_node_2());
   if (from == to) return {};
   if (!to) std::swap(from, to);

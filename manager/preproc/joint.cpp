@@ -30,7 +30,6 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
     if (first != second || !is_simple) return {};
     return kept{first, own.position(), first == kind::point ? HXL3_dir_3d() : own.direction()};
   };
-  if (d.variable_link) return {};
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:
       if (!g1.has_direction() || !g2.has_direction()) return {};
@@ -93,7 +92,7 @@ std::optional<HXL3_motion_space> keep_height(const HXL3_motion_space& open, cons
 
 bool is_height(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_COINCIDENT)) && !d.variable_link &&
+  return (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_COINCIDENT)) &&
          (g1.is_plane() || g2.is_plane()) && !g1.has_radius() && !g2.has_radius() && g1.n_parameters() == 0 &&
          g2.n_parameters() == 0;
 }
@@ -109,6 +108,10 @@ HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_mot
   return left;
 }
 
+bool HXL3_joins_only_its_ends(const HXL3_d_node& d) {
+  return !d.variable_link && !d.is_dependence() && !d.symmetry_plane() && !d.angle_axis();
+}
+
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
                                                  const HXL3_vec_3d& centre, double size,
@@ -116,10 +119,11 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
   std::optional<HXL3_motion_space> open = HXL3_motion_space::of_free_body();
   std::vector<const HXL3_d_node*> angles, heights;
   for (const HXL3_d_node* d : constraints) {
+    if (!HXL3_joins_only_its_ends(*d)) return {};
     const std::optional<kept> found = find_kept(body, *d);
     if (!found) {
       if (!may_have_mirror_places) return {};
-      const bool is_angle = d->is_purely_angular() && !d->variable_link && !d->angle_axis();
+      const bool is_angle = d->is_purely_angular();
       if (!is_angle && !is_height(*d)) return {};
       (is_angle ? angles : heights).push_back(d);
       continue;
@@ -155,7 +159,7 @@ bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
 
 std::optional<HXL3_motion_space> HXL3_leave_one_value(const HXL3_d_node& d, const HXL3_vec_3d& centre,
                                                       double size) {
-  if (!HXL3_takes_one_freedom(d) || d.variable_link || d.angle_axis()) return {};
+  if (!HXL3_takes_one_freedom(d) || !HXL3_joins_only_its_ends(d)) return {};
   const HXL3_geometry *point = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
   HXL3_small_motion push;
   if (d.is_purely_angular()) {

@@ -15,6 +15,9 @@ class HXL3_geometry;
 HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
                                           const HXL3_vec_3d& centre, double size, double tolerance);
 
+// Whether nothing but its two ends takes part: no mirror, axis, shape or number.
+bool HXL3_joins_only_its_ends(const HXL3_d_node& d);
+
 // What constraints leave a body while the others stay: a group of motions. Faces on faces, axes on axes,
 // places on places and parallel directions can each be gone along again and again, and so can what several of
 // them have in common; angles, too, where these leave one axis to turn about, and heights over planes where

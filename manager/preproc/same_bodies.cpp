@@ -18,8 +18,7 @@ HXL3_g_node* HXL3_same_bodies::leader_of(HXL3_g_node* body) const {
 HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size) {
   std::vector<HXL3_d_node*> between;
   for (HXL3_d_node* d : constraints)
-    if (!d->variable_link && !d->is_dependence() && !d->symmetry_plane() && !d->angle_axis())
-      between.push_back(d);
+    if (HXL3_joins_only_its_ends(*d)) between.push_back(d);
   for (bool are_fewer = true; are_fewer;) {
     are_fewer = false;
     std::map<std::pair<int, int>, std::vector<HXL3_d_node*>> joints;  // by numbers, so that chance has no say
