@@ -12,6 +12,7 @@
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
 #include "order/outward_order.h"
+#include "preproc/lasting_motions.h"
 
 // How a rigid set can still move. All that its constraints allow where it stands is a space of small motions.
 // Out of these come the turns and shifts that tell the user the most: those that last.
@@ -295,20 +296,24 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   HXL3_set_g_node& body = *set;
   std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
   HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists_);
+  const HXL3_vec_3d middle = middle_of(members);
+  const auto tell = [&](const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
+                        double lasting_apart) {
+    const space idle = set->geometry->dof_of_set_is_6() ? space() : from.idle_motions(members);
+    freedom_report(from, free, lasting, lasting_apart, idle).write(*freedoms);
+    return HXL3_DOF_SUCCEED;
+  };
+  const double size = linked.size();
+  if (const auto all = HXL3_find_lasting_motions(body, linked, middle, size))
+    return tell({middle, size}, *all, {*all, *all}, apart);
+
   linked.stay_on_sides();
-  HXL3_mobility mobility(linked);
+  HXL3_mobility mobility(linked, size);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;
-  const viewpoint from{middle_of(members), mobility.radius()};
-  const HXL3_vec_3d way = from.middle - body.centroid();
-  const auto seen_from_there = [&](const space& motions) {
-    return motions.seen_by([&](const motion& m) {
-      return motion{m.turn, m.shift + cross(m.turn, way) / from.radius};
-    });
+  const auto seen_from_middle = [way = middle - body.centroid(), radius = mobility.radius()](const space& s) {
+    return s.seen_by([&](const motion& m) { return motion{m.turn, m.shift + cross(m.turn, way) / radius}; });
   };
   const auto [now, in_space, in_set, lasting_apart] = mobility.motions_of(body);
-  const space idle = set->geometry->dof_of_set_is_6() ? space() : from.idle_motions(members);
-  freedom_report(from, seen_from_there(now), {seen_from_there(in_set), seen_from_there(in_space)},
-                 lasting_apart, idle)
-      .write(*freedoms);
-  return HXL3_DOF_SUCCEED;
+  return tell({middle, mobility.radius()}, seen_from_middle(now),
+              {seen_from_middle(in_set), seen_from_middle(in_space)}, lasting_apart);
 }

@@ -5,14 +5,6 @@
 
 namespace {
 
-// All that the joints can do one after the other.
-HXL3_motion_space add_up(std::span<const HXL3_motion_space> joints) {
-  const auto all = HXL3_motion_space::of_free_body();
-  HXL3_motion_space none_can = all;
-  for (const HXL3_motion_space& each : joints) none_can = none_can.at_right_angles_to(each);
-  return all.at_right_angles_to(none_can);
-}
-
 // Motions that lead to no others, however far and in which order they are made (a Lie algebra).
 bool is_group(const HXL3_motion_space& motions) {
   const auto leads_out = [&motions](const HXL3_small_motion& a, const HXL3_small_motion& b) {
@@ -27,9 +19,17 @@ bool is_group(const HXL3_motion_space& motions) {
 
 }  // namespace
 
+std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints) {
+  const auto all = HXL3_motion_space::of_free_body();
+  HXL3_motion_space none_can = all;
+  for (const HXL3_motion_space& each : joints) none_can = none_can.at_right_angles_to(each);
+  const HXL3_motion_space sum = all.at_right_angles_to(none_can);
+  return is_group(sum) ? std::optional(sum) : std::nullopt;
+}
+
 std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const HXL3_motion_space> joints,
                                                                HXL3_random& random) {
-  if (!is_group(add_up(joints))) return {};
+  if (!HXL3_add_up_joints(joints)) return {};
   std::vector<HXL3_small_motion> ways;
   HXL3_small_motion open;  // where they lead, and not back
   for (const HXL3_motion_space& each : joints) {
