@@ -270,12 +270,6 @@ bool is_contradicted(const HXL3_g_node* g) {
   return g->status.current >= HXL3_G_OVER_DEFINED && g->status.current <= HXL3_G_NOT_CHANGED;
 }
 
-HXL3_linked_nodes nodes_linked_with(HXL3_g_node& body, const HXL3_node_lists& lists) {
-  for (HXL3_linked_nodes& group : HXL3_find_linked_nodes(lists))
-    if (std::ranges::find(group.nodes, &body) != group.nodes.end()) return std::move(group);
-  return {{&body}, {}};
-}
-
 }  // namespace
 
 HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_freedoms* freedoms) {
@@ -295,7 +289,8 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
 
   HXL3_set_g_node& body = *set;
   std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
-  HXL3_linked_nodes linked = leading ? std::move(*leading) : nodes_linked_with(body, node_lists_);
+  HXL3_linked_nodes linked =
+      leading ? std::move(*leading) : HXL3_find_linked_with(std::array{g}, node_lists_);
   const HXL3_vec_3d middle = middle_of(members);
   const auto tell = [&](const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
                         double lasting_apart) {

@@ -71,34 +71,12 @@ comparison deviation_from(double wanted_angle, const HXL3_geometry& g1, const HX
   });
 }
 
-// With all that hangs on it.
-HXL3_linked_nodes linked_with(const HXL3_d_node& proposed, const HXL3_node_lists& lists) {
-  HXL3_linked_nodes linked;
-  const auto is_in = [&linked](const HXL3_basic_g_node* node) {
-    return std::ranges::find(linked.nodes, node) != linked.nodes.end();
-  };
-  const std::vector<HXL3_linked_nodes> groups = HXL3_find_linked_nodes(lists);
-  for (HXL3_g_node* end : proposed.ends()) {
-    HXL3_g_node* body = HXL3_free_body_of(*end);
-    if (!body || is_in(body)) continue;
-    linked.nodes.push_back(body);
-    for (const HXL3_linked_nodes& group : groups)
-      if (std::ranges::find(group.nodes, body) != group.nodes.end()) {
-        linked.nodes.pop_back();
-        linked.nodes.insert(linked.nodes.end(), group.nodes.begin(), group.nodes.end());
-        linked.constraints.insert(linked.constraints.end(), group.constraints.begin(),
-                                  group.constraints.end());
-      }
-  }
-  return linked;
-}
-
-HXL3_check_result compare_placements(const HXL3_d_node& proposed, const HXL3_node_lists& lists) {
+HXL3_check_result compare_placements(HXL3_d_node& proposed, const HXL3_node_lists& lists) {
   HXL3_g_node &end1 = *proposed.g_node_1(), &end2 = *proposed.g_node_2();
   HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   HXL3_transform_3d motions[2];
   {
-    HXL3_mobility mobility(linked_with(proposed, lists));
+    HXL3_mobility mobility(HXL3_find_linked_with(HXL3_free_bodies_at(proposed), lists));
     mobility.go_elsewhere();
     motions[0] = mobility.motion_of(end1);
     motions[1] = mobility.motion_of(end2);

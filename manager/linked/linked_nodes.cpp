@@ -190,6 +190,19 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
   return asked.group();
 }
 
+HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, const HXL3_node_lists& lists) {
+  HXL3_linked_nodes found{{bodies.begin(), bodies.end()}, {}};
+  for (const HXL3_linked_nodes& group : HXL3_find_linked_nodes(lists)) {
+    const auto is_there = [&group](HXL3_basic_g_node* node) {
+      return std::ranges::find(group.nodes, node) != group.nodes.end();
+    };
+    if (std::erase_if(found.nodes, is_there) == 0) continue;
+    found.nodes.insert(found.nodes.end(), group.nodes.begin(), group.nodes.end());
+    found.constraints.insert(found.constraints.end(), group.constraints.begin(), group.constraints.end());
+  }
+  return found;
+}
+
 HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
   HXL3_linked_bodies sorted;
   sorted.radii.emplace();

@@ -48,3 +48,5 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
 std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
                                                       const HXL3_known_nodes& is_known,
                                                       const HXL3_counting_constraints& does_count = {});
+// In one, these bodies and all that hangs on them.
+HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, const HXL3_node_lists& lists);
