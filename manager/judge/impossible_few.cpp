@@ -138,12 +138,40 @@ bool can_never_hold(const constraints& some, const HXL3_linked_nodes& linked) {
   return some.size() <= HXL3_most_examined && HXL3_certainly_contradict(joined_by(some, linked));
 }
 
+// With what keeps their ends in a common plane.
+constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked) {
+  std::unordered_set<const HXL3_g_node*> planes, ends;
+  for (HXL3_v_node* v : some)
+    if (const HXL3_d_node* d = v->as_d_node(); d && d->common_plane()) {
+      planes.insert(d->common_plane());
+      ends.insert({d->g_node_1(), d->g_node_2()});
+    }
+  const auto keeps_there = [&](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    if (!d || !d->is_coincident_or_concentric()) return false;
+    const HXL3_g_node *a = d->g_node_1(), *b = d->g_node_2();
+    return (planes.contains(a) && ends.contains(b)) || (planes.contains(b) && ends.contains(a));
+  };
+  const constraints before = some;
+  std::ranges::copy_if(linked.constraints, std::back_inserter(some), [&](HXL3_v_node* v) {
+    return keeps_there(v) && std::ranges::find(before, v) == before.end();
+  });
+  return some;
+}
+
+// In a drawing, those that are moved freely in space may miss the place that they have in its plane.
 bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
   if (can_never_hold(some, linked)) return false;
-  const HXL3_linked_bodies few = joined_by(some, linked);
   // Among many, nobody comes near before all hold.
   const bool are_many = linked.constraints.size() > HXL3_most_examined;
-  return HXL3_find_joint_place(few, descents, are_many ? linked.constraints : constraints());
+  const constraints others = are_many ? linked.constraints : constraints();
+  if (HXL3_find_joint_place(joined_by(some, linked), descents, others)) return true;
+  const constraints drawn = descents == HXL3_look::all ? with_common_planes(some, linked) : some;
+  if (drawn.size() == some.size()) return false;
+  const HXL3_linked_bodies few = joined_by(drawn, linked);
+  HXL3_trial as_drawn(few);
+  as_drawn.before.places.go_as_drawn();
+  return as_drawn.keep(HXL3_find_joint_place(few, descents, others));
 }
 
 // Whether some hold together near by. Their bodies stay as they are.

@@ -39,6 +39,29 @@ TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
   }
 }
 
+// A pin is asked to be in two places, so one of these lengths can't hold. The last one has a place beside all
+// others, but only where the disc stays in the sketch.
+TEST(contradictions, leave_out_one_length_of_a_sketch_where_another_still_has_a_place) {
+  for (const double turn : {0.0, 1.0, 1.5, 2.5}) {
+    application app;
+    const vec up{0, 0, 1};
+    const motion turned = motion::rotation({}, up, turn);
+    auto* sheet = app.fixed(app.plane({}, up));
+    auto* hole = app.fixed(app.circle(turned({1, -3, 0}), up, 2));
+    auto* pin = app.point(turned({0.4, -7.7, 0}));
+    auto* edge = app.line(turned({-1, 8.2, 0}), turned.turn(unit(vec{1, 2, 0})));
+    auto* disc = app.circle(turned({-3.5, -0.6, 0}), up, 3);
+    for (auto* drawn : {pin, edge, disc}) app.coincident(drawn, sheet);
+    std::vector lengths{app.distance(pin, edge, 8), app.distance(pin, disc, 8), app.distance(pin, disc, 10),
+                        app.distance(edge, hole, 7), app.distance(disc, edge, 2)};
+    app.evaluate();
+    lengths.push_back(app.distance(disc, hole, 9));
+    app.re_evaluate();
+    const auto fails = [&app](auto* length) { return !app.satisfied(length); };
+    EXPECT_EQ(std::ranges::count_if(lengths, fails), 1) << turn;
+  }
+}
+
 // Joints in a row between two posts, about as they were drawn.
 struct chain {
   explicit chain(int links, double more) {
