@@ -84,14 +84,17 @@ const HXL3_geometry_change* HXL3_way_back::way_of(const HXL3_g_node* body, const
 
 void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
   constexpr std::size_t most_steps = 16;
-  step gone;
-  gone.reserve(bodies.size());
-  for (HXL3_g_node* body : bodies) {
+  std::vector<HXL3_g_node*> moved;
+  moved.reserve(bodies.size());
+  std::ranges::copy_if(bodies, std::back_inserter(moved), [](const HXL3_g_node* body) {
     const HXL3_geometry_change& change = body->geometry->last_change();
-    if (!change.motion.is_identity(HXL3_strict) || change.value != 0.0) gone.emplace_back(body, change);
-  }
-  if (gone.empty()) return;
-  std::ranges::sort(gone, std::less(), &step::value_type::first);
+    return !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
+  });
+  if (moved.empty()) return;
+  std::ranges::sort(moved, std::less());
+  step gone;
+  gone.reserve(moved.size());
+  for (HXL3_g_node* body : moved) gone.emplace_back(body, body->geometry->last_change());
   const auto is_back = [this](const step::value_type& way) {
     const HXL3_geometry_change* const last = way_of(way.first, steps_.front());
     if (!last) return false;

@@ -347,9 +347,10 @@ std::vector<int> put_in_order(const std::vector<turn>& turns) {
 std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
   constexpr int few = 48;  // so many are eliminated in any order before a better one is found
   if (const int count = system.column_count() + HXL3_sum_count(system); count <= few) {
-    HXL3_elimination_block all{std::vector<int>(count)};
-    std::iota(all.columns.begin(), all.columns.end(), 0);
-    return {all};
+    std::vector<HXL3_elimination_block> all(1);
+    all.front().columns.resize(count);
+    std::iota(all.front().columns.begin(), all.front().columns.end(), 0);
+    return all;
   }
   const tied_bodies model(system);
   plan found = find_plan(model);

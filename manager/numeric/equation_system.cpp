@@ -373,7 +373,7 @@ void HXL3_equation_system::save(HXL3_group_places& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
-    saved.movers.push_back({&each->node, each->body.place(), each->number.start, each->number.value});
+    saved.movers.emplace_back(&each->node, each->body.place(), each->number.start, each->number.value);
   saved.help_places.assign(help_places_.begin(), help_places_.end());
   saved.contacts.clear();
   for (const HXL3_contact* each : contacts_) saved.contacts.push_back(*each);

@@ -6,6 +6,16 @@
 #include "values/cir_3d.h"
 #include "values/swp_3d.h"
 
+namespace {
+
+std::array<HXL3_dir_3d, 2> across_to(const HXL3_dir_3d& direction) {
+  std::array<HXL3_dir_3d, 2> across;
+  complete_frame(direction, across[0], across[1]);
+  return across;
+}
+
+}  // namespace
+
 HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry)
     : point(geometry.position()), direction(geometry.direction()), geometry_(&geometry) {
   if (geometry.has_radius()) radius = geometry.radius();
@@ -15,7 +25,13 @@ HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry
     case HXL3_g_node_type::sweep_surface:
       set_frame(unit(cross(direction, point - HXL3_swp_3d(geometry).reference_point())));
       break;
-    default: complete_frame(direction, across[0], across[1]);
+    case HXL3_g_node_type::point:
+    case HXL3_g_node_type::sphere: {
+      static const std::array of_all = across_to(HXL3_dir_3d());  // they have no direction of their own
+      across = of_all;
+      break;
+    }
+    default: across = across_to(direction);
   }
   start_point_ = point;
   start_direction_ = direction;

@@ -107,10 +107,10 @@ constexpr int whole = -1;
 }  // namespace
 
 void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
-  std::vector<int> block_of(size_ + sum_count_);
+  std::pmr::vector<int> block_of(size_ + sum_count_, system.memory());
   for (std::size_t i = 0; i < blocks_.size(); ++i)
     std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
-  std::vector<char> begins(size_ + sum_count_);  // a body, by places
+  std::pmr::vector<char> begins(size_ + sum_count_, system.memory());  // a body, by places
   for (const int column : system.column_blocks()) begins[place_[column]] = true;
   for (int sum = size_; sum < size_ + sum_count_; ++sum) begins[place_[sum]] = true;
 
@@ -120,9 +120,9 @@ void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
   sources_.reserve(equations.size());
   merged_at_.reserve(listed_count + 2 * sum_count_);
   places_.reserve(listed_count + 2 * sum_count_);
-  std::vector<std::size_t> first_places;  // of each source
+  std::pmr::vector<std::size_t> first_places(system.memory());  // of each source
   first_places.reserve(equations.size());
-  std::vector<int> places;
+  std::pmr::vector<int> places(system.memory());
   places.reserve(12);  // those of two bodies
   int next_sum = size_;
   for (int i = 0; i < std::ssize(equations); i += equations[i].row->equation_count()) {
@@ -165,7 +165,7 @@ void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
 }
 
 void HXL3_normal_equations::add_term(const block& own, const source& from, const int* places,
-                                     const std::vector<char>& begins) {
+                                     std::span<const char> begins) {
   terms_.push_back({from.equation_count, from.width, 0});
   const auto later = later_.begin() + own.first_later;
   const auto row_of = [&](int place) {

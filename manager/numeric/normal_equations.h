@@ -92,7 +92,7 @@ class HXL3_normal_equations {
   void order_columns(const HXL3_equation_system& system);
   void find_rows_of(const block& before, const block& next, const std::vector<int>& later);
   void find_terms(const HXL3_equation_system& system);
-  void add_term(const block& own, const source& from, const int* places, const std::vector<char>& begins);
+  void add_term(const block& own, const source& from, const int* places, std::span<const char> begins);
   bool is_held(int column) const { return column < size_ && held_[column]; }
   void read(std::span<const HXL3_equation_system::equation> equations);
   static void merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
