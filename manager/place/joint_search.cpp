@@ -442,7 +442,7 @@ class joint_search {
     for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
   }
   // Mostly only a side was missing, and from the start there is a nearer place on that. What has hopped may
-  // have come to more other sides than it has to: these return one by one.
+  // touch others on more other sides than it has to: these contacts return one by one.
   void come_back() {
     constexpr std::size_t many = 40;
     switch (find_common()) {
@@ -455,10 +455,11 @@ class joint_search {
     }
     if (!has_hopped_ || linked_.constraints.size() > many) return;
     for (const HXL3_d_node* d : sides_.find_changed())
-      come_nearer([this, d] {
-        go_back();
-        sides_.restore_of(d);
-      });
+      if (d->is_dimension(HXL3_TANGENT))
+        come_nearer([this, d] {
+          go_back();
+          sides_.restore_of(d);
+        });
   }
   // On these sides. What holds them may leave them none but their places, or one motion as a whole.
   enum class common { place, motion, none };
