@@ -171,7 +171,7 @@ bool HXL3_evaluation::let_newcomers_come() {
   } else {
     // In a new model, a single one that doesn't hold is mostly wrong.
     if (is_single) mates = HXL3_find_new_mates(mates, contradictions_);
-    if (!are_two && !is_any_told) return false;
+    if (!is_any_told && (!are_two || mates.empty())) return false;
     have_come = are_two && HXL3_let_newcomers_come(std::move(mates));
   }
   reset();

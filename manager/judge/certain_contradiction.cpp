@@ -200,7 +200,11 @@ bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
 }
 
 bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
-  if (!is_any_open(ties, [](const tie& each) { return each.angle.has_value(); })) return true;
+  const auto looks_elsewhere = [](const tie& each) {
+    return each.angle &&
+           !HXL3_is_zero_angle(HXL3_line_angle(each.ends[0].along, each.ends[1].along) - *each.angle);
+  };
+  if (!is_any_open(ties, looks_elsewhere)) return true;
   HXL3_shared_directions all = shared;
   std::vector<way> turns;
   const auto add = [&turns](std::size_t a, std::size_t b, double angle) {

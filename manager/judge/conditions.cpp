@@ -43,6 +43,10 @@ class frame {
 
 class conditions {
  public:
+  explicit conditions(std::size_t constraints) {
+    constexpr std::size_t mostly = 30;  // of each
+    all_.reserve(mostly * constraints);
+  }
   void add(const HXL3_d_node& d, const HXL3_dimension_data& data) {
     double value = 0.0;
     d.stated_value(value);
@@ -105,7 +109,7 @@ class conditions {
 }  // namespace
 
 std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints) {
-  conditions found;
+  conditions found(constraints.size());
   for (HXL3_v_node* v : constraints) {
     const HXL3_d_node* d = v->as_d_node();
     const HXL3_r_node* r = v->as_r_node();

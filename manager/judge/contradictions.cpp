@@ -120,6 +120,15 @@ bool is_known_to_be_taken_twice(const HXL3_linked_nodes& contradicting) {
       left += node->as_set_g_node() ? 3 : g->geometry->n_rotation_dof();
   for (HXL3_v_node* v : contradicting.constraints)
     if (const HXL3_d_node* d = v->as_d_node(); d && d->implies_parallel()) left -= 2;
+  const auto is_known = [](HXL3_g_node* end) { return end && !HXL3_free_body_of(*end); };
+  const auto is_held = [&is_known](HXL3_v_node* v) {
+    const HXL3_d_node* d = v->as_d_node();
+    return !d || d->angle_axis() || std::ranges::any_of(HXL3_ends_of(*d), is_known);
+  };
+  const auto is_set = [](HXL3_basic_g_node* node) { return node->as_set_g_node() != nullptr; };
+  if (std::ranges::none_of(contradicting.constraints, is_held) &&
+      std::ranges::any_of(contradicting.nodes, is_set))
+    left -= 3;  // by which all can turn together
   if (left < 0) return true;
   HXL3_shared_directions shared;
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(contradicting.with_numbers());

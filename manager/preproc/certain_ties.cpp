@@ -339,6 +339,7 @@ bool is_exact() {
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
   std::vector<HXL3_certain_tie> ties;
   if (!is_exact()) return ties;
+  ties.reserve(linked.constraints.size());
   tie_reader reader(linked, may_turn_over);
   for (HXL3_d_node* d : linked.constraints) reader.read(*d, ties);
   return ties;
