@@ -48,9 +48,11 @@ struct way {
   }
 };
 
+using ways_by_thing = std::vector<std::vector<const way*>>;
+
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
-bool is_any_nearer(std::size_t start, const std::vector<std::vector<const way*>>& ways_from,
-                   const std::vector<const way*>& known, double longest) {
+bool is_any_nearer(std::size_t start, const ways_by_thing& ways_from, const std::vector<const way*>& known,
+                   double longest) {
   std::array<std::byte, 2000> room;
   std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
   std::pmr::vector<double> shortest(known.size(), std::numeric_limits<double>::infinity(), &memory);
@@ -80,19 +82,23 @@ bool has_part_in(const HXL3_v_node* v, const way& each) {
                      std::ranges::any_of(each.by->follows_from, is_it));
 }
 
-// To each thing by one of these ways first, or from each by one of them last.
-std::vector<double> find_shortest(const std::vector<way>& ways, std::size_t things,
-                                  const std::vector<const way*>& by, bool backwards) {
-  std::vector<std::vector<const way*>> ways_on(things);
-  for (const way& each : ways) ways_on[backwards ? each.to : each.from].push_back(&each);
-  std::vector shortest(things, std::numeric_limits<double>::infinity());
+ways_by_thing sort_by_thing(const std::vector<way>& ways, std::size_t things, std::size_t way::*end) {
+  ways_by_thing sorted(things);
+  for (const way& each : ways) sorted[each.*end].push_back(&each);
+  return sorted;
+}
+
+// From where these lead to each thing, or from each to where one of them begins.
+std::vector<double> find_shortest(const ways_by_thing& ways_on, const std::vector<const way*>& by,
+                                  bool backwards) {
+  std::vector shortest(ways_on.size(), std::numeric_limits<double>::infinity());
   using reached = std::pair<double, std::size_t>;
   std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
   const auto reach = [&](const way& last, double gone) {
     const std::size_t there = backwards ? last.from : last.to;
     if (gone < shortest[there]) next.emplace(shortest[there] = gone, there);
   };
-  for (const way* each : by) reach(*each, each->most);
+  for (const way* each : by) reach(*each, backwards ? 0.0 : each->most);
   while (!next.empty()) {
     const auto [gone, here] = next.top();
     next.pop();
@@ -104,19 +110,17 @@ std::vector<double> find_shortest(const std::vector<way>& ways, std::size_t thin
 
 // From where something is known to be far that may be nearer by a way round on which this constraint lies.
 std::vector<std::size_t> find_starts_around(const HXL3_v_node* v, const std::vector<way>& ways,
-                                            std::size_t things) {
+                                            const ways_by_thing& ways_from) {
   std::vector<const way*> own;
-  double longest = 0.0;
   for (const way& each : ways)
-    if (has_part_in(v, each)) {
-      own.push_back(&each);
-      longest = std::max(longest, each.most);
-    }
-  const std::vector<double> before = find_shortest(ways, things, own, true),
-                            behind = find_shortest(ways, things, own, false);
+    if (has_part_in(v, each)) own.push_back(&each);
+  if (own.empty()) return {};
+  const std::vector<double> before =
+                                find_shortest(sort_by_thing(ways, ways_from.size(), &way::to), own, true),
+                            behind = find_shortest(ways_from, own, false);
   std::vector<std::size_t> starts;
   for (const way& each : ways)
-    if (each.is_exact && (has_part_in(v, each) || before[each.from] + behind[each.to] - longest < each.least))
+    if (each.is_exact && (has_part_in(v, each) || before[each.from] + behind[each.to] < each.least))
       starts.push_back(each.from);
   std::ranges::sort(starts);
   starts.erase(std::ranges::unique(starts).begin(), starts.end());
@@ -133,13 +137,12 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
     std::size_t before;
   };
   using reached = std::tuple<int, double, std::size_t>;  // at what cost, how far, and by which step
-  std::vector<std::vector<const way*>> ways_from(things);
-  for (const way& each : ways) ways_from[each.from].push_back(&each);
+  const ways_by_thing ways_from = sort_by_thing(ways, things, &way::from);
   std::vector<way> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
   std::vector<std::size_t> starts(things);
   std::iota(starts.begin(), starts.end(), 0);
-  if (one) starts = find_starts_around(one, ways, things);
+  if (one) starts = find_starts_around(one, ways, ways_from);
   for (const std::size_t start : starts) {
     if (!found.empty() && things > HXL3_many) break;  // among many, the first that tells it is enough
     std::vector<const way*> known(things);
@@ -252,6 +255,9 @@ std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties, const HXL3_
         add(numbers[i], numbers[1 - i], each.gap.value_or(each.most.value_or(0.0)), &each,
             each.gap.has_value());
   }
+  std::size_t pairs = 0;
+  for (const auto& [body, own] : on_body) pairs += own.size() * own.size();
+  gaps.reserve(gaps.size() + pairs);
   for (const auto& [body, own] : on_body)
     for (const thing& from : own)
       for (const thing& to : own)
