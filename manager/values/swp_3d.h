@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "interface/enumerations.h"
 #include "values/curve_tangent.h"
 #include "values/evaluation.h"
@@ -33,6 +35,10 @@ struct HXL3_swp_3d {
   bool has_normal(double t) const;  // not where the profile runs along the sweep direction
   // One of a few samples of the profile that doesn't coincide with its start, if any.
   HXL3_vec_3d reference_point() const;
+  // How the profile bends there, as its second derivative. Where that vanishes, on a straight stretch, it is
+  // read between the nearest places on both sides at which the profile bends; none if there are none. Stages
+  // don't ask for it: it completes what a sweep tells of itself.
+  std::optional<HXL3_vec_3d> curvature_vector(double t) const;
 
   // --- Nearest places ---
 

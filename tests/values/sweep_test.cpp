@@ -176,6 +176,43 @@ TEST_F(sweep, has_no_normal_where_its_profile_runs_along) {
   EXPECT_TRUE(HXL3_swp_3d(along_y).has_normal(0.4));
 }
 
+TEST_F(sweep, bends_on_a_straight_stretch_as_beside_it) {
+  const rounded_square outline{0.5, 0};
+  const auto ellipse_like = [&](double t) {  // bends twice as much from the second corner on
+    HXL3_curve_evaluation at = outline(t);
+    if (t > outline.quarter()) at.second = 2 * at.second;
+    return at;
+  };
+  // Two arcs that bend to opposite sides.
+  const auto wave = [](double t) {
+    const double side = t < 0 ? -1 : 1;
+    return HXL3_curve_evaluation{{t, side * t * t, 0}, {1, 2 * side * t, 0}, {0, 2 * side, 0}};
+  };
+  const auto straight = [](double t) { return HXL3_curve_evaluation{{t, 0, 0}, {1, 0, 0}, {}}; };
+  const struct {
+    const char* description;
+    formula_curve::formula profile;
+    HXL3_parameter_range range;
+    double t;
+    std::optional<HXL3_vec_3d> expected;
+  } cases[] = {
+      {"circle", circle_formula({}, 2), full_turn, pi / 2, HXL3_vec_3d{0, -4, 0}},
+      {"inflection", wave, {-1, 1, false}, 0, HXL3_vec_3d{0, 1, 0}},
+      {"side of a square", outline, outline.range(true), 1, HXL3_vec_3d{0, 2, 0}},
+      {"between two corners", ellipse_like, outline.range(false), outline.quarter() + 1,
+       HXL3_vec_3d{-3, 0, 0}},
+      {"line", straight, {0, 1, false}, 0.5, std::nullopt},
+  };
+  for (const auto& c : cases) {
+    const formula_sweep surface(c.profile, c.range);
+    const std::optional<HXL3_vec_3d> found = HXL3_swp_3d(surface).curvature_vector(c.t);
+    ASSERT_EQ(found.has_value(), c.expected.has_value()) << c.description;
+    if (found) {
+      EXPECT_LT(distance(*found, *c.expected), 1e-6) << c.description;
+    }
+  }
+}
+
 TEST_F(sweep, tells_its_rulings_by_a_point_of_the_profile) {
   const HXL3_swp_3d value(tube);
   EXPECT_TRUE(coincident(value.reference_point(), tube.evaluate(pi / 6).point));
