@@ -24,7 +24,7 @@ inline bool HXL3_is_met_here(HXL3_d_node& d) {
 }
 
 // The sides on which constraints hold. All constraints of a model together may have told them, so they come
-// back after trials with others.
+// back after trials with others. Between points there are none.
 class HXL3_kept_sides {
  public:
   HXL3_kept_sides() = default;
@@ -33,7 +33,7 @@ class HXL3_kept_sides {
     for (HXL3_d_node* d : constraints) keep(*d);
   }
   void keep(HXL3_d_node& d) {
-    if (d.dimension_data()) kept_.push_back({&d, sides(*d.dimension_data())});
+    if (d.dimension_data() && !d.joins_points()) kept_.push_back({&d, sides(*d.dimension_data())});
   }
   void restore() const {
     for (const auto& [d, kept] : kept_) kept.give_to(*d->dimension_data());

@@ -58,7 +58,8 @@ class HXL3_body {
   const HXL3_body_place& place() const { return now_; }
   const HXL3_vec_3d& pivot() const { return now_.pivot; }
   HXL3_vec_3d move_point(const HXL3_vec_3d& at_start) const {
-    return now_.pivot + now_.turn * (at_start - now_.start);
+    const HXL3_vec_3d arm = at_start - now_.start;
+    return now_.pivot + (can_turn() ? now_.turn * arm : arm);
   }
   HXL3_vec_3d turn_vector(const HXL3_vec_3d& at_start) const { return now_.turn * at_start; }
 
@@ -78,10 +79,10 @@ class HXL3_body {
   }
 
  private:
-  // What points ask for, which only shift, stands together.
+  std::array<HXL3_vec_3d, 6> start_axes_;
+  // From its place to the first freedoms: what points ask for, which only shift, stands together.
+  HXL3_body_place now_;
+  bool axes_turn_;
   int freedom_count_ = 0, shift_count_ = 0;
   std::array<freedom, 6> freedoms_{};
-  HXL3_body_place now_;
-  std::array<HXL3_vec_3d, 6> start_axes_;
-  bool axes_turn_;
 };

@@ -84,6 +84,7 @@ void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, 
     added.number.column = column_count_++;
     const bool drives = added.node.as_variable_g_node();
     column_kinds_.push_back(drives ? HXL3_column_kind::place : HXL3_column_kind::size);
+    with_numbers_.push_back(&added);
   }
   if (column_count_ == first) return;
   column_blocks_.push_back(first);
@@ -179,21 +180,30 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   if (!row.is_minimised()) held_count_ = equations_.size();
 }
 
-void HXL3_equation_system::make_room_for_derivatives() {
-  std::size_t count = 0;
-  for (const equation& each : equations_) count += each.columns.size();
+// Whoever walks over them, step by step, finds all side by side.
+void HXL3_equation_system::lay_out_equations() {
+  std::size_t count = 0, row_count = 0;
+  for (const equation& each : equations_) {
+    count += each.columns.size();
+    if (each.index == 0) row_count += each.columns.size();
+  }
   derivatives_.resize(count);
+  columns_.resize(row_count);
   double* next = derivatives_.data();
+  int* next_column = columns_.data();
   for (equation& each : equations_) {
-    each.derivatives = {next, each.columns.size()};
-    next += each.columns.size();
+    const std::span<const int> columns = each.row->columns();
+    if (each.index == 0) next_column = std::ranges::copy(columns, next_column).out;
+    each.columns = {next_column - columns.size(), columns.size()};
+    each.derivatives = {next, columns.size()};
+    next += columns.size();
   }
 }
 
 bool HXL3_equation_system::evaluate() {
-  if (!equations_.empty() && !equations_.back().derivatives.data()) make_room_for_derivatives();
+  if (!equations_.empty() && !equations_.back().derivatives.data()) lay_out_equations();
   bring_followers();
-  if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes()) || !are_numbers()) return false;
+  if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
   for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
   return true;
 }
@@ -276,7 +286,6 @@ bool HXL3_equation_system::evaluate_with_shapes() {
 }
 
 bool HXL3_equation_system::evaluate_rows() {
-  std::ranges::fill(derivatives_, 0.0);
   auto next = equations_.data();
   return std::ranges::all_of(rows_, [&](const HXL3_matrix_row* row) {
     const bool is_defined = evaluate_row(*row, next, false);
@@ -290,24 +299,25 @@ bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* fi
   const std::span<equation> equations(first, row.equation_count());
   for (std::size_t k = 0; k < equations.size(); ++k) {
     stated[k].residual = 0.0;
-    if (is_beside) unread_.resize(std::max(unread_.size(), equations[k].derivatives.size()));
+    if (is_beside)
+      unread_.resize(std::max(unread_.size(), equations[k].derivatives.size()));
+    else
+      std::ranges::fill(equations[k].derivatives, 0.0);
     stated[k].derivatives_ = is_beside ? unread_.data() : equations[k].derivatives.data();
   }
   if (!(is_beside ? row.evaluate_beside(stated.data()) : row.evaluate(stated.data()))) return false;
+  double sum = 0.0;  // that isn't finite where anything isn't
   for (std::size_t k = 0; k < equations.size(); ++k) {
+    const std::span<double> derivatives = equations[k].derivatives;
     equations[k].residual = stated[k].residual;
-    if (!equations[k].is_angle) continue;
-    equations[k].residual *= length_per_radian_;
-    if (!is_beside)
-      for (double& derivative : equations[k].derivatives) derivative *= length_per_radian_;
+    if (equations[k].is_angle) {
+      equations[k].residual *= length_per_radian_;
+      if (!is_beside)
+        for (double& derivative : derivatives) derivative *= length_per_radian_;
+    }
+    sum += std::abs(equations[k].residual) +
+           HXL3_dot(derivatives.data(), derivatives.data(), static_cast<int>(derivatives.size()));
   }
-  return true;
-}
-
-// Whatever isn't finite spoils the sum.
-bool HXL3_equation_system::are_numbers() const {
-  double sum = HXL3_dot(derivatives_.data(), derivatives_.data(), static_cast<int>(derivatives_.size()));
-  for (const equation& each : equations_) sum += std::abs(each.residual);
   return std::isfinite(sum);
 }
 
@@ -354,10 +364,8 @@ double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
 }
 
 void HXL3_equation_system::take_step(const double* columns) {
-  for (HXL3_subdiagram_geometry_entry* each : movers_) {
-    each->body.take_step(columns);
-    each->number.take_step(columns);
-  }
+  for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.take_step(columns);
+  for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->number.take_step(columns);
   for (help_place& place : help_places_)
     for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
   have_moved_ = true;
@@ -365,8 +373,9 @@ void HXL3_equation_system::take_step(const double* columns) {
 
 // Only the equations ask where they are.
 void HXL3_equation_system::bring_followers() {
-  if (std::exchange(have_moved_, false))
-    for (HXL3_subdiagram_geometry_entry* each : followers_) each->follow();
+  if (!std::exchange(have_moved_, false)) return;
+  for (HXL3_subdiagram_geometry_entry* each : followers_) each->place.follow(each->carrier->body);
+  for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->place.radius = each->number.value;
 }
 
 void HXL3_equation_system::save(HXL3_group_places& saved) const {

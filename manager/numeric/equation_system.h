@@ -137,7 +137,7 @@ class HXL3_equation_system {
 
   template <typename Step>
   void for_each_number(Step step) const {
-    for (const HXL3_subdiagram_geometry_entry* each : movers_) step(each->number);
+    for (const HXL3_subdiagram_geometry_entry* each : with_numbers_) step(each->number);
     for (const help_place& place : help_places_)
       for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
   }
@@ -146,12 +146,11 @@ class HXL3_equation_system {
   help_place& enter_place(HXL3_d_node& dimension, HXL3_g_node& end, bool is_held);
   bool evaluate_rows();
   bool evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside);  // then derivatives stay
-  bool are_numbers() const;
   void divide_shape_columns();
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
   void enter_row(HXL3_matrix_row& row);
-  void make_room_for_derivatives();
+  void lay_out_equations();
   static std::pmr::memory_resource* kept_memory();
 
   alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more
@@ -163,7 +162,8 @@ class HXL3_equation_system {
   std::pmr::vector<int> column_blocks_{&memory_};
   std::pmr::vector<HXL3_column_kind> column_kinds_{&memory_};
   std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
-  std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};  // those that have columns
+  std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};        // those that have columns
+  std::pmr::vector<HXL3_subdiagram_geometry_entry*> with_numbers_{&memory_};  // those with one for a number
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> followers_{
       &memory_};             // and all that they carry, themselves included
   bool have_moved_ = false;  // since the followers were brought along
@@ -186,7 +186,8 @@ class HXL3_equation_system {
   HXL3_group_places before_shapes_;
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
-  std::pmr::vector<double> derivatives_{&memory_};  // of all equations, one after the other
+  std::pmr::vector<int> columns_{&memory_};         // of all rows, one after the other
+  std::pmr::vector<double> derivatives_{&memory_};  // of all equations, the same
   std::size_t held_count_ = 0;
   std::vector<double> accepted_;  // errors, of each equation that has to vanish
 };

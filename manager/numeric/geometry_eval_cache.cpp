@@ -17,7 +17,7 @@ std::array<HXL3_dir_3d, 2> across_to(const HXL3_dir_3d& direction) {
 }  // namespace
 
 HXL3_geometry_eval_cache::HXL3_geometry_eval_cache(const HXL3_geometry& geometry)
-    : point(geometry.position()), direction(geometry.direction()), geometry_(&geometry) {
+    : direction(geometry.direction()), point(geometry.position()), geometry_(&geometry) {
   if (geometry.has_radius()) radius = geometry.radius();
   switch (geometry.declared_kind()) {
     case HXL3_g_node_type::circle:

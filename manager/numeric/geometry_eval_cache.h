@@ -16,14 +16,14 @@ class HXL3_geometry_eval_cache {
   const HXL3_geometry& geometry() const { return *geometry_; }
   HXL3_g_node_type kind() const { return geometry_->solving_kind(); }
 
-  // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces it is where they start.
-  HXL3_vec_3d point;
   HXL3_dir_3d direction;  // or the axis, or the normal
   // Two directions across it, which turn with the geometry and complete a right-handed frame. A circle's
   // parameter starts at the first, the longer axis of an ellipse is the first, and the profile of a sweep
   // runs along the second.
   std::array<HXL3_dir_3d, 2> across;
   double radius = 0.0;  // 0 for geometry without one
+  // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces it is where they start.
+  HXL3_vec_3d point;
 
   // A curve, a circle or the profile of a sweep.
   HXL3_curve_tangent curve_at(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;

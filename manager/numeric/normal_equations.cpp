@@ -184,11 +184,11 @@ void HXL3_normal_equations::add_term(const block& own, const source& from, const
 void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
   std::ranges::fill(gradient_, 0.0);
   std::ranges::fill(diagonal_, 0.0);
-  std::ranges::fill(derivatives_, 0.0);
   const int *to = merged_at_.data(), *places = places_.data();
   for (const source& each : sources_) {
     double* merged = &derivatives_[each.target];
-    const int end = std::min(each.equation + each.equation_count, static_cast<int>(equations.size()));
+    const int all = each.equation + each.equation_count;
+    const int end = std::clamp(static_cast<int>(equations.size()), each.equation, all);
     for (int i = each.equation; i < end; ++i, merged += each.width) {
       const HXL3_equation_system::equation& from = equations[i];
       if (each.piece == whole && each.width == each.listed_count) {
@@ -202,9 +202,11 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
         continue;
       }
       if (each.piece <= 0) from.add_to(gradient_, from.residual);
+      std::fill_n(merged, each.width, 0.0);
       merge(from, each, to, merged);
       for (int k = 0; k < each.width; ++k) diagonal_[column_at_[places[k]]] += merged[k] * merged[k];
     }
+    std::fill_n(merged, (all - end) * each.width, 0.0);
     to += each.listed_count;
     places += each.width;
   }
@@ -317,6 +319,7 @@ void HXL3_normal_equations::factorise(double damping) {
                       std::size_t(own.height),
                       own.size}
         .subtract();
+    substitute_forward(own);  // while it is at hand
   }
 }
 
@@ -385,17 +388,39 @@ void HXL3_normal_equations::eliminate_columns(const block& own, int first, doubl
 }
 
 double HXL3_normal_equations::solve(double damping, std::span<double> step) {
+  start_solution(gradient_);
   factorise(damping);
-  solve_again(gradient_, step);
+  substitute_back(step);
   double damped = 0.0;
   for (int column = 0; column < size_; ++column) damped += weights_[column] * step[column] * step[column];
   return damping * damped;
 }
 
 void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::span<double> step) {
+  start_solution(gradient);
+  for (const block& own : blocks_) substitute_forward(own);
+  substitute_back(step);
+}
+
+void HXL3_normal_equations::start_solution(std::span<const double> gradient) {
   for (int column = 0; column < size_; ++column) solution_[place_[column]] = -gradient[column];
   for (int sum = size_; sum < size_ + sum_count_; ++sum) solution_[place_[sum]] = 0.0;
-  substitute_forward();
+}
+
+void HXL3_normal_equations::substitute_forward(const block& own) {
+  const int later = own.later_size();
+  std::fill_n(later_part_.begin(), later, 0.0);
+  double* const x = solution_.data() + own.first;
+  for (int i = 0; i < own.size; ++i) {
+    const double* column = own.column(factor_, i);
+    x[i] *= column[i];
+    HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.size - i - 1);
+    HXL3_add_scaled(later_part_.data(), x[i], column + own.size, later);
+  }
+  for (int i = 0; i < later; ++i) solution_[later_[own.first_later + i]] -= later_part_[i];
+}
+
+void HXL3_normal_equations::substitute_back(std::span<double> step) {
   for (auto own = blocks_.rbegin(); own != blocks_.rend(); ++own) {
     const int later = own->later_size();
     for (int i = 0; i < later; ++i) later_part_[i] = solution_[later_[own->first_later + i]];
@@ -408,21 +433,6 @@ void HXL3_normal_equations::solve_again(std::span<const double> gradient, std::s
     }
   }
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
-}
-
-void HXL3_normal_equations::substitute_forward() {
-  for (const block& own : blocks_) {
-    const int later = own.later_size();
-    std::fill_n(later_part_.begin(), later, 0.0);
-    double* const x = solution_.data() + own.first;
-    for (int i = 0; i < own.size; ++i) {
-      const double* column = own.column(factor_, i);
-      x[i] *= column[i];
-      HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.size - i - 1);
-      HXL3_add_scaled(later_part_.data(), x[i], column + own.size, later);
-    }
-    for (int i = 0; i < later; ++i) solution_[later_[own.first_later + i]] -= later_part_[i];
-  }
 }
 
 bool HXL3_normal_equations::determine_all() const {

@@ -97,14 +97,16 @@ class HXL3_normal_equations {
   void read(std::span<const HXL3_equation_system::equation> equations);
   static void merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
                     double* merged);
-  void factorise(double damping);
+  void factorise(double damping);  // and takes the solution through L
   void form(const block& own, term_place& from, double* update);
   void take_over(const block& before, const block& own, double* update);
   void eliminate(const block& own, double damping);
   template <int count>
   void eliminate_columns(const block& own, int first, double damping);
   void leave_out(double negligible);  // columns with such diagonals
-  void substitute_forward();          // the solution by L alone
+  void start_solution(std::span<const double> gradient);
+  void substitute_forward(const block& own);  // by L alone, one block after the other
+  void substitute_back(std::span<double> step);
 
   int size_;                         // columns of the system
   double damping_ = 0.0;             // of the last time

@@ -15,12 +15,6 @@ class HXL3_subdiagram_geometry_entry {
   // Gives the body the freedoms that mean something for the kind: its own, or that of a rigid set.
   void free_body(double length_per_radian, HXL3_g_node_type kind);
 
-  // Puts the geometry where its body is now.
-  void follow() {
-    place.follow(carrier->body);
-    if (place.geometry().has_radius()) place.radius = number.value;
-  }
-
   // What the iteration has done so far, while the geometry itself stays where it was.
   HXL3_geometry_change change() const {
     return {carrier->body.place().motion(),
@@ -30,7 +24,7 @@ class HXL3_subdiagram_geometry_entry {
   HXL3_basic_g_node& node;
   // What moves it: its rigid set, or else itself.
   HXL3_subdiagram_geometry_entry* carrier = this;
+  HXL3_solved_number number;  // the radius, or the value of a variable
   HXL3_body body;
   HXL3_geometry_eval_cache place;  // of nothing for a variable
-  HXL3_solved_number number;       // the radius, or the value of a variable
 };

@@ -116,7 +116,7 @@ HXL3_position_code HXL3_d_node::position_code() const {
 }
 
 void HXL3_d_node::update_position_code() {
-  if (data_)
+  if (data_ && !joins_points())
     data_->store_position_code(*g_node_1()->geometry, *g_node_2()->geometry, depends_on_help_points());
 }
 

@@ -128,7 +128,7 @@ bool HXL3_d_node::can_be_checked() const {
 HXL3_d_node::situation HXL3_d_node::present_situation() const {
   const std::uint32_t revision1 = g_node_1()->geometry->revision(),
                       revision2 = g_node_2()->geometry->revision();
-  const HXL3_dimension_data* data = dimension_data();  // of a copy, that of the original
+  const HXL3_dimension_data* data = joins_points() ? nullptr : dimension_data();  // of a copy, the original's
   if (!data) return {revision1, revision2};
   const HXL3_g_node* plane = data->flat_side != HXL3_flat_side::none ? common_plane() : nullptr;
   return {revision1, revision2 + (plane ? plane->geometry->revision() : 0), data->sides()};
@@ -137,9 +137,12 @@ HXL3_d_node::situation HXL3_d_node::present_situation() const {
 // Unless it depends on more than that.
 void HXL3_d_node::remember(bool is_met) const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link || angle_axis() ||
-      g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
-      dimension_data()->n_help_points() > 0)
+  const auto depends_on_more = [&] {
+    return angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
+           dimension_data()->n_help_points() > 0;
+  };
+  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link ||
+      (!joins_points() && depends_on_more()))
     return;
   last_seen_ = present_situation();
   was_met_ = is_met;
