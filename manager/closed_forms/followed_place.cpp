@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
@@ -249,6 +251,34 @@ bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, d
   return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.off); });
 }
 
+void HXL3_followed_place::find_parallel_tangents(const HXL3_transform_3d& motion) {
+  if (!ends_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
+  constexpr int steps = 8;
+  const double far = HXL3_current_globals().model_size / HXL3_hardly_crossing;  // so only directions count
+  const auto go_round_half = [](end& each) {                                    // false where it isn't closed
+    parameter& along = each.parameters[0];
+    if (each.geometry->solving_kind() == kind::circle) return along.value += std::numbers::pi, true;
+    if (!along.range || !along.range->periodic) return false;
+    const double half = 0.5 * (along.range->high - along.range->low);
+    along.value = HXL3_clamp_or_wrap_parameter(*along.range, along.value + half);
+    return true;
+  };
+  const parameters start = save();
+  parameters nearest = start;
+  double least = std::numeric_limits<double>::infinity();
+  for (const bool is_first_opposite : {false, true})
+    for (const bool is_second_opposite : {false, true}) {
+      restore(start);
+      if (is_first_opposite && !go_round_half((*ends_)[0])) continue;
+      if (is_second_opposite && !go_round_half((*ends_)[1])) continue;
+      for (int i = 0; i < steps; ++i) go_on(motion, 0.0, far);
+      const HXL3_vec_3d own = motion.apply_to_point(locate((*ends_)[moving_]).point);
+      const double gap = distance(own, locate((*ends_)[1 - moving_]).point);
+      if (gap < least) nearest = save(), least = gap;
+    }
+  restore(nearest);
+}
+
 // What they make up for isn't asked of the body. Answers by which steps they do.
 std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<bool, 2>& are_held) {
   std::array<double, 2> steps{}, lean{}, whole{};
@@ -279,8 +309,6 @@ std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<
   steps[0] -= lean[0] * steps[1];
   return steps;
 }
-
-bool HXL3_followed_place::joins_curves() const { return ends_ && dimension_.is_dimension(HXL3_TANGENT); }
 
 void HXL3_followed_place::keep() const {
   if (!ends_) return;

@@ -36,8 +36,9 @@ class HXL3_followed_place {
   const HXL3_vec_3d& place() const { return place_; }
   void keep() const;  // as where the dimension ends
 
-  // They touch where their tangents are parallel.
-  bool joins_curves() const;
+  // Curves touch where their tangents are parallel, and a shift doesn't change where that is. Goes to the
+  // nearest such places.
+  void find_parallel_tangents(const HXL3_transform_3d& motion);
 
   using parameters = std::array<std::array<double, 2>, 2>;  // of both ends
   parameters save() const;

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "closed_forms/followed_place.h"
+#include "foundation/bounding_box.h"
 #include "nodes/g_node.h"
 #include "numeric/approach.h"
 #include "values/offset_surface.h"
@@ -40,7 +41,11 @@ class short_steps {
       HXL3_followed_place& each = followed_.emplace_back(*d, body_);
       if (each.go_on(asked.turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
-    if (!HXL3_is_lever({longest, 0.0, 0.0})) longest = HXL3_current_globals().model_size;
+    if (!HXL3_is_lever({longest, 0.0, 0.0})) {  // it is held in its middle
+      HXL3_bounding_box own;
+      body.geometry->bounding_box(own);
+      longest = own.is_valid() ? own.largest_extent() : HXL3_current_globals().model_size;
+    }
     size_ = longest / std::numbers::pi;
   }
 
@@ -71,20 +76,18 @@ class short_steps {
     find_step();  // only now a surface may tell how far off it is
     const double missing = std::max(off_as_drawn, error_);
     const state start = save();
-    // These touch in many places: only the next one counts.
-    const bool are_curves = std::ranges::any_of(followed_, &HXL3_followed_place::joins_curves);
     for (const may freedom : {may::shift, freedom_}) {
       restore(start);
       columns_ = static_cast<std::size_t>(freedom);
+      if (freedom == may::shift)
+        for (HXL3_followed_place& each : followed_) each.find_parallel_tangents(motion_);
       bool is_there = go_straight() == HXL3_approached::there;
-      if (!is_there && !are_curves) {
+      if (!is_there) {
         restore(start);
         is_there = go_downhill();
       }
       const double most = (freedom == may::shift ? close_by_shift : HXL3_close_by) * missing;
       if (is_there && way() <= most && !has_turned_far(start.motion)) return stay();
-      const bool only_just_touches = !is_there && error_ < HXL3_noticeable * missing;
-      if (are_curves || only_just_touches) break;
     }
     return {};
   }

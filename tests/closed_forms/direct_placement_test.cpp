@@ -285,6 +285,18 @@ TEST(direct_placement, rather_shifts_a_loose_body_far_than_turns_it) {
   EXPECT_NEAR(length(foot->at - knob->at - vec{2, -4, 9}), 0, 1e-3);
 }
 
+// As they lean, their rims run along each other only far round.
+TEST(direct_placement, turns_a_loose_ring_a_little_where_a_shift_would_lead_far) {
+  application app;
+  const vec drawn{1.9, 0, 0.05};
+  geometry *still = app.fixed(app.circle({}, z, 1)), *ring = app.circle(drawn, unit({0.3, 0.3, 1}), 1);
+  app.radius(ring, 1);
+  app.tangent(still, ring);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(ring->at - drawn), 0.4);
+}
+
 // Their axes meet far outside, which is no place to take it to.
 TEST(direct_placement, lays_a_roller_side_by_side_with_the_shaft_that_it_nearly_touches) {
   for (const double lean : {0.01, 0.1, 0.15})
