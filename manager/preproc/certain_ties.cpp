@@ -60,12 +60,23 @@ bool are_alike(const HXL3_g_node& a, const HXL3_g_node& b) {
   return a.geometry->declared_kind() == b.geometry->declared_kind();
 }
 
+// How two planes look that were drawn at their distance: 1 alike, -1 at each other. Of others it is 0.
+double drawn_way(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  double asked = 0.0, drawn = 0.0;
+  if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
+    return 0.0;
+  const HXL3_as_drawn view;
+  if (!HXL3_distance_between(g1, g2, drawn) || !HXL3_equal_lengths(drawn, asked)) return 0.0;
+  return dot(g1.direction(), g2.direction()) > 0.0 ? 1.0 : -1.0;
+}
+
 double way_asked(const HXL3_d_node& d, bool may_turn_over) {
   if (!d.g_node_1()->geometry->is_plane() || !d.g_node_2()->geometry->is_plane()) return 0.0;
   switch (d.dimension_data()->alignment()) {
     case HXL3_ALIGNMENT_ALIGN: return 1.0;
     case HXL3_ALIGNMENT_ANTI_ALIGN: return -1.0;
-    default: return may_turn_over ? 0.0 : HXL3_drawn_way(d);
+    default: return may_turn_over ? 0.0 : drawn_way(d);
   }
 }
 
@@ -313,20 +324,6 @@ void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
   for (const auto& [bodies, faces] : square)
     if (faces.size() == 3) points.push_back(find_corner(faces));
 }
-
-}  // namespace
-
-double HXL3_drawn_way(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  double asked = 0.0, drawn = 0.0;
-  if (!d.is_dimension(HXL3_DISTANCE) || !g1.is_plane() || !g2.is_plane() || !d.stated_value(asked))
-    return 0.0;
-  const HXL3_as_drawn view;
-  if (!HXL3_distance_between(g1, g2, drawn) || !HXL3_equal_lengths(drawn, asked)) return 0.0;
-  return dot(g1.direction(), g2.direction()) > 0.0 ? 1.0 : -1.0;
-}
-
-namespace {
 
 // What holds within a coarse resolution may be too far off to tell more from it.
 bool is_exact() {

@@ -56,10 +56,6 @@ std::optional<double> HXL3_way_between(const HXL3_certain_tie::end& from, const 
 // Two ends on one body: the same place, or places on one line or plane.
 bool HXL3_lie_together(const HXL3_certain_tie::end& a, const HXL3_certain_tie::end& b);
 
-// How two planes look that were drawn at their distance: 1 alike, -1 at each other. Nobody may have asked for
-// that, but it stays, also when another constraint would hold the other way round. Of others it is 0.
-double HXL3_drawn_way(const HXL3_d_node& d);
-
 // Only these bodies move. Those that come in for the first time may have been drawn anyhow, and turn over.
 std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& linked,
                                                      bool may_turn_over = false);

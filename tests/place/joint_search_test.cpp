@@ -141,6 +141,19 @@ TEST(joint_search, may_turn_over_a_body_that_runs_on_a_wire) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// It stood as it was drawn, but nobody has asked for that.
+TEST(joint_search, turns_over_a_part_that_stood_for_a_mate_that_fits_only_so) {
+  application app;
+  geometry *foot = app.plane(2 * z, z), *tip = app.point({1, 2, 3});
+  app.set({foot, tip});
+  app.distance(foot, app.fixed(app.plane({}, z)), 2);
+  app.evaluate();
+  const auto rail = [](double t) -> in_memory::curve_point { return {{t, 0, 1}, {1, 0, 0}, {}}; };
+  app.coincident(tip, app.fixed(app.curve(rail, {0, 10})));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // An arm on an axle is led by a wall, and its tip is drawn at another distance from a post than is asked for.
 TEST(joint_search, turns_nobody_over_for_a_value_that_fits_without) {
   const struct {
