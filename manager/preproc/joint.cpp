@@ -21,6 +21,13 @@ struct kept {
   HXL3_dir_3d along;
 };
 
+// It leaves no more than if they were parallel.
+bool is_angle_of_nothing(const HXL3_d_node& d) {
+  double angle = 0.0;
+  return d.is_dimension(HXL3_ANGLE) && d.stated_value(angle) && d.brings_together(angle) &&
+         HXL3_joins_only_its_ends(d);
+}
+
 std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
   const bool is_first = HXL3_free_body_of(*d.g_node_1()) == &body;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry, &own = is_first ? g1 : g2;
@@ -31,6 +38,9 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
     return kept{first, own.position(), first == kind::point ? HXL3_dir_3d() : own.direction()};
   };
   switch (d.dimension_type()) {
+    case HXL3_ANGLE:
+      if (!is_angle_of_nothing(d)) return {};
+      [[fallthrough]];
     case HXL3_PARALLEL:
       if (!g1.has_direction() || !g2.has_direction()) return {};
       return kept{kind::none, {}, own.direction()};
@@ -141,6 +151,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
 }
 
 int HXL3_freedoms_taken(const HXL3_d_node& d) {
+  if (is_angle_of_nothing(d)) return 2;
   return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
 }
 

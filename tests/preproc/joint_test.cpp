@@ -86,6 +86,8 @@ TEST(joint, counts_what_a_single_constraint_takes) {
        [](application& app, const part& p) { app.coincident(p.corner, app.fixed(app.plane({}, z))); }},
       {"an edge over it", 2,
        [](application& app, const part& p) { app.distance(p.edge, app.fixed(app.plane({}, z)), 2); }},
+      {"a side turned from a wall by nothing", 2,
+       [](application& app, const part& p) { app.angle(p.side, app.fixed(app.plane({}, y)), 0); }},
       {"a foot over it", 3,
        [](application& app, const part& p) { app.distance(p.foot, app.fixed(app.plane({}, z)), 2); }},
       {"an edge along another one", 4,
