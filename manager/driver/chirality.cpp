@@ -14,7 +14,6 @@
 #include "nodes/each_node.h"
 #include "order/outward_order.h"
 #include "place/mirror_images.h"
-#include "place/single_body.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The application
 // can have it taken to another one.
@@ -89,7 +88,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   }
   if (halves.empty() ||  // as of a rigid set
       !are_neighbours_held(halves, lists) ||
-      HXL3_freedoms_left(g, holding, HXL3_linked_bodies{{&g}, {holding.begin(), holding.end()}}.size()) > 0)
+      HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
     return {};
 
   HXL3_mirror_places places{&g, HXL3_find_mirror_images(g, holding)};
