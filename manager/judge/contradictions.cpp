@@ -523,7 +523,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (is_out(*v)) continue;  // with its group
     others.constraints.insert(others.constraints.begin(), v);
     if (HXL3_does_hold(v)) continue;
-    auto [contradicting, is_without_others] = HXL3_find_impossible(*v, others, are_many);
+    auto [contradicting, is_proven] = HXL3_find_impossible(*v, others, are_many);
     // The few around it may have gone to where others can't follow.
     if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
       contradicting = HXL3_find_opposed(others);
@@ -538,7 +538,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (take_up(std::move(contradicting), *wrong, linked)) {
       has_found = true;
       found_.back().is_final = are_asked_again;
-      found_.back().is_without_others = is_without_others;
+      found_.back().is_proven = is_proven;
     }
     leave_out_known(others);
   }
@@ -628,7 +628,7 @@ bool HXL3_contradictions::still_stands(const contradiction& known) const {
            HXL3_equal_lengths(before->second.first, asked.second.first);
   };
   const HXL3_asked_there beside = HXL3_asked_beside(known.few);
-  const bool may_be_less = known.is_without_others || beside.size() == known.asked_beside.size();
+  const bool may_be_less = known.is_proven || beside.size() == known.asked_beside.size();
   if (may_be_less && std::ranges::all_of(beside, was_there) &&
       std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))
     return true;

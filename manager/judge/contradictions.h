@@ -65,7 +65,7 @@ class HXL3_contradictions {
     HXL3_asked_there asked_beside = {};
     bool is_from_this_look = true;  // such also tell who is wrong
     bool is_final = false;          // what it leaves out was asked again in vain
-    bool is_without_others = true;  // they have no place whatever else is asked
+    bool is_proven = true;          // they have no place whatever else is asked
 
     HXL3_linked_nodes core() const;
     bool is_told() const { return !conditions.empty(); }

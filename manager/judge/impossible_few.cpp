@@ -319,23 +319,23 @@ void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_
 // First a brief look finds some that have no place. That is only certain after a thorough one, which may lead
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told. With a
 // start, all haven't been placed together yet.
-HXL3_impossible find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
-                             bool is_one_of_many, const HXL3_kept_state* start) {
+constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
+                         bool is_one_of_many, const HXL3_kept_state* start) {
   if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
-  if (is_one_of_many && ring.constraints.size() > quickly) return {few};
+  if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined, start)) return {};
   constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
-  if (some.size() > most_reduced) return {few};
+  if (some.size() > most_reduced) return few;
   leave_out_needless(some, unmet, ring);
   few = some;
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
   if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
-  if (some.size() > most_reduced) return {few};
+  if (some.size() > most_reduced) return few;
   if (some.size() > enough) leave_out_needless(some, unmet, ring);
-  return {some, true};
+  return some;
 }
 
 // Where all others hold. They may still have another place with it.
@@ -392,16 +392,16 @@ HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
   if (few.empty()) few = find_holding_off(unmet, ring);
   if (few.empty()) few = HXL3_find_opposed(ring);
-  HXL3_impossible found{few};
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
-    found = find_in_ring(unmet, ring, few, is_one_of_many, untried);
+    const constraints pulling = few;
+    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
-    if (found.few.empty() && !HXL3_does_hold(&unmet)) found.few = few.empty() ? constraints{&unmet} : few;
+    if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
-  if (found.few.empty()) {
+  if (few.empty()) {
     HXL3_bring_along(all, bodies, start.places);
   } else {
     start.put_back();
   }
-  return found;
+  return {few};
 }

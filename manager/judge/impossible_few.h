@@ -22,7 +22,7 @@ std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, con
 std::vector<HXL3_v_node*> HXL3_find_open_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked);
 struct HXL3_impossible {
   std::vector<HXL3_v_node*> few;
-  bool is_without_others = false;  // they have no place whatever else is asked
+  bool is_proven = false;  // by what they say: no search could find more
 };
 // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
 // have gone there. For one of many it would take too long to look for places further off in a large ring.
