@@ -200,27 +200,31 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
   const HXL3_transform_3d back = first.inverse();
 
   column errors{};
-  double damping = first_damping, before = std::numeric_limits<double>::infinity();
+  constexpr double none = std::numeric_limits<double>::infinity();
+  double damping = first_damping, before = none, missing = none;
   std::vector<joint> best = joints_;
   for (int in_vain = 0; in_vain < most_in_vain;) {
     const HXL3_transform_3d now = way_of_last() * back;
     places.movers.front().body = {start, now.apply_to_point(start), now.rotation};
     system.restore(places);
     if (!system.evaluate()) return true;
-    if (HXL3_greatest_error(system) <= HXL3_rounding_error()) return true;
+    const double error = HXL3_greatest_error(system);
+    if (error <= HXL3_rounding_error()) return true;
     double square = 0.0;
     for (const HXL3_equation_system::equation& each : system.equations())
       square += each.residual * each.residual;
     if (square < before) {
       // From far away it comes no nearer than rounding allows.
-      if (square > (1.0 - least_gain) * before) return HXL3_greatest_error(system) <= 1.0;
+      if (square > (1.0 - least_gain) * before) return error <= 1.0;
       before = square;
+      missing = error;
       best = joints_;
       damping /= by;
       for (std::size_t i = 0; i < system.equations().size(); ++i) errors[i] = system.equations()[i].residual;
       read_slopes(system);
     } else {
       joints_ = best;
+      if (missing <= 1.0) return true;  // only rounding is left
       damping *= by * by;
       ++in_vain;
     }

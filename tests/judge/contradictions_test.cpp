@@ -62,6 +62,25 @@ TEST(contradictions, leave_out_one_length_of_a_sketch_where_another_still_has_a_
   }
 }
 
+// As an evaluation leaves them: two faces are parallel but for rounding, and one of their parts still has to
+// turn.
+TEST(contradictions, are_not_told_where_only_rounding_is_left) {
+  for (const double rounding : {0.0, 1e-13, 1e-12}) {
+    application app;
+    const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+    const motion turned =
+        motion::translation(10 * x) * motion::rotation({}, x, 1.4) * motion::rotation({}, z, rounding);
+    auto *foot = app.plane({}, x), *front = app.plane({}, y), *top = app.plane(turned({}), turned.turn(x));
+    auto* edge = app.line(turned({}), turned.turn(y));
+    app.set({foot, front});
+    app.set({top, edge});
+    app.distance(foot, top, 10);
+    app.parallel(front, edge);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << rounding;
+  }
+}
+
 // Joints in a row between two posts, about as they were drawn.
 struct chain {
   explicit chain(int links, double more) {
