@@ -1,12 +1,15 @@
 // On which side of a surface a dimension lies, and which way its directions look: what is known, and what the
 // host says of the rest.
 
+#include <cmath>
+
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/mathematics/vectors.h"
+#include "engine/root.h"
 
 namespace {
 
@@ -31,16 +34,21 @@ eng_d* angle_of_cones(eng_d* dimension) {
 }
 
 // A ball or ring lies in a cone where that opens, and not beyond its apex. The plane is that of the apex, or
-// the ring's.
-ZYR_HALF_SPACE side_where_cone_opens(eng_n* plane, eng_n* point) {
+// the ring's. On its way a ring may turn over, and then has the apex on its other side: so that is told only
+// once the ring keeps its distance beyond the apex.
+ZYR_HALF_SPACE side_where_cone_opens(eng_d& dimension, eng_n* plane, eng_n* point) {
   eng_n *const first = whole(plane), *const second = whole(point);
   if (first->identify() == ZYR_CONE && second->identify() == ZYR_SPHERE) return ZYR_IN_FRONT;
   if (first->identify() != ZYR_CIRCLE || second->identify() != ZYR_CONE) return ZYR_HALF_SPACE_NOT_SPECIFIED;
   double ring[7], cone[7];
   first->getbmat(ring);
   second->getbmat(cone);
-  const bool looks_along = dot(read_vector(ring + 3), read_vector(cone + 3)) > 0;
-  return looks_along ? ZYR_BEHIND : ZYR_IN_FRONT;
+  const HXL3_vec_3d to_ring = read_vector(ring) - read_vector(cone);
+  const HXL3_vec_3d ring_looks = read_vector(ring + 3), cone_opens = read_vector(cone + 3);
+  const double asked = value_of_host(dimension).value_or(dimension.value());
+  const bool keeps_distance = std::abs(std::abs(dot(to_ring, ring_looks)) - asked) <= tolerances().linear;
+  if (!keeps_distance || dot(to_ring, cone_opens) > 0) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  return dot(ring_looks, cone_opens) > 0 ? ZYR_BEHIND : ZYR_IN_FRONT;
 }
 
 }  // namespace
@@ -65,7 +73,8 @@ ZYR_HALF_SPACE eng_a::get_space(eng_d* dimension, eng_n* element) {
   const ZYR_HALF_SPACE asked =
       side ? ZYR_HALF_SPACE(*side) : host::half_space(dimension->getAPP(), element->getAPP());
   const bool leaves_it_open = asked == ZYR_HALF_SPACE_NOT_SPECIFIED && element->identify() == ZYR_PLANE;
-  return leaves_it_open ? side_where_cone_opens(element, element == first ? second : first) : asked;
+  return leaves_it_open ? side_where_cone_opens(*dimension, element, element == first ? second : first)
+                        : asked;
 }
 
 ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {

@@ -104,7 +104,10 @@ outcome evaluate_all(eng_s* package) {
   package->evaluation(1);
   outcome result{analyse(package), unsatisfied(package)};
   // The solver doesn't know of it: what has turned over on its way may have to be on another side now.
-  if (result.contradicting.empty() && !result.failing.empty()) {
+  const auto is_known = [&found = result.contradicting](eng_d* each) {
+    return find_accused(found, each) != found.end();
+  };
+  if (!std::ranges::all_of(result.failing, is_known)) {
     package->evaluation(1);
     result = {analyse(package), unsatisfied(package)};
   }

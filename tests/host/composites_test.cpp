@@ -244,6 +244,45 @@ TEST(cones, hold_a_ring_that_another_constraint_turns_over) {
   EXPECT_LT(length(ring->at - vec{0, 0, std::sqrt(3.0)}), 1e-5);
 }
 
+// The same tip is above the ring or below, which only one way to look allows.
+TEST(cones, hold_a_ring_whichever_way_another_constraint_leaves_it) {
+  constexpr vec up{0, 0, 1};
+  const double height = std::sqrt(3.0);
+  for (const double drawn_at : {4., -4.})
+    for (const double ahead : {1., -1.}) {
+      SCOPED_TRACE(testing::Message() << "from " << drawn_at << ", tip at " << ahead);
+      host cad;
+      object *const ground = cad.body(), *const body = cad.body();
+      cad.fix(ground);
+      object* const ring = cad.circle(body, {1, 0, drawn_at}, up, 1);
+      object* const tip = cad.point(body, {1, 0, drawn_at + 1});
+      cad.join(ZYR_COINCIDENCE, cad.cone(ground, {}, up, pi / 6), ring);
+      cad.distance(cad.plane(ground, {0, 0, -20}, up), tip, 20 + height + ahead);
+      for (const bool is_dragged : {false, true}) {
+        if (is_dragged) {
+          cad.drag({body}, motion::rotation({}, {0, 0.3, 1}, 0.2));
+          cad.end_drag();
+          cad.assembly()->package()->setuptodate(0);
+        }
+        EXPECT_TRUE(cad.solve());
+        EXPECT_LT(length(ring->at - height * up), 1e-5);
+        EXPECT_LT(length(tip->at - (height + ahead) * up), 1e-5);
+      }
+    }
+}
+
+TEST(cones, hold_a_ring_from_behind_the_apex_beside_a_contradiction) {
+  constexpr vec up{0, 0, 1};
+  host cad;
+  object *const ground = cad.body(), *const other = cad.body();
+  cad.fix(ground);
+  cad.join(ZYR_COINCIDENCE, cad.cone(ground, {}, up, pi / 6), cad.circle(cad.body(), {1, 0, -4}, up, 1));
+  for (const double gap : {3., 5.})
+    cad.distance(cad.plane(ground, {}, up), cad.plane(other, 3 * up, up), gap);
+  cad.solve();
+  EXPECT_EQ(cad.reported.size(), 1);
+}
+
 TEST(cones, keep_a_distance_that_changes) {
   host cad;
   object *ground = cad.body(), *body = cad.body();
