@@ -45,7 +45,7 @@ class other_side {
     shift_ = {};
     bool fits = true;
     for (const auto& [d, own, other] : ends_) {
-      if (d->is_dimension(HXL3_PARALLEL)) continue;
+      if (d->is_purely_angular()) continue;
       const HXL3_vec_3d at = own->position(), back = at - turn.apply_to_point(at);
       if (own->is_plane()) {
         const HXL3_dir_3d normal = own->direction();

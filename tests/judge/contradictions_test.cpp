@@ -81,6 +81,28 @@ TEST(contradictions, are_not_told_where_only_rounding_is_left) {
   }
 }
 
+// Two parts and the ground lie along each other by three edges, which are as far turned from each other in
+// each of them: only turns lead there.
+TEST(contradictions, are_not_told_of_parts_that_turn_until_no_angle_is_left) {
+  const vec first{1, 0, 0}, second = unit(vec{1, 2, 0}), third = unit(vec{1, 1, 3});
+  const auto edge = [](application& app, const vec& along) { return app.line({}, along); };
+  for (int drawn = 1; drawn <= 5; ++drawn) {
+    application app;
+    const motion one = motion::rotation({}, {1, 2, 3}, 0.5 * drawn),
+                 other = motion::rotation({}, {3, -1, 1}, drawn);
+    auto *a = edge(app, one.turn(first)), *a_to_b = edge(app, one.turn(third)),
+         *b = edge(app, other.turn(second)), *b_to_a = edge(app, other.turn(third));
+    app.set({a, a_to_b, app.point({1, 2, 3})});
+    app.set({b, b_to_a, app.point({4, 5, 6})});
+    app.angle(a, app.fixed(edge(app, first)), 0);
+    app.angle(b, app.fixed(edge(app, second)), 0);
+    app.evaluate();
+    app.angle(a_to_b, b_to_a, 0);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << drawn;
+  }
+}
+
 // Joints in a row between two posts, about as they were drawn.
 struct chain {
   explicit chain(int links, double more) {
