@@ -354,6 +354,19 @@ void HXL3_for_each_certain_tie(const HXL3_linked_bodies& linked,
   }
 }
 
+std::optional<HXL3_certain_tie> HXL3_find_certain_tie(HXL3_d_node& d) {
+  const HXL3_bodies_there there = HXL3_free_bodies_at(d);
+  const HXL3_linked_bodies both{{there.begin(), there.end()}};
+  std::vector<tie> found;
+  tie_reader(both, false, true).read(d, found);
+  if (found.empty()) return {};
+  for (tie::end& end : found.front().ends) {
+    end.at += std::exchange(end.from, {});
+    if (end.on != 0) end.on = both.bodies[end.on - 1]->number;
+  }
+  return found.front();
+}
+
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
   std::unordered_map<int, std::vector<const tie*>> faces_on, places_on;  // each body
   for (const tie& each : ties)

@@ -63,6 +63,9 @@ std::vector<HXL3_certain_tie> HXL3_find_certain_ties(const HXL3_linked_bodies& l
 // this kind is certain.
 void HXL3_for_each_certain_tie(const HXL3_linked_bodies& linked,
                                const std::function<void(const HXL3_certain_tie&)>& step);
+// What one says by itself, however coarse the resolution is. Its ends are in space, on bodies that have the
+// numbers of their nodes.
+std::optional<HXL3_certain_tie> HXL3_find_certain_tie(HXL3_d_node& d);
 // What follows from these: hinges hold a point, and so do three faces where they meet. And what lies on two
 // places of one body is as far apart as they are.
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties);

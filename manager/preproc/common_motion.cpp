@@ -10,6 +10,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/joint.h"
+#include "preproc/relation_classes.h"
 #include "values/motion_space.h"
 
 namespace {
@@ -69,8 +70,8 @@ class movable_search {
     for (HXL3_basic_g_node* node : linked_.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) {
         for (HXL3_si_node& entry : set->member_list)
-          if (!judge(entry.member, *set, found)) return {};
-      } else if (!judge(*node->as_any_g_node(), *node->as_any_g_node(), found)) {
+          if (!judge(entry.member, found)) return {};
+      } else if (!judge(*node->as_any_g_node(), found)) {
         return {};
       }
     }
@@ -114,7 +115,7 @@ class movable_search {
   }
 
   // False when only the equations know.
-  bool judge(HXL3_g_node& node, HXL3_g_node& body, std::vector<HXL3_mobility::movable>& found) {
+  bool judge(HXL3_g_node& node, std::vector<HXL3_mobility::movable>& found) {
     const HXL3_geometry& g = *node.geometry;
     const bool can_turn = g.n_rotation_dof() > 0;
     if (takes_one_freedom_) {
@@ -123,100 +124,63 @@ class movable_search {
     }
     const HXL3_felt_motion felt = motion_->felt_by(g);
     const bool turns = felt.turned > HXL3_hardly_any;
-    if (can_turn && !turns && !keeps_direction(body, g)) return false;
+    if (can_turn && !turns && !keeps_direction(node)) return false;
     if (turns || felt.moved > HXL3_hardly_room) {
       found.push_back({&node, turns, way_});
       return true;
     }
-    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(body, g)));
+    return !g.has_radius() && (stay_with_others_.contains(&node) || (g.is_plane() && keeps_height(node)));
   }
 
-  // --- What hangs on the direction of a plane or axis can't turn away from it, and what is held over a plane
+  // --- What is parallel to something that stands can't turn away from that, and what is held over a plane
   // stays at its height ---
 
-  struct hanging {
-    HXL3_dir_3d along;
-    std::unordered_set<const HXL3_g_node*> directions = {}, heights = {};
+  using place = HXL3_certain_tie::end;
 
-    bool is_along(const HXL3_geometry& g) const {
-      return g.has_direction() && length(cross(g.direction(), along)) <= HXL3_hardly_any;
-    }
-  };
+  // All that stands is one body. Only directions and heights along them count.
+  place place_of(HXL3_g_node& node) const {
+    return {stands(&node) ? 0 : HXL3_free_body_of(node)->number, HXL3_certain_tie::shape::plane,
+            node.geometry->position(), node.geometry->direction()};
+  }
 
   // Whatever keeps two directions can't turn at all.
-  bool keeps_direction(const HXL3_g_node& body, const HXL3_geometry& g) {
-    const HXL3_dir_3d* other = nullptr;
-    for (const hanging& each : all_hanging()) {
-      if (!each.directions.contains(&body)) continue;
-      if (each.is_along(g) || (other && length(cross(*other, each.along)) > HXL3_slight)) return true;
-      if (!other) other = &each.along;
-    }
-    return false;
-  }
-  bool keeps_height(const HXL3_g_node& body, const HXL3_geometry& g) {
-    return std::ranges::any_of(
-        all_hanging(), [&](const hanging& each) { return each.is_along(g) && each.heights.contains(&body); });
-  }
-
-  const std::vector<hanging>& all_hanging() {
-    constexpr std::size_t most_directions = 6;  // where there are more, the equations tell
-    if (std::exchange(are_known_, true)) return hanging_;
-    for (const HXL3_g_node* each : standing_) {
-      const HXL3_geometry& g = *each->geometry;
-      const auto is_along = [&g](const hanging& known) { return known.is_along(g); };
-      if (!g.has_direction() || std::ranges::any_of(hanging_, is_along)) continue;
-      if (hanging_.size() == most_directions) {
-        hanging_.clear();
-        return hanging_;
-      }
-      hanging_.push_back({g.direction()});
-    }
-    for (hanging& each : hanging_) find_hanging(each);
-    return hanging_;
-  }
-
-  void find_hanging(hanging& found) const {
-    found.directions = spread([&found](const HXL3_d_node& d) {
-      return (d.is_dimension(HXL3_PARALLEL) || d.implies_parallel()) &&
-             found.is_along(*d.g_node_1()->geometry) && found.is_along(*d.g_node_2()->geometry);
-    });
-    found.heights = spread([this, &found](HXL3_d_node& d) {
-      const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-      const bool is_over_plane =
-          (g1.is_plane() && found.is_along(g1)) || (g2.is_plane() && found.is_along(g2));
-      const auto is_upright = [&found](const HXL3_g_node* body) { return found.directions.contains(body); };
-      return is_over_plane && !g1.has_radius() && !g2.has_radius() &&
-             (d.is_dimension(HXL3_DISTANCE) || d.is_coincident_or_concentric()) &&
-             std::ranges::all_of(HXL3_free_bodies_at(d),
-                                 [&](HXL3_g_node* body) { return do_stand_(*body) || is_upright(body); });
+  bool keeps_direction(HXL3_g_node& node) {
+    find_hanging();
+    const place own = place_of(node);
+    const std::vector<HXL3_dir_3d>& kept = directions_[own.on];
+    return std::ranges::any_of(kept, [&](const HXL3_dir_3d& each) {
+      return (node.geometry->has_direction() && length(cross(each, own.along)) <= HXL3_hardly_any) ||
+             length(cross(each, kept.front())) > HXL3_slight;
     });
   }
+  bool keeps_height(HXL3_g_node& plane) {
+    find_hanging();
+    return hanging_.find_image_on(0, place_of(plane), true).has_value();
+  }
 
-  // From what stands, over all constraints that pass it on.
-  std::unordered_set<const HXL3_g_node*> spread(auto passes_on) const {
-    std::unordered_map<const HXL3_g_node*, std::vector<const HXL3_g_node*>> next;
-    std::vector<const HXL3_g_node*> reached;
+  void find_hanging() {
+    if (std::exchange(are_known_, true)) return;
+    std::vector<std::pair<place, place>> over_planes;
     for (HXL3_v_node* v : linked_.constraints) {
-      HXL3_d_node* d = v->as_d_node();
-      if (!d || HXL3_ends_of(*d)[2] || d->variable_link || !passes_on(*d)) continue;
-      HXL3_g_node *end1 = d->g_node_1(), *end2 = d->g_node_2();
-      const HXL3_g_node *body1 = HXL3_free_body_of(*end1), *body2 = HXL3_free_body_of(*end2);
-      if (stands(end1))
-        reached.push_back(body2);
-      else if (stands(end2))
-        reached.push_back(body1);
-      else
-        next[body1].push_back(body2), next[body2].push_back(body1);
+      const HXL3_d_node* d = v->as_d_node();
+      if (!d || HXL3_ends_of(*d)[2] || d->variable_link) continue;
+      const place first = place_of(*d->g_node_1()), second = place_of(*d->g_node_2());
+      const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
+      if (d->is_dimension(HXL3_PARALLEL) || d->implies_parallel()) hanging_.add({first, second, false});
+      if (g1.has_radius() || g2.has_radius() ||
+          (!d->is_dimension(HXL3_DISTANCE) && !d->is_coincident_or_concentric()))
+        continue;
+      if (g1.is_plane()) over_planes.emplace_back(first, second);
+      if (g2.is_plane()) over_planes.emplace_back(second, first);
     }
-    std::unordered_set<const HXL3_g_node*> kept;
-    while (!reached.empty()) {
-      const HXL3_g_node* body = reached.back();
-      reached.pop_back();
-      if (!kept.insert(body).second) continue;
-      if (const auto found = next.find(body); found != next.end())
-        reached.insert(reached.end(), found->second.begin(), found->second.end());
-    }
-    return kept;
+    for (auto& [plane, other] : over_planes)
+      if (const std::optional<place> upright = hanging_.find_image_on(other.on, plane, false)) {
+        other.along = upright->along;
+        hanging_.add({plane, other});
+      }
+    for (const std::vector<const place*>& parallel : hanging_.find_parallel())
+      if (std::ranges::count(parallel, 0, &place::on) > 0)
+        for (const place* each : parallel) directions_[each->on].push_back(each->along);
   }
 
   const HXL3_linked_nodes& linked_;
@@ -227,7 +191,8 @@ class movable_search {
   std::optional<common_motion> motion_;
   HXL3_transform_3d way_;
   bool are_known_ = false;
-  std::vector<hanging> hanging_;  // for each direction of what stands
+  HXL3_relation_classes hanging_;
+  std::unordered_map<int, std::vector<HXL3_dir_3d>> directions_;  // that each body has from what stands
 };
 
 }  // namespace

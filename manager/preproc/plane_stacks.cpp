@@ -15,23 +15,11 @@ namespace {
 using level = HXL3_certain_tie::end;
 using shape = HXL3_certain_tie::shape;
 
-// As the constraint asks, where that is known.
-std::optional<double> gap_of(const HXL3_d_node& d) {
-  double size = 0.0;
-  if (d.variable_link) return {};
-  if (d.is_coincident() || d.is_concentric()) return 0.0;
-  return d.is_dimension(HXL3_DISTANCE) && d.stated_value(size) ? std::optional(std::abs(size)) : std::nullopt;
-}
-
-level read(HXL3_g_node& node) {
-  const HXL3_g_node* body = HXL3_free_body_of(node);
-  return {body ? body->number : 0, node.geometry->is_plane() ? shape::plane : shape::line,
-          node.geometry->position(), node.geometry->direction()};
-}
-// So far over the plane, on the side where the other one was drawn.
-level read_height(HXL3_g_node& plane, double gap, const HXL3_g_node& other) {
-  level found = read(plane);
-  found.at += std::copysign(gap, dot(other.geometry->position() - found.at, found.along)) * found.along;
+// Over the plane, as far as the other end is, on the side where that was drawn.
+level find_height(const HXL3_certain_tie& of) {
+  const level& plane = of.ends[of.ends[0].is == shape::plane ? 0 : 1];
+  level found = plane;
+  found.at += std::copysign(*of.gap, dot(of.other_than(plane).at - plane.at, plane.along)) * plane.along;
   return found;
 }
 
@@ -47,13 +35,14 @@ void HXL3_plane_stacks::take_up(HXL3_g_node& axis) {
     HXL3_g_node& here = *found[i];
     for (const HXL3_h_node& half : here.h_nodes) {
       HXL3_g_node& next = *half.partner()->owner();
-      const std::optional<double> gap = next.geometry->is_plane() ? gap_of(half.d_node()) : std::nullopt;
-      if (!gap) continue;
+      if (!next.geometry->is_plane()) continue;
+      const std::optional<HXL3_certain_tie> known = HXL3_find_certain_tie(half.d_node());
+      if (!known || !known->gap) continue;
       reach(next);
-      if (!here.geometry->is_plane() || &here != half.d_node().g_node_1()) continue;
-      HXL3_common_place common{read_height(here, *gap, next), read(next)};
+      if (!known->is_all(shape::plane) || &here != half.d_node().g_node_1()) continue;
+      HXL3_common_place common{find_height(*known), known->ends[1]};
       common.there.along = oriented(dot(common.here.along, common.there.along) < 0.0, common.there.along);
-      if (common.here.on != common.there.on) classes_.add(common);
+      classes_.add(common);
     }
     HXL3_set_g_node* set = here.rigid_set();
     if (!set || !known_.insert(set).second) continue;
@@ -63,26 +52,25 @@ void HXL3_plane_stacks::take_up(HXL3_g_node& axis) {
 }
 
 // Its own place on its body is one, too.
-std::vector<level> HXL3_plane_stacks::heights_of(HXL3_g_node& axis) {
+std::vector<level> HXL3_plane_stacks::heights_of(HXL3_g_node& axis, const level& place) {
   take_up(axis);
-  std::vector<level> found{read(axis)};
+  std::vector<level> found{place};
   for (const HXL3_h_node& half : axis.h_nodes) {
-    HXL3_g_node& plane = *half.partner()->owner();
-    if (!plane.geometry->is_plane() || !half.d_node().can_solve_end(axis)) continue;
-    if (const std::optional<double> gap = gap_of(half.d_node()))
-      found.push_back(read_height(plane, *gap, axis));
+    if (!half.partner()->owner()->geometry->is_plane() || !half.d_node().can_solve_end(axis)) continue;
+    if (const auto known = HXL3_find_certain_tie(half.d_node()); known && known->gap)
+      found.push_back(find_height(*known));
   }
   return found;
 }
 
-bool HXL3_plane_stacks::lay_side_by_side(const HXL3_d_node& distance) {
+bool HXL3_plane_stacks::lay_side_by_side(HXL3_d_node& distance) {
   HXL3_g_node &end1 = *distance.g_node_1(), &end2 = *distance.g_node_2();
-  double apart = 0.0;
-  if (!distance.is_dimension(HXL3_DISTANCE) || !end1.has_type(HXL3_axial_kinds) ||
-      !end2.has_type(HXL3_axial_kinds) || distance.variable_link || !distance.can_solve_end(end1) ||
-      !distance.can_solve_end(end2) || !distance.stated_value(apart))
+  if (!distance.is_dimension(HXL3_DISTANCE) || !distance.can_solve_end(end1) || !distance.can_solve_end(end2))
     return false;
-  const std::vector<level> heights1 = heights_of(end1), heights2 = heights_of(end2);
+  const std::optional<HXL3_certain_tie> asked = HXL3_find_certain_tie(distance);
+  if (!asked || !asked->is_all(shape::line) || !asked->gap) return false;
+  const std::vector<level> heights1 = heights_of(end1, asked->ends[0]),
+                           heights2 = heights_of(end2, asked->ends[1]);
   const auto tells = [&](const level& a, const level& b) {
     auto [plane, other] = a.is == shape::plane ? std::pair(a, b) : std::pair(b, a);
     if (plane.is != shape::plane) {
@@ -93,7 +81,7 @@ bool HXL3_plane_stacks::lay_side_by_side(const HXL3_d_node& distance) {
     }
     const std::optional<level> seen = classes_.find_image_on(other.on, plane, true);
     const std::optional<double> gap = seen ? HXL3_way_between(other, *seen) : std::nullopt;
-    return gap && !HXL3_equal_lengths(std::abs(apart), *gap);
+    return gap && !HXL3_equal_lengths(*asked->gap, *gap);
   };
   for (const level& a : heights1)
     for (const level& b : heights2)
