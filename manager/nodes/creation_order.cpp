@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <tuple>
 #include <utility>
 #include <vector>
@@ -14,36 +15,29 @@
 
 namespace {
 
-// Each node is then looked at once: where many lie far apart, that is what takes long.
-class newest_first {
- public:
-  newest_first() { nodes_.reserve(HXL3_few); }
+// Most lists are in order, and only looked through. Else the numbers are sorted beside the nodes, since these
+// may lie far apart.
+template <typename Node, typename Owner>
+void put_newest_first(const HXL3_typed_list<Node, Owner>& list) {
+  bool is_in_order = true;
+  int last = std::numeric_limits<int>::max();
+  for (const Node& node : list) is_in_order &= std::exchange(last, node.number) >= node.number;
+  if (is_in_order) return;
+  std::vector<std::pair<int, Node*>> nodes;
+  for (Node& node : list) nodes.emplace_back(node.number, &node);
+  std::ranges::sort(nodes, std::greater(), &std::pair<int, Node*>::first);
+  for (const auto& [number, node] : nodes) node->move_to_back();
+}
 
-  // Also brings what hangs on the nodes into their order.
-  template <typename Node, typename Owner>
-  void restore(const HXL3_typed_list<Node, Owner>& list, auto bring_along) {
-    nodes_.clear();
-    for (Node& node : list) nodes_.emplace_back(node.number, &node);
-    const bool is_in_order = std::ranges::is_sorted(nodes_, std::greater(), &placed::first);
-    if (!is_in_order) std::ranges::sort(nodes_, std::greater(), &placed::first);
-    for (const auto& [number, node] : nodes_) {
-      if (!is_in_order) node->move_to_back();
-      bring_along(static_cast<Node&>(*node));
-    }
-  }
-
- private:
-  using placed = std::pair<int, HXL3_node*>;
-  std::vector<placed> nodes_;
-};
-
-// They come with the newer geometry that they join, and few with each: these are soon sorted.
-void restore_constraints(const HXL3_node_lists& lists) {
+// What hangs on geometry comes as that does. Constraints come with the newer one that they join, and few with
+// each: these are soon sorted.
+void put_dependants_in_order(const HXL3_g_node_list& geometry) {
   std::vector<HXL3_d_node*> there;
   there.reserve(HXL3_few);
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) {
+  for (HXL3_basic_g_node& node : geometry) {
     const HXL3_g_node* const newer = node.as_any_g_node();
     if (!newer) continue;
+    if (newer->set_entry) newer->set_entry->move_to_back();
     there.clear();
     for (const HXL3_h_node& half : newer->h_nodes)
       if (half.partner()->owner()->number <= newer->number) there.push_back(&half.d_node());
@@ -64,12 +58,9 @@ std::tuple<int, int, int, int> HXL3_place_in_order(const HXL3_d_node& d) {
 }
 
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
-  newest_first order;
-  order.restore(lists.unknown_g_nodes, [](HXL3_basic_g_node& node) {
-    if (const HXL3_g_node* member = node.as_any_g_node(); member && member->set_entry)
-      member->set_entry->move_to_back();
-  });
-  restore_constraints(lists);
-  order.restore(lists.r_nodes, [](HXL3_r_node& r) { r.entry().move_to_back(); });
-  order.restore(lists.e_nodes, [](HXL3_e_node&) {});
+  put_newest_first(lists.unknown_g_nodes);
+  put_dependants_in_order(lists.unknown_g_nodes);
+  put_newest_first(lists.r_nodes);
+  for (HXL3_r_node& r : lists.r_nodes) r.entry().move_to_back();
+  put_newest_first(lists.e_nodes);
 }

@@ -106,6 +106,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   for (const HXL3_d_node* d : held)
     for (HXL3_g_node* end : d->ends()) {
       const HXL3_g_node* holder = HXL3_free_body_of(*end);
+      if (holder == &first) continue;
       const HXL3_transform_3d* const within = has_gone ? nullptr : HXL3_motion_within_set(*end);
       if (holder && holder == last && !within) continue;
       const int at = holder ? step_of(*holder) : none;
