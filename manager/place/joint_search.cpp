@@ -289,11 +289,18 @@ class joint_search : HXL3_other_sides {
       }
     return near;
   }
+  // Alone it then only has a place where the others happen to stand right for it: mostly these have to move.
+  static bool is_held_too_often(const HXL3_linked_bodies& next) {
+    int taken = 0;
+    for (const HXL3_d_node* d : next.constraints) taken += d->dof();
+    return taken > next.bodies.front()->free_dof();
+  }
   // With all its ties, or if some may be left out with all but one, or as many as hold beside the others.
   bool place_beside(HXL3_linked_bodies& some, const HXL3_linked_bodies& next, bool may_leave_out) {
     HXL3_linked_bodies all = some;
     add(next, all);
-    if (next.hold() || find(next, most_hops_) || find_together(next, all)) {
+    const std::size_t hops_alone = is_held_too_often(next) ? few_hops : most_hops_;
+    if (next.hold() || find(next, hops_alone) || find_together(next, all)) {
       some = std::move(all);
       return true;
     }
