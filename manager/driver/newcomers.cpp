@@ -129,13 +129,17 @@ std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) 
 bool may_contradict(HXL3_d_node& mate) {
   const HXL3_bodies_there joined = HXL3_free_bodies_at(mate);
   if (joined.empty()) return false;  // a number has to give way
-  const auto hangs_by_it = [](HXL3_g_node* body) { return with_constraints(*body).constraints.size() == 1; };
-  if (std::ranges::any_of(joined, hangs_by_it)) return false;
-  const HXL3_linked_bodies alone = with_constraints(*joined.back());
-  const std::size_t here = alone.constraints.size(), few = std::max(2 * here, HXL3_most_examined);
+  const auto count_on = [](HXL3_g_node* body) {
+    std::size_t count = 0;
+    HXL3_for_each_d_node_on(*body, [&count](const HXL3_d_node& d) { count += !d.between_known; });
+    return count;
+  };
+  if (std::ranges::count(joined, 1, count_on) > 0) return false;  // that hangs by it
+  const std::size_t here = count_on(joined.back()), few = std::max(2 * here, HXL3_most_examined);
   std::size_t all = 0;
   for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= few; ++d) ++all;
-  return here > HXL3_most_examined || all <= few || HXL3_certainly_contradict(alone);
+  return here > HXL3_most_examined || all <= few ||
+         HXL3_certainly_contradict(with_constraints(*joined.back()));
 }
 
 // Among bodies that hang together, or are to.

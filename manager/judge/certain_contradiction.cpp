@@ -50,25 +50,50 @@ struct way {
 
 using ways_by_thing = std::vector<std::vector<const way*>>;
 
+struct many_ways {
+  std::vector<way> all;
+  std::size_t things;  // that these join
+
+  ways_by_thing sorted_by(std::size_t way::*end) const {
+    ways_by_thing sorted(things);
+    for (const way& each : all) sorted[each.*end].push_back(&each);
+    return sorted;
+  }
+};
+
+// How far each thing is known to be from one, and the farthest of them.
+struct known_gaps {
+  std::vector<const way*> to;
+  double longest = 0.0;
+
+  known_gaps(std::size_t start, const ways_by_thing& ways_from) : to(ways_from.size()) {
+    for (const way* each : ways_from[start]) {
+      if (!each->is_exact || (to[each->to] && to[each->to]->least >= each->least)) continue;
+      longest = std::max(longest, each->least);
+      to[each->to] = each;
+    }
+  }
+};
+
 // Whether one that is known to be far from the start is nearer by a way round, whatever that costs.
-bool is_any_nearer(std::size_t start, const ways_by_thing& ways_from, const std::vector<const way*>& known,
-                   double longest) {
+bool is_any_nearer(std::size_t start, const ways_by_thing& ways_from, const known_gaps& known) {
   std::array<std::byte, 2000> room;
   std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
-  std::pmr::vector<double> shortest(known.size(), std::numeric_limits<double>::infinity(), &memory);
-  std::pmr::vector<const way*> last(known.size(), &memory);
+  std::pmr::vector<double> shortest(ways_from.size(), std::numeric_limits<double>::infinity(), &memory);
+  std::pmr::vector<const way*> last(ways_from.size(), &memory);
   using reached = std::pair<double, std::size_t>;
   std::priority_queue<reached, std::pmr::vector<reached>, std::greater<>> next{&memory};
   for (next.emplace(shortest[start] = 0.0, start); !next.empty();) {
     const auto [gone, here] = next.top();
     next.pop();
     if (gone > shortest[here]) continue;
-    if (known[here] && known[here]->least > gone) return true;
+    if (known.to[here] && known.to[here]->least > gone) return true;
     const bool was_straight = last[here] && last[here]->is_straight;
     for (const way* each : ways_from[here]) {
       const double there = gone + each->most;
       // So it also ends where a way isn't a number.
-      if ((was_straight && each->is_straight) || !(there < longest && there < shortest[each->to])) continue;
+      if ((was_straight && each->is_straight) || !(there < known.longest && there < shortest[each->to]))
+        continue;
       last[each->to] = each;
       next.emplace(shortest[each->to] = there, each->to);
     }
@@ -76,16 +101,18 @@ bool is_any_nearer(std::size_t start, const ways_by_thing& ways_from, const std:
   return false;
 }
 
+// Whether nothing that is known to be far is near by a way round through others.
+bool can_be(const many_ways& ways) {
+  const ways_by_thing ways_from = ways.sorted_by(&way::from);
+  for (std::size_t start = 0; start < ways.things; ++start)
+    if (is_any_nearer(start, ways_from, known_gaps(start, ways_from))) return false;
+  return true;
+}
+
 bool has_part_in(const HXL3_v_node* v, const way& each) {
   const auto is_it = [v](const HXL3_v_node* other) { return other == v; };
   return each.by && (each.by->by == v || std::ranges::any_of(each.by->radii, is_it) ||
                      std::ranges::any_of(each.by->follows_from, is_it));
-}
-
-ways_by_thing sort_by_thing(const std::vector<way>& ways, std::size_t things, std::size_t way::*end) {
-  ways_by_thing sorted(things);
-  for (const way& each : ways) sorted[each.*end].push_back(&each);
-  return sorted;
 }
 
 // From where these lead to each thing, or from each to where one of them begins.
@@ -109,17 +136,16 @@ std::vector<double> find_shortest(const ways_by_thing& ways_on, const std::vecto
 }
 
 // From where something is known to be far that may be nearer by a way round on which this constraint lies.
-std::vector<std::size_t> find_starts_around(const HXL3_v_node* v, const std::vector<way>& ways,
+std::vector<std::size_t> find_starts_around(const HXL3_v_node* v, const many_ways& ways,
                                             const ways_by_thing& ways_from) {
   std::vector<const way*> own;
-  for (const way& each : ways)
+  for (const way& each : ways.all)
     if (has_part_in(v, each)) own.push_back(&each);
   if (own.empty()) return {};
-  const std::vector<double> before =
-                                find_shortest(sort_by_thing(ways, ways_from.size(), &way::to), own, true),
+  const std::vector<double> before = find_shortest(ways.sorted_by(&way::to), own, true),
                             behind = find_shortest(ways_from, own, false);
   std::vector<std::size_t> starts;
-  for (const way& each : ways)
+  for (const way& each : ways.all)
     if (each.is_exact && (has_part_in(v, each) || before[each.from] + behind[each.to] < each.least))
       starts.push_back(each.from);
   std::ranges::sort(starts);
@@ -127,17 +153,16 @@ std::vector<std::size_t> find_starts_around(const HXL3_v_node* v, const std::vec
   return starts;
 }
 
-// What is known to be far can't be near by a way round through others. Answers both: where as few as possible
-// say so, and of these the clearest. Nothing where all can be. One of them may be given.
-std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t things,
-                                    const HXL3_v_node* one = nullptr) {
+// What can't be: where as few as possible say so, and of these the clearest. One of them may be given.
+std::vector<way> find_shorter_round(const many_ways& ways, const HXL3_v_node* one) {
   struct step {
     std::size_t to;
     const way* last;
     std::size_t before;
   };
   using reached = std::tuple<int, double, std::size_t>;  // at what cost, how far, and by which step
-  const ways_by_thing ways_from = sort_by_thing(ways, things, &way::from);
+  const std::size_t things = ways.things;
+  const ways_by_thing ways_from = ways.sorted_by(&way::from);
   std::vector<way> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
   std::vector<std::size_t> starts(things);
@@ -145,14 +170,8 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
   if (one) starts = find_starts_around(one, ways, ways_from);
   for (const std::size_t start : starts) {
     if (!found.empty() && things > HXL3_many) break;  // among many, the first that tells it is enough
-    std::vector<const way*> known(things);
-    double longest = 0.0;
-    for (const way* each : ways_from[start]) {
-      if (!each->is_exact || (known[each->to] && known[each->to]->least >= each->least)) continue;
-      longest = std::max(longest, each->least);
-      known[each->to] = each;
-    }
-    if (!is_any_nearer(start, ways_from, known, longest)) continue;
+    const known_gaps known(start, ways_from);
+    if (!is_any_nearer(start, ways_from, known)) continue;
     // To each the last one that was found, and the shortest of those that led on.
     std::vector seen(things, std::pair(std::numeric_limits<int>::max(), 0.0));
     std::vector shortest(things, std::numeric_limits<double>::infinity());
@@ -165,7 +184,7 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
       if (cost > best.first) break;
       if (gone >= shortest[here]) continue;
       shortest[here] = gone;
-      if (const way* direct = known[here]; direct && direct->least > gone)
+      if (const way* direct = known.to[here]; direct && direct->least > gone)
         if (const std::pair now(cost + direct->cost(), gone - direct->least); now < best) {
           best = now;
           found.assign(1, *direct);
@@ -177,7 +196,7 @@ std::vector<way> find_shorter_round(const std::vector<way>& ways, std::size_t th
         const std::pair there(cost + each->cost(), gone + each->most);
         auto& before = seen[each->to];
         if ((was_straight && each->is_straight) ||
-            !(there.second < longest && there.second < shortest[each->to]) ||
+            !(there.second < known.longest && there.second < shortest[each->to]) ||
             (before.first <= there.first && before.second <= there.second))
           continue;
         before = there;
@@ -222,11 +241,11 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
     for (std::size_t k = 0; k < i; ++k)
       for (const auto& [body, along] : directions[i].places())
         if (const HXL3_dir_3d* other = directions[k].on(body)) add(i, k, HXL3_line_angle(along, *other));
-  return find_shorter_round(turns, directions.size()).empty();
+  return can_be({std::move(turns), directions.size()});
 }
 
 // From a line or plane, only a way that is as long from all of it leads on.
-std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties, const HXL3_v_node* one = nullptr) {
+many_ways find_gaps(const std::vector<tie>& ties) {
   struct thing {
     tie::end end;
     std::size_t number;
@@ -264,10 +283,10 @@ std::vector<way> find_gaps_that_differ(const std::vector<tie>& ties, const HXL3_
         if (const std::optional<double> size =
                 &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
           add(from.number, to.number, *size, nullptr, true);
-  return find_shorter_round(gaps, things, one);
+  return {std::move(gaps), things};
 }
 bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
-  return find_gaps_that_differ(ties).empty();
+  return can_be(find_gaps(ties));
 }
 
 bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
@@ -289,12 +308,16 @@ using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
 constexpr proof proofs[] = {do_turns_fit, do_lines_fit, do_gaps_fit, do_corners_fit};
 
 // What hangs on a single body can follow it. So what contradicts itself lies in one ring.
-std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
-  if (ties.size() < 2) return {};
+std::vector<std::vector<tie>> find_rings(std::vector<tie> ties) {
+  std::vector<std::vector<tie>> rings;
+  if (ties.size() < 2) return rings;
   const auto joins_same = [&ties](const tie& each) {
     return each.end_on(ties.front().ends[0].on) && each.end_on(ties.front().ends[1].on);
   };
-  if (std::ranges::all_of(ties, joins_same)) return {ties};
+  if (std::ranges::all_of(ties, joins_same)) {
+    rings.push_back(std::move(ties));
+    return rings;
+  }
   std::vector<std::vector<int>> joined;
   int last = 0;
   for (const tie& each : ties) {
@@ -308,7 +331,6 @@ std::vector<std::vector<tie>> find_rings(const std::vector<tie>& ties) {
       for (const int body : joined[i]) ++ties_on[body];
     return std::ranges::max(ties_on) > HXL3_many;
   };
-  std::vector<std::vector<tie>> rings;
   for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {
     if (each.constraints.size() < 2 || do_many_join_one(each.constraints)) continue;
     std::ranges::sort(each.constraints);
@@ -373,7 +395,7 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
 std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring, const HXL3_v_node* one = nullptr) {
   std::vector<tie> all = ring, around;
   HXL3_add_joined(all);
-  for (const way& each : find_gaps_that_differ(all, one))
+  for (const way& each : find_shorter_round(find_gaps(all), one))
     if (each.by) around.push_back(*each.by);
   const auto follows = [](const tie& each) { return !each.by; };
   const bool may_fewer_do =

@@ -6,6 +6,7 @@
 #include <map>
 #include <optional>
 
+#include "foundation/short_list.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
@@ -33,12 +34,12 @@ class frame {
     if (axes_.size() == 3 || length(across) <= HXL3_hardly_crossing * std::max(1.0, length(way))) return;
     to.push_back(length(across));
     axes_.push_back(1.0 / length(across) * across);
-    if (axes_.size() == 2) axes_.push_back(cross(axes_[0], axes_[1]));
+    if (axes_.size() == 2) axes_.push_back(cross(axes_.front(), axes_.back()));
   }
 
  private:
   std::optional<HXL3_vec_3d> origin_;
-  std::vector<HXL3_vec_3d> axes_;
+  HXL3_short_list<HXL3_vec_3d, 3> axes_;
 };
 
 class conditions {
@@ -125,26 +126,27 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
 }
 
 HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints) {
-  std::map<int, HXL3_v_node*> beside;  // by their numbers
+  HXL3_asked_there found;
+  const auto add = [&](HXL3_v_node& v) {
+    if (std::ranges::find(constraints, &v) != constraints.end()) return;
+    const auto [beside, is_new] = found.try_emplace(v.number);
+    if (!is_new) return;
+    auto& [value, joined] = beside->second;
+    if (const HXL3_r_node* r = v.as_r_node())
+      value = r->required_value();
+    else if (!v.variable_link)
+      v.as_d_node()->stated_value(value);
+    joined = HXL3_nodes_at(v).size();
+  };
   for (HXL3_basic_g_node* node : HXL3_nodes_at(constraints)) {
     HXL3_g_node* const body = node->as_any_g_node();
     if (!body) continue;
-    HXL3_for_each_in_body(*body, [&beside](const HXL3_g_node& g) {
-      HXL3_for_each_d_node_at(g, [&beside](HXL3_d_node& d) {
-        if (!d.is_internal()) beside.emplace(d.number, &d);
+    HXL3_for_each_in_body(*body, [&add](const HXL3_g_node& g) {
+      HXL3_for_each_d_node_at(g, [&add](HXL3_d_node& d) {
+        if (!d.is_internal()) add(d);
       });
-      for (HXL3_hr_node& entry : g.radius_entries) beside.emplace(entry.r_node.number, &entry.r_node);
+      for (const HXL3_hr_node& entry : g.radius_entries) add(entry.r_node);
     });
-  }
-  for (const HXL3_v_node* v : constraints) beside.erase(v->number);
-  HXL3_asked_there found;
-  for (const auto& [number, v] : beside) {
-    double value = 0.0;
-    if (const HXL3_r_node* r = v->as_r_node())
-      value = r->required_value();
-    else if (!v->variable_link)
-      v->as_d_node()->stated_value(value);
-    found.emplace(number, std::pair(value, HXL3_nodes_at(*v).size()));
   }
   return found;
 }

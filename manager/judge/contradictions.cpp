@@ -140,9 +140,9 @@ bool is_known_to_be_taken_twice(const HXL3_linked_nodes& contradicting) {
     const auto is_second_there = [&shared, second](const HXL3_shared_direction::place& there) {
       return shared.all()[second].on(there.body) != nullptr;
     };
-    const bool is_told = std::ranges::any_of(shared.all()[first].places(), is_second_there);
+    if (std::ranges::any_of(shared.all()[first].places(), is_second_there)) return true;
     can_be = shared.find({each}) && can_be;
-    return is_told;
+    return false;
   });
   return is_parallel_anyway ||
          (can_be && std::ranges::any_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
@@ -319,7 +319,7 @@ HXL3_linked_nodes find_beside(HXL3_d_node& one) {
     HXL3_for_each_in_body(*body, [&found](const HXL3_g_node& own) {
       for (const HXL3_hr_node& entry : own.radius_entries) found.push_back(&entry.r_node);
     });
-  return with_nodes(std::move(found));
+  return {{joined.begin(), joined.end()}, std::move(found)};
 }
 
 }  // namespace
@@ -558,7 +558,8 @@ bool HXL3_contradictions::take_up_proven(HXL3_linked_nodes& linked, const HXL3_k
 bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_v_node& left_out,
                                   const HXL3_linked_nodes& linked) {
   contradiction found = examine(std::move(contradicting), linked);
-  if (left_out.is_internal() || HXL3_nodes_at(found.few).empty()) return false;
+  const auto joins_none = [](HXL3_v_node* v) { return HXL3_nodes_at(*v).empty(); };
+  if (left_out.is_internal() || std::ranges::all_of(found.few, joins_none)) return false;
   found.leave_out(left_out);
   // That ends those before as well, so what they leave out is asked again.
   std::erase_if(found_, [&left_out](const contradiction& each) {

@@ -40,7 +40,6 @@ struct joint {
 };
 
 std::optional<HXL3_motion_space> find_motions(const joint& there, double size) {
-  if (there.constraints.empty()) return HXL3_motion_space::of_free_body();
   const HXL3_g_node& body = *HXL3_free_bodies_at(*there.constraints.front()).front();
   return HXL3_find_joint(body, there.constraints, there.seen_from, size);
 }
@@ -106,6 +105,7 @@ class push {
 
   // False when it gives way.
   bool is_withstood_by(const joint& there) {
+    if (there.constraints.empty()) return false;
     const auto open = find_motions(there, size_);
     if (!open) return false;
     const HXL3_motion_space rest = left_.at_right_angles_to(*open);
@@ -143,6 +143,7 @@ std::vector<tie> HXL3_find_withstanding(const std::vector<tie>& ring) {
   const auto withstands = [&closing](const joint& each) { return closing.is_withstood_by(each); };
   if (joints.empty() || !std::ranges::all_of(joints, withstands)) return {};
   for (joint& each : joints) {  // mostly one of them is enough
+    if (each.constraints.size() == 1) continue;
     const auto alone = std::ranges::find_if(each.constraints, [&](HXL3_d_node* d) {
       return closing.is_withstood_by({{d}, each.seen_from});
     });
@@ -152,10 +153,11 @@ std::vector<tie> HXL3_find_withstanding(const std::vector<tie>& ring) {
   for (const tie& each : ring) {
     bool is_needed = each.by == open->by;
     for (joint& there : joints) {
-      joint others = there;
-      if (std::erase(others.constraints, each.by) == 0) continue;
-      is_needed = !closing.is_withstood_by(others);
-      if (!is_needed) there = std::move(others);
+      const auto own = std::ranges::find(there.constraints, each.by);
+      if (own == there.constraints.end()) continue;
+      const auto place = there.constraints.erase(own);
+      is_needed = !closing.is_withstood_by(there);
+      if (is_needed) there.constraints.insert(place, each.by);
     }
     if (is_needed) needed.push_back(each);
   }

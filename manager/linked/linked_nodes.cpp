@@ -47,12 +47,10 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v) {
 }
 
 std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some) {
-  std::unordered_set<HXL3_basic_g_node*> found;
-  for (HXL3_v_node* v : some) {
-    const std::vector<HXL3_basic_g_node*> joined = HXL3_nodes_at(*v);
-    found.insert(joined.begin(), joined.end());
-  }
-  return found;
+  nodes found;
+  found.reserve(2 * some.size());
+  for (HXL3_v_node* v : some) add_nodes_at(*v, found);
+  return {found.begin(), found.end()};
 }
 
 bool HXL3_does_hold(HXL3_v_node* v) {

@@ -299,30 +299,44 @@ bool are_square(const tie& faces, const tie& others) {
   });
 }
 // Where three faces of a body meet, on whichever side of the others they are, is as far from where those do.
-tie find_corner(const std::vector<tie>& faces) {
+tie find_corner(const std::vector<const tie*>& faces) {
   tie found{{}, {}, 0.0};
   found.holds = std::ranges::all_of(faces, &tie::holds);
   std::ranges::transform(faces, found.follows_from.begin(), &tie::by);
-  for (const int i : {0, 1}) found.ends[i] = {faces.front().ends[i].on, shape::point, {}, {}};
-  for (const tie& each : faces) {
+  for (const int i : {0, 1}) found.ends[i] = {faces.front()->ends[i].on, shape::point, {}, {}};
+  for (const tie* each : faces) {
     for (tie::end& corner : found.ends) {
-      const tie::end& face = *each.end_on(corner.on);
+      const tie::end& face = *each->end_on(corner.on);
       corner.at += dot(face.at, face.along) * face.along;
     }
-    found.gap = std::hypot(*found.gap, *each.gap);
+    found.gap = std::hypot(*found.gap, *each->gap);
   }
   return found;
 }
 void add_corners(const std::vector<tie>& ties, std::vector<tie>& points) {
-  std::map<std::pair<int, int>, std::vector<tie>> square;  // between two bodies
+  std::map<std::pair<int, int>, std::vector<const tie*>> square;  // between two bodies
   for (const tie& each : ties) {
     if (!each.is_all(shape::plane) || !each.gap) continue;
-    std::vector<tie>& known = square[std::minmax({each.ends[0].on, each.ends[1].on})];
-    if (std::ranges::all_of(known, [&each](const tie& other) { return are_square(each, other); }))
-      known.push_back(each);
+    std::vector<const tie*>& known = square[std::minmax({each.ends[0].on, each.ends[1].on})];
+    if (std::ranges::all_of(known, [&each](const tie* other) { return are_square(each, *other); }))
+      known.push_back(&each);
   }
   for (const auto& [bodies, faces] : square)
     if (faces.size() == 3) points.push_back(find_corner(faces));
+}
+
+// With their bodies, in the order of these.
+using ties_on_bodies = std::vector<std::pair<int, const tie*>>;
+ties_on_bodies sort_by_body(const std::vector<tie>& ties, auto counts) {
+  ties_on_bodies sorted;
+  for (const tie& each : ties)
+    if (counts(each))
+      for (const tie::end& end : each.ends) sorted.emplace_back(end.on, &each);
+  std::ranges::sort(sorted);
+  return sorted;
+}
+auto find_on(int body, const ties_on_bodies& sorted) {
+  return std::ranges::equal_range(sorted, body, {}, &ties_on_bodies::value_type::first);
 }
 
 // What holds within a coarse resolution may be too far off to tell more from it.
@@ -368,22 +382,18 @@ std::optional<HXL3_certain_tie> HXL3_find_certain_tie(HXL3_d_node& d) {
 }
 
 void HXL3_add_joined(std::vector<HXL3_certain_tie>& ties) {
-  std::unordered_map<int, std::vector<const tie*>> faces_on, places_on;  // each body
-  for (const tie& each : ties)
-    for (const tie::end& end : each.ends) {
-      if (each.is_all(shape::plane)) faces_on[end.on].push_back(&each);
-      if (is_place(each)) places_on[end.on].push_back(&each);
-    }
+  const auto are_faces = [](const tie& each) { return each.is_all(shape::plane); };
+  const ties_on_bodies faces = sort_by_body(ties, are_faces), places = sort_by_body(ties, is_place);
   std::vector<tie> joined;
   for (const tie& axes : ties)
     if (axes.is_all(shape::line))
-      for (const tie* faces : faces_on[axes.ends[0].on])
-        if (const std::optional<tie> hinge = find_hinge(axes, *faces)) joined.push_back(*hinge);
+      for (const auto& [body, face] : find_on(axes.ends[0].on, faces))
+        if (const std::optional<tie> hinge = find_hinge(axes, *face)) joined.push_back(*hinge);
   add_corners(ties, joined);
   for (const tie& each : ties)
     if (is_place(each))
       for (const int a : {0, 1})
-        for (const tie* other : places_on[each.ends[a].on]) {
+        for (const auto& [body, other] : find_on(each.ends[a].on, places)) {
           if (other >= &each) break;
           for (const int b : {0, 1})
             if (const std::optional<tie> found = join(each, *other, a, b)) joined.push_back(*found);

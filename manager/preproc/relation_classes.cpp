@@ -139,7 +139,7 @@ std::vector<std::vector<const HXL3_certain_tie::end*>> HXL3_relation_classes::fi
     const int first = find_class(static_cast<int>(i)).first;
     if (members_[i].of != relation::parallel || is_listed[first]) continue;
     is_listed[first] = true;
-    found.emplace_back();
+    found.emplace_back().reserve(members_[first].count);
     for (int each = first; each != none; each = members_[each].next)
       found.back().push_back(&members_[each].as);
   }
