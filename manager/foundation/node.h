@@ -27,13 +27,6 @@ class HXL3_node {
   void move_to_back();
   void move_to_list(HXL3_node_list* list);  // to its front; who is in it stays
 
-  // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
-  // then.
-  virtual bool ask_application() { return false; }
-
-  std::int32_t last_answers = -1;  // place in HXL3_last_answers
-  std::int32_t last_step = 0;      // see HXL3_present_step
-
  protected:
   void unlink();  // the end of a node that is part of another one
 
@@ -48,6 +41,20 @@ class HXL3_node {
   HXL3_node_list* list_;
   HXL3_node* next_ = this;
   HXL3_node* prev_ = this;
+};
+
+// A node that the application tells something about: geometry, a variable or a constraint. What only ties
+// these to one another does without.
+class HXL3_told_node : public HXL3_node {
+ public:
+  using HXL3_node::HXL3_node;
+
+  // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
+  // then.
+  virtual bool ask_application() { return false; }
+
+  std::int32_t last_answers = -1;  // place in HXL3_last_answers
+  std::int32_t last_step = 0;      // see HXL3_present_step
 };
 
 // The head of a ring of nodes. It doesn't own them: whoever ends a list ends its nodes first.

@@ -77,15 +77,15 @@ class HXL3_dimension_data {
   HXL3_half_space_pair half_space_pair;
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_flat_side flat_side = HXL3_flat_side::none;
-  std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
-  bool runs_side_by_side = false;                    // see HXL3_plane_stacks
-  bool joins_images = false;  // of a symmetry: an end lies in the mirror, so both are one
-  HXL3_position_code position_code;
+  bool runs_side_by_side = false;  // see HXL3_plane_stacks
+  bool joins_images = false;       // of a symmetry: an end lies in the mirror, so both are one
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
-  bool has_parameter_nodes = false;    // of its places, which are solved for then
-  std::array<int, 2> sides_to_face{};  // of surfaces that face each other as asked
-  HXL3_seldom<HXL3_contact> contact;   // of a tangency, see tangency.h
+  bool has_parameter_nodes = false;  // of its places, which are solved for then
+  HXL3_position_code position_code;
+  std::array<int, 2> sides_to_face{};                // of surfaces that face each other as asked
+  std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
+  HXL3_seldom<HXL3_contact> contact;                 // of a tangency, see tangency.h
 
   // What was read, as one value. A contact moves on by itself, and isn't in it.
   auto sides() const {
@@ -152,9 +152,9 @@ class HXL3_dimension_data {
   HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
   void report_help_point(const HXL3_dimension_end& end) const;
 
-  std::array<HXL3_dimension_end, 2> ends_;
   std::optional<double> value_holder_;
   HXL3_dimension_request request_;
+  std::array<HXL3_dimension_end, 2> ends_;
   HXL3_seldom<parting> last_parting_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;

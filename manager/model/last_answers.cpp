@@ -5,7 +5,7 @@
 
 #include "model/geometry.h"
 
-void HXL3_last_answers::enter(HXL3_node& node) {
+void HXL3_last_answers::enter(HXL3_told_node& node) {
   if (pages_.empty() || pages_.back().entries.size() == page_size) {
     const std::size_t likely = pages_.empty() ? 0 : pages_.back().words.size();
     pages_.emplace_back().entries.reserve(page_size);
@@ -16,7 +16,7 @@ void HXL3_last_answers::enter(HXL3_node& node) {
   last.entries.push_back({.node = &node, .first_word = static_cast<std::uint16_t>(last.words.size())});
 }
 
-void HXL3_last_answers::leave_out(HXL3_node& node) {
+void HXL3_last_answers::leave_out(HXL3_told_node& node) {
   if (entry* const its_own = entry_of(node)) {
     its_own->node = nullptr;
     ++gone_count_;
@@ -24,7 +24,7 @@ void HXL3_last_answers::leave_out(HXL3_node& node) {
   node.last_answers = none;
 }
 
-HXL3_last_answers::entry* HXL3_last_answers::entry_of(const HXL3_node& node) {
+HXL3_last_answers::entry* HXL3_last_answers::entry_of(const HXL3_told_node& node) {
   if (node.last_answers == none || pages_.empty()) return nullptr;
   return &page_of(node).entries[static_cast<std::uint32_t>(node.last_answers) % page_size];
 }
@@ -45,7 +45,7 @@ void HXL3_last_answers::ask_again() {
   }
 }
 
-void HXL3_last_answers::ask_again(HXL3_node& node) {
+void HXL3_last_answers::ask_again(HXL3_told_node& node) {
   const entry* const its_own = entry_of(node);
   if (!its_own)
     node.ask_application();
@@ -108,7 +108,7 @@ std::int32_t HXL3_last_answers::form_after(std::int32_t before, const question& 
   return made;
 }
 
-void HXL3_last_answers::note_down(HXL3_node& node, bool is_to_ask) {
+void HXL3_last_answers::note_down(HXL3_told_node& node, bool is_to_ask) {
   entry* its_own = entry_of(node);
   if (!its_own) return;
   its_own->is_forgotten = true;
@@ -144,7 +144,7 @@ void HXL3_last_answers::close_up() {
 
 // --- What else changes it ---
 
-void HXL3_last_answers::forget(const HXL3_node& node) {
+void HXL3_last_answers::forget(const HXL3_told_node& node) {
   if (entry* const its_own = entry_of(node)) its_own->is_forgotten = true;
 }
 
@@ -153,7 +153,7 @@ void HXL3_last_answers::forget_all() {
     for (entry& each : each_page.entries) each.is_forgotten = true;
 }
 
-void HXL3_last_answers::expect(const HXL3_node& node, const HXL3_geometry_data& there) {
+void HXL3_last_answers::expect(const HXL3_told_node& node, const HXL3_geometry_data& there) {
   constexpr int most_moves = 10;  // then rounding has added up
   entry* const its_own = entry_of(node);
   if (!its_own || its_own->is_forgotten) return;

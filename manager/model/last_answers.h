@@ -20,16 +20,16 @@ struct HXL3_geometry_data;
 // The questions are noted where they are put (frustum.cpp), while a node asks them.
 class HXL3_last_answers {
  public:
-  void enter(HXL3_node& node);  // it asks when all are asked again, or before
-  void leave_out(HXL3_node& node);
+  void enter(HXL3_told_node& node);  // it asks when all are asked again, or before
+  void leave_out(HXL3_told_node& node);
   void clear() { pages_ = {}; }  // for good
 
   // Where something else is said, the nodes ask for themselves, in the order in which they were entered.
   void ask_again();
-  void ask_again(HXL3_node& node);
+  void ask_again(HXL3_told_node& node);
   // Asks for the node, and answers whether that has to be done next time, too, whatever is said then.
   template <typename Ask>
-  void take_down(HXL3_node& node, Ask ask) {
+  void take_down(HXL3_told_node& node, Ask ask) {
     if (taken_down()) return ask(), forget(node);  // for another node, which asks that, too
     HXL3_last_answers* const asking = std::exchange(open_, this);
     const HXL3_globals* const asking_for = std::exchange(open_for_, &HXL3_current_globals());
@@ -45,9 +45,9 @@ class HXL3_last_answers {
   // --- What else changes it ---
 
   // Solving has moved the geometry, and told the application.
-  void expect(const HXL3_node& node, const HXL3_geometry_data& there);
+  void expect(const HXL3_told_node& node, const HXL3_geometry_data& there);
   // It has told it something else, or other questions make sense now: the node asks next time.
-  void forget(const HXL3_node& node);
+  void forget(const HXL3_told_node& node);
   void forget_all();
 
   // --- While a node asks ---
@@ -89,7 +89,7 @@ class HXL3_last_answers {
     std::uint32_t word_count = 0;              // of all
   };
   struct entry {
-    HXL3_node* node;  // null when it has gone
+    HXL3_told_node* node;  // null when it has gone
     std::int32_t form = first_form;
     std::uint16_t first_word;
     bool is_forgotten = true;      // the node has to ask
@@ -134,13 +134,13 @@ class HXL3_last_answers {
   static bool repeat_direction(word callback, const word* noted);
   static bool repeat_end(word callback, const word* noted);
 
-  page& page_of(const HXL3_node& node) {
+  page& page_of(const HXL3_told_node& node) {
     return pages_[static_cast<std::uint32_t>(node.last_answers) / page_size];
   }
-  entry* entry_of(const HXL3_node& node);
+  entry* entry_of(const HXL3_told_node& node);
   bool has_to_ask(const entry& each, const page& its_page) const;
   std::int32_t form_after(std::int32_t before, const question& asked);
-  void note_down(HXL3_node& node, bool is_to_ask);
+  void note_down(HXL3_told_node& node, bool is_to_ask);
   void close_up();
 
   std::deque<page> pages_;  // who asks may be entered again meanwhile

@@ -2,7 +2,7 @@
 
 #include "nodes/node_lists.h"
 
-HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_node(list) {
+HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_told_node(list) {
   if (!list || !list->owner()) return;
   number = ++HXL3_current_graph().node_count;
   HXL3_current_graph().answers_about_geometry.enter(*this);

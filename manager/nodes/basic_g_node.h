@@ -17,7 +17,7 @@ class HXL3_variable_g_node;
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
 // Whatever the solver can place. The kinds answer the as_… views of what they are.
-class HXL3_basic_g_node : public HXL3_node {
+class HXL3_basic_g_node : public HXL3_told_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
   ~HXL3_basic_g_node() override;

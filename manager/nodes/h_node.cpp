@@ -4,8 +4,8 @@
 #include "nodes/g_node.h"
 #include "nodes/quantities/p_node.h"
 
-HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node, HXL3_h_node& partner)
-    : HXL3_node(&g_node.h_nodes), owner_(g_node), partner_(partner), d_node_(dimension) {}
+HXL3_h_node::HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node)
+    : HXL3_node(&g_node.h_nodes), d_node_(dimension) {}
 
 void HXL3_h_node::destroy() {
   if (p_node) p_node->clear_h_node(*this);

@@ -10,12 +10,13 @@ class HXL3_p_node;
 // dimension, and ends with it.
 class HXL3_h_node : public HXL3_node {
  public:
-  HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node, HXL3_h_node& partner);
+  HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node);
   void destroy() override;
 
-  HXL3_h_node* partner() const { return &partner_; }
   HXL3_d_node& d_node() const { return d_node_; }
-  HXL3_g_node* owner() const { return &owner_; }
+  // These two are told by the dimension (d_node.h).
+  HXL3_h_node* partner() const;
+  HXL3_g_node* owner() const;
 
   void set_aside();  // into a list of its own, where nobody looks for what counts
   void restore();
@@ -23,7 +24,5 @@ class HXL3_h_node : public HXL3_node {
   HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
 
  private:
-  HXL3_g_node& owner_;
-  HXL3_h_node& partner_;
   HXL3_d_node& d_node_;
 };

@@ -6,7 +6,7 @@
 #include "nodes/set_g_node.h"
 
 HXL3_v_node::HXL3_v_node(HXL3_node_list& list, void* application_pointer)
-    : HXL3_node(&list), number(++HXL3_current_graph().node_count) {
+    : HXL3_told_node(&list), number(++HXL3_current_graph().node_count) {
   if (application_pointer) data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
 }
 

@@ -15,7 +15,7 @@ class HXL3_r_node;
 // Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
 // data), the variable that may drive it, and its status. What is done to constraints of any kind goes through
 // here; the bodies of the base are those of a constraint without ends.
-class HXL3_v_node : public HXL3_node {
+class HXL3_v_node : public HXL3_told_node {
  public:
   // --- What it is ---
 

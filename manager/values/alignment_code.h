@@ -14,7 +14,7 @@ class HXL3_geometry;
 // application says so (given), or it was read off the geometry as it stood (inferred), which weighs less.
 // What was drawn in the plane stood on neither side, so the one that it was sent to (assumed) may be the
 // wrong one.
-enum class HXL3_side : std::int32_t {
+enum class HXL3_side : std::int8_t {
   none,
   given_positive,
   given_negative,
@@ -49,7 +49,7 @@ using HXL3_alignment_value = HXL3_side;
 // Of two that constraints hold in one plane. A line has two sides there: the other end lies to its left or
 // right, seen from the front of the plane. (Of two lines that is told of the first.) A circle lies in the
 // other one or beside it.
-enum class HXL3_flat_side : std::int32_t { none, left, right, within, beside };
+enum class HXL3_flat_side : std::int8_t { none, left, right, within, beside };
 
 // The factors by which HXL3_position_code::signs explains a distance.
 struct HXL3_position_signs {

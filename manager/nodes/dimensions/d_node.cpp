@@ -13,8 +13,9 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
                          HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
     : HXL3_v_node(list),
       type_(type.value_or(HXL3_DISTANCE)),
-      first_half_(*this, g1, second_half_),
-      second_half_(*this, g2, first_half_) {
+      ends_{&g1, &g2},
+      first_half_(*this, g1),
+      second_half_(*this, g2) {
   if (application_pointer || internal) {
     data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,
                                                   g1.geometry.get(), g2.geometry.get(), type);

@@ -52,9 +52,9 @@ class HXL3_d_node : public HXL3_v_node {
 
   HXL3_h_node& h_node_1() const { return first_half_; }
   HXL3_h_node& h_node_2() const { return second_half_; }
-  HXL3_g_node* g_node_1() const { return h_node_1().owner(); }
-  HXL3_g_node* g_node_2() const { return h_node_2().owner(); }
-  std::array<HXL3_g_node*, 2> ends() const { return {g_node_1(), g_node_2()}; }
+  HXL3_g_node* g_node_1() const { return ends_[0]; }
+  HXL3_g_node* g_node_2() const { return ends_[1]; }
+  const std::array<HXL3_g_node*, 2>& ends() const { return ends_; }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
 
   // --- Whether its ends can move against each other. A variable may follow from it also when they can't ---
@@ -199,12 +199,22 @@ class HXL3_d_node : public HXL3_v_node {
   situation present_situation() const;
   void remember(bool is_met) const;
 
+  // What is asked for most often stands together.
   std::int32_t type_;
+  std::array<HXL3_g_node*, 2> ends_;
   mutable situation last_seen_;  // where it was checked
   mutable bool was_met_ = false;
   mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
   mutable HXL3_h_node second_half_;
 };
+
+inline HXL3_h_node* HXL3_h_node::partner() const {
+  HXL3_h_node& first = d_node_.h_node_1();
+  return this == &first ? &d_node_.h_node_2() : &first;
+}
+inline HXL3_g_node* HXL3_h_node::owner() const {
+  return this == &d_node_.h_node_1() ? d_node_.g_node_1() : d_node_.g_node_2();
+}
 
 // Whether what lies on one another shares a centre, and what shares a centre lies on one another.
 bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);

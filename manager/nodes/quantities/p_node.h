@@ -6,11 +6,8 @@
 #include <vector>
 
 #include "foundation/node.h"
-#include "nodes/h_node.h"
+#include "nodes/dimensions/d_node.h"
 #include "values/help_point.h"
-
-class HXL3_d_node;
-class HXL3_g_node;
 
 // Where one end of a distance meets a curve or surface, seen as the parameters of that place: one on a curve
 // or sweep, two on a surface. They can be fixed, or tied to those of another parameter node on the same
