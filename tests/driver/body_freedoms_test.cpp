@@ -182,6 +182,23 @@ const joint joints[] = {
      [](application& app) {
        return linkage(app, {{1, 2, 0}, {4, 2, 0}, {4, 5, 0}})[1].set;
      }},
+    {"beside_a_leaning_axis_on_an_arm",
+     "1+1 turns free about (0 0 0)(0 0 1) momentary about (0.082714 1.27423 -0.063035)(0.606131 0 0.795365), "
+     "1+0 shifts free (0 0 1)",
+     [](application& app) {
+       const vec leaning = unit(vec{1, 0, 1}), third = cross(leaning, y);
+       auto *shaft = app.line({}, z), *axis = app.line({3, 0, 0}, leaning);
+       auto *end = app.plane({3, 0, 0}, leaning), *side = app.plane({3, 0, 0}, y);
+       app.set({shaft, axis, end, side});
+       app.coincident(shaft, app.fixed(app.line({}, z)));
+       auto *own_axis = app.line(axis->at + 3 * y + 4 * third, leaning),
+            *corner = app.point(axis->at + 2 * third);
+       app.parallel(own_axis, axis);
+       app.distance(own_axis, axis, 5);
+       app.coincident(corner, end);
+       app.coincident(corner, side);
+       return app.set({own_axis, corner});
+     }},
     {"the_coupler_of_four_bars", "0+1 turns momentary about (0 6 0)(0 0 1), 0+0 shifts",
      [](application& app) {
        const std::vector<bar> bars = linkage(app, {{}, {0, 2, 0}, {3, 3, 0}, {6, 0, 0}});

@@ -77,13 +77,15 @@ HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
-      is_opposite_(HXL3_shall_be_opposite(d)),
-      towards_(unit(HXL3_way_between_axes(*d.g_node_1()->geometry, *d.g_node_2()->geometry))) {}
+      is_opposite_(HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
-  if (!parallel(first_->direction, second_->direction)) return true;
-  const HXL3_lean lean(second_->direction, oriented(is_opposite_, first_->direction));
-  lean.state(equations[0], first_, towards_, second_);
+  const HXL3_dir_3d& axis = first_->direction;
+  if (!parallel(axis, second_->direction)) return true;
+  const HXL3_vec_3d way = second_->point - first_->point, across = way - dot(way, axis) * axis;
+  if (length(across) == 0.0) return true;
+  HXL3_lean(second_->direction, oriented(is_opposite_, axis))
+      .state(equations[0], first_, unit(across), second_);
   return true;
 }
 

@@ -48,7 +48,6 @@ class HXL3_side_by_side_row final : public HXL3_matrix_row {
   const HXL3_row_end first_;
   const HXL3_row_end second_;
   const bool is_opposite_;
-  const HXL3_dir_3d towards_;  // the second
 };
 
 // An angle that is counted through a full turn, about an axis. The axis is that of the dimension, or geometry
