@@ -1110,7 +1110,8 @@ TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
   for (dimension* bar : wrong) EXPECT_TRUE(is_blamed(app.status(bar)));
 }
 
-// A row of rectangles. Two of them are asked to be further apart than those between them say.
+// A row of rectangles. Two of them are asked to be further apart than those between them say, and neither can
+// rise for that.
 TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_between) {
   application app;
   auto *paper = app.fixed(app.plane({}, z)), *across = app.fixed(app.line({}, x)),
@@ -1139,7 +1140,7 @@ TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_betwe
   }
   app.distance(corners[40], corners[72], 34);
   app.evaluate();
-  EXPECT_EQ(std::ranges::count_if(right, [&](auto* each) { return is_blamed(app.status(each)); }), 10);
+  EXPECT_EQ(std::ranges::count_if(right, [&](auto* each) { return is_blamed(app.status(each)); }), 15);
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 

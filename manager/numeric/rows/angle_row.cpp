@@ -6,6 +6,7 @@
 #include "foundation/parameter.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
+#include "numeric/rows/dimension_row.h"
 #include "numeric/rows/lean.h"
 
 using std::numbers::pi;
@@ -69,7 +70,7 @@ bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
 
 bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return d.is_dimension(HXL3_DISTANCE) && g1.has_axis() && g2.has_axis() &&
+  return d.is_dimension(HXL3_DISTANCE) && g1.has_axis() && g2.has_axis() && !HXL3_are_held_parallel(d) &&
          HXL3_directions_parallel(g1, g2) && length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 

@@ -13,10 +13,7 @@ using kind = HXL3_g_node_type;
 
 // --- Distances ---
 
-namespace {
-
-// By the constraint itself, or by another one. Else axes that lean ever so little would cross far off.
-bool are_held_parallel(const HXL3_d_node& d) {
+bool HXL3_are_held_parallel(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
   if (d.implies_parallel()) return true;
   if (!g1.geometry->has_axis() || !g2.geometry->has_axis()) return false;
@@ -24,8 +21,6 @@ bool are_held_parallel(const HXL3_d_node& d) {
     if (half.partner()->owner() == &g2 && half.d_node().is_dimension(HXL3_PARALLEL)) return true;
   return false;
 }
-
-}  // namespace
 
 HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
@@ -43,7 +38,7 @@ HXL3_dimension_row::measured HXL3_dimension_row::how_measured(const HXL3_d_node&
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   if (g2.is_plane()) return measured::from_second_plane;
   if (g1.is_plane()) return measured::from_first_plane;
-  if (g1.has_axis() && g2.has_axis() && !are_held_parallel(d)) return measured::across_axes;
+  if (g1.has_axis() && g2.has_axis() && !HXL3_are_held_parallel(d)) return measured::across_axes;
   if (g1.has_axis()) return measured::from_first_axis;
   return g2.has_axis() ? measured::from_second_axis : measured::between_points;
 }
