@@ -16,7 +16,6 @@
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
-#include "place/single_body.h"
 #include "preproc/joint.h"
 #include "preproc/preproc.h"
 
@@ -297,9 +296,13 @@ class HXL3_outward_order::search {
       else
         taken += HXL3_freedoms_taken(*each.constraint);
     }
+    // Where no joint tells it, their sum is close enough: equations would take longer than that saves.
+    const HXL3_vec_3d centre = is_set ? g.centroid() : HXL3_vec_3d();
     for (const auto& [other, by] : asked)
-      taken += by.size() == 1 ? HXL3_freedoms_taken(*by.front())
-                              : g.geometry->n_dof() - HXL3_freedoms_left(g, by, order_.size_);
+      if (const auto left = by.size() > 1 ? HXL3_find_joint(g, by, centre, order_.size_) : std::nullopt)
+        taken += 6 - left->freedoms();
+      else
+        for (const HXL3_d_node* d : by) taken += HXL3_freedoms_taken(*d);
     return taken;
   }
 
