@@ -153,18 +153,19 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
 }
 
 // For a value, who is held fast stays on its side. Only parts that come in for the first time may have been
-// drawn upside down.
+// drawn upside down, and what is loose turns over for what newly joins the same two.
 void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                       bool on_other_sides) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
+  const bool is_new_between_two = row_.size() == 1 && !last_.has_held && !last_.is_corrected;
   for (std::size_t i = 0; i < row_.size(); ++i) {
     HXL3_small_motion any;
     for (const HXL3_small_motion& way : joints_[i].ways)
       any = any + farthest * size_ * (2.0 * random_.uniform() - 1.0) * way;
     joints_[i].gone = HXL3_go_along(any, centre_, size_);
     if (!on_other_sides || (last_.has_value() && joints_[i].ways.empty())) continue;
-    const HXL3_transform_3d there =
-        other_side(row_[i], held_by[i], size_).any(random_, is_new(row_[i].from) || is_new(row_[i].to));
+    const bool may_turn_over = is_new_between_two || is_new(row_[i].from) || is_new(row_[i].to);
+    const HXL3_transform_3d there = other_side(row_[i], held_by[i], size_).any(random_, may_turn_over);
     joints_[i].gone = joints_[i].gone * (row_[i].to ? there : there.inverse());
   }
 }

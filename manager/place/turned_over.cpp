@@ -61,9 +61,13 @@ outlook find_drawn_outlook(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
   return find_outlook(d, true);
 }
-bool has_turned_over(const HXL3_d_node* d) {
+// Of those two, what isn't as it was drawn.
+struct turn {
+  bool of_sense, of_side;
+};
+turn find_turn(const HXL3_d_node* d) {
   const outlook now = find_outlook(*d, false), drawn = find_drawn_outlook(*d);
-  return now.sense * drawn.sense < 0 || now.side * drawn.side < 0;
+  return {now.sense * drawn.sense < 0, now.side * drawn.side < 0};
 }
 
 // By what holds between the same two.
@@ -102,11 +106,12 @@ class lasting_sides {
  public:
   explicit lasting_sides(std::span<HXL3_d_node* const> constraints, bool may_loose_turn = true)
       : constraints_(constraints), may_loose_turn_(may_loose_turn) {}
-  bool have(HXL3_d_node& d) {
+  bool forbid(const turn& its, HXL3_d_node& d) {
+    if (!its.of_sense && !its.of_side) return false;
     if (!who_) who_ = find_who_may_turn(constraints_);
     if (who_ == who_may_turn::all || !has_place(d)) return false;
     if (who_ == who_may_turn::none || !may_loose_turn_) return true;
-    if (who_ == who_may_turn::passing && find_drawn_outlook(d).sense != 0) return true;
+    if (who_ == who_may_turn::passing && its.of_sense) return true;
     const auto [found, is_new] = fast_.try_emplace(HXL3_free_bodies_at(d));
     if (is_new) found->second = joins_fast(d);
     return found->second;
@@ -122,10 +127,9 @@ class lasting_sides {
 }  // namespace
 
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_loose_turn) {
-  if (std::ranges::none_of(constraints, has_turned_over)) return false;
   lasting_sides sides(constraints, may_loose_turn);
   return std::ranges::any_of(constraints,
-                             [&sides](HXL3_d_node* d) { return has_turned_over(d) && sides.have(*d); });
+                             [&sides](HXL3_d_node* d) { return sides.forbid(find_turn(d), *d); });
 }
 
 std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
@@ -138,9 +142,8 @@ std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& l
     const double way = tie.is_all(plane) ? drawn.sense : tie.way;
     double& side = tie.ends[tie.ends[0].is == plane ? 0 : 1].side;
     const double drawn_side = drawn.side != 0 ? drawn.side : side;
-    if ((way == tie.way && drawn_side == side) || !sides.have(*tie.by)) continue;
-    tie.way = way;
-    side = drawn_side;
+    if (sides.forbid({way != tie.way, false}, *tie.by)) tie.way = way;
+    if (sides.forbid({false, drawn_side != side}, *tie.by)) side = drawn_side;
   }
   return ties;
 }

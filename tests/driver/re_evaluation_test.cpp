@@ -250,6 +250,18 @@ TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
+// The tray lies on the floor, and its rim is nearer to the mark only upside down.
+TEST(re_evaluation, turns_a_loose_part_over_for_a_new_constraint) {
+  application app;
+  geometry *base = app.plane({}, z), *rim = app.plane(-z, z);
+  app.set({base, rim, app.point({3, 5, 0})});
+  app.coincident(base, app.fixed(app.plane({}, z)));
+  app.evaluate();
+  app.distance(rim, app.fixed(app.point(4 * z)), 3);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Its cable was too short at first.
 TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
   application app;
@@ -262,6 +274,21 @@ TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
   app.re_evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_LT(length(lamp->at + z), 1e-6);
+}
+
+// A shelf beneath a floor that was drawn above it: its rail was asked to be too near at first.
+TEST(re_evaluation, lets_a_face_pass_for_a_value_that_has_a_place_at_last) {
+  application app;
+  geometry* shelf = app.plane(6 * z, z);
+  app.set({shelf, app.point(6 * z)});
+  app.distance(shelf, app.fixed(app.plane({}, z)), 6);
+  dimension* railed = app.distance(shelf, app.fixed(app.line(-z, x)), 5.6);
+  app.evaluate();
+  EXPECT_NE(app.status(railed), HXL3_D_SOLVED);
+  railed->value = 5;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(shelf->along.z, 0);
 }
 
 // The hook of a slide is nearer to the lamp only where the slide stands the other way round on its rail.
