@@ -69,8 +69,9 @@ class group_search {
   std::vector<std::vector<int>> find() {
     take_out_what_is_held();
     count_freedoms();
-    assign_equations();
-    return order();
+    const std::vector<int> turns = find_turns();
+    assign_equations(turns);
+    return order(turns);
   }
 
  private:
@@ -308,10 +309,9 @@ class group_search {
   // --- Which body has to meet which equations: a matching, as large as there is ---
 
   // By the one that is further from what has its place, if it can.
-  void assign_equations() {
+  void assign_equations(const std::vector<int>& turns) {
     met_.resize(2 * ties_.size());
     ways_.resize(members_.size() + 1);
-    const std::vector<int> turns = find_turns();
     let_follow(turns);
     for (const int body : turns)
       for (const link& each : members_[body].links)
@@ -433,13 +433,14 @@ class group_search {
     return none;
   }
 
-  std::vector<std::vector<int>> order() {
-    const int count = static_cast<int>(members_.size());
-    turns_.assign(count, none);
-    lowest_.resize(count);
-    is_waiting_.resize(count);
+  // In their turns, and so evenly outwards: along a row that runs ahead, what is left of each equation would
+  // add up until one of thousands fits nowhere.
+  std::vector<std::vector<int>> order(const std::vector<int>& turns) {
+    turns_.assign(turns.size(), none);
+    lowest_.resize(turns.size());
+    is_waiting_.resize(turns.size());
     std::vector<std::vector<int>> groups;
-    for (int first = 0; first < count; ++first) {
+    for (const int first : turns) {
       if (turns_[first] == none) enter(first);
       while (!visits_.empty()) {
         visit& now = visits_.back();

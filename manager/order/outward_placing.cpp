@@ -373,11 +373,9 @@ class HXL3_outward_order::follower {
       if (order_.go_along(group, order_.held_by(group.front()))) look_beyond(group);
       return nullptr;
     }
-    const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
-    const bool goes_with_ring = !are_all_waiting_ && holds_others(group, ring);
-    const std::span<const step> placed = goes_with_ring ? ring : group;
+    const std::span<const step> placed = with_few_before(group);
     begin_with(placed);
-    if (goes_with_ring ? order_.place_many_at_once(ring) : place(group)) {
+    if (placed.size() > group.size() ? order_.place_many_at_once(placed) : place(group)) {
       look_beyond(placed);
       return nullptr;
     }
@@ -390,8 +388,10 @@ class HXL3_outward_order::follower {
   }
 
   // Of hundreds that hold each other, a few were placed first. These have to give way as well.
-  static bool holds_others(std::span<const step> group, std::span<const step> ring) {
-    return group.size() > HXL3_many && group.size() < ring.size() && ring.size() <= group.size() + HXL3_few;
+  std::span<const step> with_few_before(std::span<const step> group) const {
+    if (are_all_waiting_ || group.size() <= HXL3_many) return group;
+    const std::span<const step> ring = order_.ring_at(order_.number_of(group.front()));
+    return ring.size() <= group.size() + HXL3_few ? ring : group;
   }
 
   void begin_with(std::span<const step> group) {

@@ -127,13 +127,11 @@ class HXL3_outward_order::search {
   }
 
   // Much of it holds each other, and may be rigid in parts. Around a small core, the others find their places
-  // one by one; but what is left to hold within the resolution adds up from step to step, and in a row of
-  // thousands one of them fits nowhere in the end.
+  // one by one.
   static bool has_great_group(const std::vector<HXL3_loose_group>& part) {
-    constexpr std::size_t most_in_a_row = 5000, least_share = 10;  // a tenth
+    constexpr std::size_t least_share = 10;  // a tenth
     return std::ranges::any_of(part, [&part](const HXL3_loose_group& each) {
-      return each.bodies.size() > HXL3_few &&
-             (least_share * each.bodies.size() > part.size() || part.size() > most_in_a_row);
+      return each.bodies.size() > HXL3_few && least_share * each.bodies.size() > part.size();
     });
   }
   // Hundreds that found no place together find none beside the few others.

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -173,6 +174,31 @@ TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
     EXPECT_EQ(app.status(discs[i]), HXL3_G_WELL_DEFINED);
     EXPECT_LT(length(discs[i]->at - drawn[i]), 0.5);
   }
+}
+
+// A roof of pyramids, with more bars than it needs: around a small core, its points come one after the other.
+TEST(closed_groups, leave_a_wide_roof_exact_up_to_its_edges) {
+  constexpr int n = 38, row = n + 1;
+  application app;
+  std::vector<vec> places;
+  std::vector<geometry*> nodes;
+  for (const vec& first : {vec{0, 0, 1}, vec{0.5, 0.5, 0.3}})
+    for (int i = 0; i < row * row; ++i) {
+      places.push_back(first + vec{double(i / row), double(i % row), 0.05 * std::sin(i)});
+      nodes.push_back(
+          app.point(places.back() + 0.02 * vec{std::sin(7 * i), std::sin(11 * i), std::sin(13 * i)}));
+    }
+  std::vector<std::pair<int, int>> bars;
+  for (int i = 0; i < std::ssize(places); ++i)
+    for (int k = 0; k < i; ++k)
+      if (length(places[i] - places[k]) < 1.2) bars.push_back({i, k});
+  const auto length_of = [&places](const auto& bar) {
+    return length(places[bar.first] - places[bar.second]);
+  };
+  for (const auto& bar : bars) app.distance(nodes[bar.first], nodes[bar.second], length_of(bar));
+  app.evaluate();
+  for (const auto& bar : bars)
+    ASSERT_NEAR(length(nodes[bar.first]->at - nodes[bar.second]->at), length_of(bar), 2e-10);
 }
 
 }  // namespace
