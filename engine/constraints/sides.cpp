@@ -35,7 +35,7 @@ eng_d* angle_of_cones(eng_d* dimension) {
 
 // A ball or ring lies in a cone where that opens, and not beyond its apex. The plane is that of the apex, or
 // the ring's. On its way a ring may turn over, and then has the apex on its other side: so that is told only
-// once the ring keeps its distance beyond the apex.
+// of a ring that keeps its distance.
 ZYR_HALF_SPACE side_where_cone_opens(eng_d& dimension, eng_n* plane, eng_n* point) {
   eng_n *const first = whole(plane), *const second = whole(point);
   if (first->identify() == ZYR_CONE && second->identify() == ZYR_SPHERE) return ZYR_IN_FRONT;
@@ -47,7 +47,7 @@ ZYR_HALF_SPACE side_where_cone_opens(eng_d& dimension, eng_n* plane, eng_n* poin
   const HXL3_vec_3d ring_looks = read_vector(ring + 3), cone_opens = read_vector(cone + 3);
   const double asked = value_of_host(dimension).value_or(dimension.value());
   const bool keeps_distance = std::abs(std::abs(dot(to_ring, ring_looks)) - asked) <= tolerances().linear;
-  if (!keeps_distance || dot(to_ring, cone_opens) > 0) return ZYR_HALF_SPACE_NOT_SPECIFIED;
+  if (!keeps_distance) return ZYR_HALF_SPACE_NOT_SPECIFIED;
   return dot(ring_looks, cone_opens) > 0 ? ZYR_BEHIND : ZYR_IN_FRONT;
 }
 

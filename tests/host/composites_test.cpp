@@ -271,6 +271,19 @@ TEST(cones, hold_a_ring_whichever_way_another_constraint_leaves_it) {
     }
 }
 
+// It was dropped where it sees the apex ahead, as it would from beyond.
+TEST(cones, keep_a_ring_that_is_dragged) {
+  host cad;
+  object *const ground = cad.body(), *const body = cad.body();
+  cad.fix(ground);
+  object* const ring = cad.circle(body, {0, 4, 1}, {0, -0.5, 1}, 1);
+  cad.join(ZYR_COINCIDENCE, cad.cone(ground, {}, {0, 0, 1}, pi / 6), ring);
+  EXPECT_TRUE(cad.solve());
+  cad.drag({body}, motion::translation({0.2, 0, 0}));
+  cad.end_drag();
+  EXPECT_LT(length(ring->at - vec{0, 0, std::sqrt(3.0)}), 1e-5);
+}
+
 TEST(cones, hold_a_ring_from_behind_the_apex_beside_a_contradiction) {
   constexpr vec up{0, 0, 1};
   host cad;
