@@ -90,7 +90,7 @@ bool HXL3_mobility::read_equations() {
 
 // Takes out of a pull what the equations resist. What only the damping resists stays.
 void HXL3_mobility::keep_what_is_free(columns& pull) {
-  for (int i = 0; i < 4; ++i) {  // each time less is left of the rest
+  for (int i = 0; i < 8; ++i) {  // each time less is left of the rest
     normal().solve_again(pull, pull);
     for (double& column : pull) column *= -damping;
   }
@@ -315,7 +315,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
 
 // All others give way as little as they can.
 std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) {
-  constexpr double least_share = 1e-7;  // of all that moves when the set does
+  constexpr double least_share = 1e-10;  // of all that moves when the set does
   if (!read_equations()) return {};
   const int first = body.begin()->column;
   std::vector<columns> responses;  // when the set is pulled along one of its columns
@@ -361,12 +361,12 @@ void make_independent(std::vector<Way>& ways) {
 
 }  // namespace
 
-// Where it goes by one of its ways, others may stay that are lost elsewhere. So all ways are mixed besides,
-// until a place takes nothing away any more: then no other one does.
+// It goes by all of its ways at once, mixed anew each time: by a single one it may get to where bodies lie in
+// line, and what lasts seems lost there. A place that takes nothing away tells that no other one does.
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   constexpr double longest = 1e-2;  // of the size of everything: that shows a curve
   constexpr double straight = 1e-4, rounding = 1e-7;
-  constexpr int most_mixed = 8, most_returns = 3;  // beside what is stretched, all comes back slowly
+  constexpr int most_returns = 3;  // beside what is stretched, all comes back slowly
   const HXL3_body& body = system_.entry(set).body;
   std::vector<way> ways = find_ways(body);
   make_independent(ways);
@@ -401,14 +401,14 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     }
     go_back();
   };
-  for (const way& each : ways) try_way(each.step);
   HXL3_random random;
-  for (int i = 0; i < most_mixed && ways.size() > 1; ++i) {
+  bool has_lost_any = true;
+  for (std::size_t i = 0; i < ways.size() || has_lost_any; ++i) {
     const int before = in_space.freedoms() + in_set.freedoms();
-    columns mixed(units_.size());
-    for (const way& each : ways) add_scaled(mixed, 2.0 * random.uniform() - 1.0, each.step);
+    columns mixed = ways[i % ways.size()].step;
+    for (const way& each : ways) add_scaled(mixed, random.uniform() < 0.5 ? -0.3 : 0.3, each.step);
     try_way(mixed);
-    if (in_space.freedoms() + in_set.freedoms() == before) break;
+    has_lost_any = in_space.freedoms() + in_set.freedoms() < before;
   }
   // Where something is stretched, it seems to give way, and then doesn't. What does is only known by how far
   // it has got.

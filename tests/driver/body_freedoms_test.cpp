@@ -174,6 +174,15 @@ const joint joints[] = {
        app.linear({{1, height}, {-2, app.value_of(turned)}}, 2 * turned->value - 3);
        return held.set;
      }},
+    {"on_a_rod_of_what_slides_along_it", "3+0 turns free about (0 2.6 0), 2+0 shifts free plane (0 1 0)",
+     [](application& app) {
+       auto *foot = app.point({}), *rod = app.line({0, 2, 0}, z);
+       app.set({foot, rod});
+       app.coincident(foot, app.fixed(app.line({}, z)));
+       const block held(app, {0, 2, 0});
+       app.coincident(held.edge, rod);
+       return held.set;
+     }},
     {"the_first_arm_of_two", "1+0 turns static about (1 2 0)(0 0 1), 0+0 shifts",
      [](application& app) {
        return linkage(app, {{1, 2, 0}, {4, 2, 0}, {4, 5, 0}})[0].set;
