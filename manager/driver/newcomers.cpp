@@ -49,8 +49,8 @@ bool has_place(HXL3_basic_g_node& node) {
   return !set || is_held(with_constraints(*set));
 }
 
-// A direction may only be right by chance until somebody has been placed for it.
-bool joins_bodies(HXL3_d_node& d) { return d.is_met_as_given() && (d.has_held || !d.is_purely_angular()); }
+// Who only looks the same way can be anywhere.
+bool joins_bodies(HXL3_d_node& d) { return d.is_met_as_given() && !d.is_purely_angular(); }
 
 // Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
 // still to bring together, the newest constraints don't count: these tell them apart.

@@ -250,6 +250,22 @@ TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
+// A shade that only looks down comes to its lamp, which stands on a table.
+TEST(re_evaluation, leaves_those_that_hang_together_for_who_only_looks_the_same_way) {
+  application app;
+  geometry *shade = app.plane(9 * z, -z), *board = app.plane({}, z), *foot = app.plane({}, -z),
+           *top = app.plane(3 * z, z);
+  for (geometry* each : {shade, board}) app.set({each});
+  app.set({foot, top});
+  app.parallel(shade, app.fixed(app.plane(-z, z)));
+  app.coincident(foot, board);
+  app.evaluate();
+  app.distance(shade, top, 1);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(top->at, 3 * z);
+}
+
 // The tray lies on the floor, and its rim is nearer to the mark only upside down.
 TEST(re_evaluation, turns_a_loose_part_over_for_a_new_constraint) {
   application app;
