@@ -12,10 +12,13 @@
 #include "judge/certain_contradiction.h"
 #include "judge/impossible_few.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "place/joint_search.h"
+#include "place/place_body.h"
 #include "place/shift_across.h"
+#include "place/single_body.h"
 #include "preproc/preproc.h"
 
 namespace {
@@ -36,6 +39,17 @@ void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, boo
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
 }
 
+// Where two hold each other loosely, one comes to the other as in an outward order, and nobody has to search.
+// Who is joined fast may look several ways, of which the nearest is to be found.
+bool comes_to_other(const HXL3_linked_bodies& block) {
+  const auto joins_both = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() == 2; };
+  if (block.bodies.size() != 2 || !std::ranges::all_of(block.constraints, joins_both)) return false;
+  HXL3_g_node& body = *block.bodies.back();
+  HXL3_trial there(block);
+  return there.keep(HXL3_place_body(body, block.constraints, true) == HXL3_placed::there &&
+                    HXL3_freedoms_left(body, block.constraints, block.size()) > 0);
+}
+
 }  // namespace
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
@@ -47,7 +61,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
   };
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
     if (has_ended) return false;
-    return HXL3_shift_across(block) ||
+    return HXL3_shift_across(block) || comes_to_other(block) ||
            HXL3_search_joint_place(
                block, [&] { return ends() || HXL3_certainly_contradict(block); },
                [&] {

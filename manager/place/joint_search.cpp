@@ -488,8 +488,16 @@ class joint_search : HXL3_other_sides {
     const double gone = way_gone();
     HXL3_trial nearer(linked_);
     go();
-    return nearer.keep(descend(true, are_many() ? iteration(briefly) : iterate) &&
+    return nearer.keep(do_held_fit() && descend(true, are_many() ? iteration(briefly) : iterate) &&
                        way_gone() < (1.0 - HXL3_hardly_any) * gone);
+  }
+  // What joins nobody else doesn't change any more.
+  bool do_held_fit() const {
+    const auto is_held = [this](HXL3_g_node* body) { return std::ranges::count(held_, body) > 0; };
+    return held_.empty() || !linked_.numbers.empty() ||
+           std::ranges::all_of(linked_.constraints, [&is_held](HXL3_d_node* d) {
+             return !std::ranges::all_of(HXL3_free_bodies_at(*d), is_held) || d->is_met_as_given();
+           });
   }
   bool are_many() const { return linked_.bodies.size() > HXL3_many; }
   // Of all together: where one can go alone, the others stay.
