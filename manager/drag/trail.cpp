@@ -127,7 +127,8 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, n
   }
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
-  if (before.greatest_way(moving) > longest_way(size)) return;
+  // What is at its end and reaches across all of them swings off it twice as quickly as a stretched arm.
+  if (before.greatest_way(moving) > 2.0 * longest_way(size)) return;
   before.put_back(moving, tied);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);

@@ -1311,4 +1311,22 @@ TEST(drag, of_what_an_endless_value_has_sent_away_ends_well) {
   for (const double x : {1.0, 2.0}) app.drag({line}, motion::translation({x, 0, 0}));
 }
 
+// Upright it could as well come down on the other side.
+TEST(drag, lets_a_ladder_down_on_the_side_that_it_came_from) {
+  for (const double by : {0.05, 0.1, 0.2})
+    for (double top = 2; top < 5; top += 0.137) {
+      application app;
+      auto *foot = app.point({std::sqrt(36 - top * top), 0, 0}), *head = app.point({0, top, 0});
+      app.set({foot, head});
+      app.coincident(foot, app.fixed(app.line({}, {1, 0, 0})));
+      app.coincident(head, app.fixed(app.line({}, {0, 1, 0})));
+      const vec start = foot->at;
+      for (double way = -5; way < 5 + by; way += by) {
+        const double high = std::max(0.0, 5 - std::abs(way));
+        app.drag_to_ray(head, {0.3 * high, top + high, 0}, {0, 0, 1});
+      }
+      EXPECT_LT(length(foot->at - start), 1e-4) << top << " by " << by;
+    }
+}
+
 }  // namespace
