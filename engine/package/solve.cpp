@@ -206,7 +206,11 @@ bool has_to_be_solved(eng_s* package) {
 
 bool solve_statically(eng_s* package) {
   for (eng_c* each : std::vector(constraints_of(package))) each->refresh(1);
-  if (!has_to_be_solved(package) && !may_go_back(package)) return false;
+  if (!has_to_be_solved(package) && !may_go_back(package)) {
+    // All above have accepted where a deleted constraint has led.
+    if (package->as_package->has_lost_constraint) package->as_package->last_motions.clear();
+    return false;
+  }
   const bool has_fixer = PAQUET_A_FIXER != nullptr && PAQUET_A_FIXER->getinv(nullptr) == package;
   bool stops = false;
   if (package->as_package->solver) {
