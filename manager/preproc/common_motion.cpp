@@ -162,16 +162,14 @@ class movable_search {
     if (std::exchange(are_known_, true)) return;
     std::vector<std::pair<place, place>> over_planes;
     for (HXL3_v_node* v : linked_.constraints) {
-      const HXL3_d_node* d = v->as_d_node();
-      if (!d || HXL3_ends_of(*d)[2] || d->variable_link) continue;
+      HXL3_d_node* const d = v->as_d_node();
+      const std::optional<HXL3_certain_tie> tie = d ? HXL3_find_certain_tie(*d) : std::nullopt;
+      if (!tie) continue;
       const place first = place_of(*d->g_node_1()), second = place_of(*d->g_node_2());
-      const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
-      if (d->is_dimension(HXL3_PARALLEL) || d->implies_parallel()) hanging_.add({first, second, false});
-      if (g1.has_radius() || g2.has_radius() ||
-          (!d->is_dimension(HXL3_DISTANCE) && !d->is_coincident_or_concentric()))
-        continue;
-      if (g1.is_plane()) over_planes.emplace_back(first, second);
-      if (g2.is_plane()) over_planes.emplace_back(second, first);
+      if (tie->angle && HXL3_is_zero_angle(*tie->angle)) hanging_.add({first, second, false});
+      if (!tie->gap) continue;
+      if (tie->ends[0].is == HXL3_certain_tie::shape::plane) over_planes.emplace_back(first, second);
+      if (tie->ends[1].is == HXL3_certain_tie::shape::plane) over_planes.emplace_back(second, first);
     }
     for (auto& [plane, other] : over_planes)
       if (const std::optional<place> upright = hanging_.find_image_on(other.on, plane, false)) {
