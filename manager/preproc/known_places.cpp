@@ -5,7 +5,6 @@
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
-#include "model/dimension_data.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 
@@ -13,13 +12,6 @@ namespace {
 
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
-
-// On which side of a plane the other one lies: 0 where that isn't known.
-double side_of(const HXL3_d_node& d, int end) {
-  const HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
-  const HXL3_side side = end == 0 ? sides.end1 : sides.end2;
-  return HXL3_is_positive(side) ? 1.0 : HXL3_is_negative(side) ? -1.0 : 0.0;
-}
 
 bool is_angular(const tie& of) { return of.angle && !of.gap && !of.by->is_dimension(HXL3_TANGENT); }
 
@@ -31,7 +23,10 @@ std::optional<tie::end> HXL3_find_over(const tie& of, int plane) {
   tie::end over = of.ends[plane];
   if (!of.gap) return {};
   if (*of.gap == 0.0) return over;
-  const double side = side_of(*of.by, plane);
+  const tie::end& other = of.ends[1 - plane];
+  const double side = over.side != 0.0
+                          ? over.side
+                          : HXL3_length_sign(dot(other.from + other.at - over.from - over.at, over.along));
   if (side == 0.0) return {};
   over.at += side * *of.gap * over.along;
   return over;

@@ -10,7 +10,8 @@
 #include "preproc/implied.h"
 #include "preproc/relation_classes.h"
 
-// Where the other end of a constraint lies over this plane. None where the side isn't known.
+// Where the other end of a constraint lies over this plane: on the side that is asked for, or else where it
+// is. None where that is neither before nor behind it.
 std::optional<HXL3_certain_tie::end> HXL3_find_over(const HXL3_certain_tie& of, int plane);
 
 // Who has what in common with whom, and what is asked besides: as constraints tell it one after the other.

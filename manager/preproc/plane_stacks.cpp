@@ -1,6 +1,5 @@
 #include "preproc/plane_stacks.h"
 
-#include <cmath>
 #include <cstddef>
 #include <optional>
 #include <utility>
@@ -9,19 +8,12 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/known_places.h"
 
 namespace {
 
 using level = HXL3_certain_tie::end;
 using shape = HXL3_certain_tie::shape;
-
-// Over the plane, as far as the other end is, on the side where that was drawn.
-level find_height(const HXL3_certain_tie& of) {
-  const level& plane = of.ends[of.ends[0].is == shape::plane ? 0 : 1];
-  level found = plane;
-  found.at += std::copysign(*of.gap, dot(of.other_than(plane).at - plane.at, plane.along)) * plane.along;
-  return found;
-}
 
 }  // namespace
 
@@ -40,7 +32,9 @@ void HXL3_plane_stacks::take_up(HXL3_g_node& axis) {
       if (!known || !known->gap) continue;
       reach(next);
       if (!known->is_all(shape::plane) || &here != half.d_node().g_node_1()) continue;
-      HXL3_common_place common{find_height(*known), known->ends[1]};
+      const std::optional<level> over = HXL3_find_over(*known, 0);
+      if (!over) continue;
+      HXL3_common_place common{*over, known->ends[1]};
       common.there.along = oriented(dot(common.here.along, common.there.along) < 0.0, common.there.along);
       classes_.add(common);
     }
@@ -57,8 +51,10 @@ std::vector<level> HXL3_plane_stacks::heights_of(HXL3_g_node& axis, const level&
   std::vector<level> found{place};
   for (const HXL3_h_node& half : axis.h_nodes) {
     if (!half.partner()->owner()->geometry->is_plane() || !half.d_node().can_solve_end(axis)) continue;
-    if (const auto known = HXL3_find_certain_tie(half.d_node()); known && known->gap)
-      found.push_back(find_height(*known));
+    const std::optional<HXL3_certain_tie> known = HXL3_find_certain_tie(half.d_node());
+    if (!known) continue;
+    if (const auto over = HXL3_find_over(*known, known->ends[0].is == shape::plane ? 0 : 1))
+      found.push_back(*over);
   }
   return found;
 }
