@@ -24,10 +24,10 @@ bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
 
 bool is_plain(HXL3_d_node& d) {
   if (!moves_with_its_ends(d.angle_axis(), d)) return false;
-  if (HXL3_gap_row::states(d) || d.joins_evaluated_axes()) return true;
   const HXL3_dimension_data* data = d.dimension_data();
-  if (data && data->has_parameter_nodes) return false;  // others may share its place on a curve
-  return HXL3_dimension_type::of(d.dimension_type()).goes_outward;
+  const bool may_share_place = data && data->has_parameter_nodes;  // on a curve, with others
+  return (!may_share_place && HXL3_dimension_type::of(d.dimension_type()).goes_outward) ||
+         HXL3_gap_row::states(d) || d.joins_evaluated_axes();
 }
 
 bool is_plain(HXL3_basic_g_node& node) {
@@ -47,11 +47,9 @@ bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_nod
 
 }  // namespace
 
-// All nodes have the number of their body.
 HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
   bodies.reserve(HXL3_few);
   are_left_out_.reserve(HXL3_few);
-  for (HXL3_basic_g_node& node : lists.unknown_g_nodes) node.tag = none;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
   for (const HXL3_r_node& r : lists.r_nodes)
     if (is_driven(r)) leave_out(r.g_node().tag);
@@ -77,7 +75,8 @@ void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {
 
 int HXL3_joined_bodies::enter(HXL3_g_node* body) {
   if (!body) return none;
-  if (body->tag == none) {
+  // Until it is entered, it may have the number that it had in another graph.
+  if (static_cast<std::size_t>(body->tag) >= bodies.size() || bodies[body->tag] != body) {
     body->tag = count();
     bodies.push_back(body);
     are_left_out_.push_back(false);

@@ -53,17 +53,9 @@ void HXL3_evaluation::hold_determined_sets() {
 void HXL3_evaluation::start_pass() {
   hold_determined_sets();
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.start_step(); });
-  HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& node) { node.start_step(); });
+  if (node_lists_.seen.has_help_points())
+    HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& node) { node.start_step(); });
 }
-
-namespace {
-
-// Elsewhere it doesn't matter where a dimension ends.
-bool has_help_points(const HXL3_node_lists& lists) {
-  return lists.seen.has_geometry(HXL3_kinds_seen::round | HXL3_kinds_seen::evaluated);
-}
-
-}  // namespace
 
 // What a shape follows may have been placed after it.
 void HXL3_evaluation::follow_shapes() {
@@ -90,7 +82,8 @@ void HXL3_evaluation::judge() {
 
 void HXL3_evaluation::output_results() {
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
-  for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
+  if (node_lists_.seen.has_help_points())
+    for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
   output_statuses(HXL3_UNDO_TO_PREVIOUS);
   node_lists_.changes.watch();
   system_.state = HXL3_driver_state::computed;
@@ -98,7 +91,7 @@ void HXL3_evaluation::output_results() {
 
 // First where dimensions end, then where geometry is, then what became of each.
 void HXL3_evaluation::output_statuses(HXL3_undo_mode since) {
-  if (has_help_points(node_lists_))
+  if (node_lists_.seen.has_help_points())
     for (HXL3_d_node& d : node_lists_.d_nodes) d.output_help_points();
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.output_to_application(); });
   HXL3_for_each_g_node(node_lists_, [since](HXL3_basic_g_node& node) { node.report_status(since); });

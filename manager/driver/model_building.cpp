@@ -116,10 +116,10 @@ HXL3_r_node* HXL3_model_building::add_r(void* application_pointer, HXL3_g_node* 
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g)) return refuse(not_of_system);
   if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
-  g->update_dependants();
   const bool is_local = system_.local_evaluation.keeps_rest();
   auto* node = new HXL3_r_node(*g, node_lists_.r_nodes, application_pointer);
   node->update_internal_status();
+  g->update_dependants();
   if (is_local) system_.local_evaluation.open(*g);
   return node;
 }

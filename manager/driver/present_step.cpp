@@ -9,7 +9,7 @@ void start_from_here(HXL3_basic_g_node& node) {
   if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variable->start_from_here();
 }
 void start_from_here(HXL3_v_node& constraint) {
-  HXL3_d_node* d = constraint.as_d_node();
+  HXL3_d_node* d = HXL3_current_graph().seen.has_help_points() ? constraint.as_d_node() : nullptr;
   if (!d || !d->dimension_data()) return;
   for (const HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
     d->dimension_data()->reset_help_point_for(*end->geometry);

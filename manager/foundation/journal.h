@@ -70,7 +70,6 @@ class HXL3_journal_call {
     if (stream_ != nullptr) --stream_->depth;
   }
 
-  bool is_journalled() const { return stream_ != nullptr; }
   bool is_returning() const { return is_returning_; }  // the call line is written, outputs have their values
 
   void item(std::string_view text);
@@ -187,10 +186,10 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, const HXL3_journal_spline
 template <class Work, class... Arguments>
 auto HXL3_journalled(const char* name, const HXL3_dimension_system* object, const Work& work,
                      const Arguments&... arguments) {
-  HXL3_journal_call call(name, object);
-  if (!call.is_journalled()) [[likely]]
-    return work();
+  if (!HXL3_current_globals().journal) [[likely]]
+    return ++HXL3_journal_command_counter, work();
 
+  HXL3_journal_call call(name, object);
   const auto write_arguments = [&] { (void)(call << ... << arguments); };
   write_arguments();
   call.end_line();

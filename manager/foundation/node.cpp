@@ -25,11 +25,6 @@ void HXL3_node::move_to_front() {
   link();
 }
 
-void HXL3_node::move_to_back() {
-  if (!list_ || list_->first_ != this) move_to_front();  // from there the ring only has to begin at the next
-  if (list_) list_->first_ = next_;
-}
-
 void HXL3_node::move_to_list(HXL3_node_list* list) {
   if (list == list_) return;
   unlink();

@@ -83,6 +83,11 @@ class HXL3_node_list {
   HXL3_node* first_ = nullptr;
 };
 
+inline void HXL3_node::move_to_back() {
+  if (!list_ || list_->first_ != this) move_to_front();  // from there the ring only has to begin at the next
+  if (list_) list_->first_ = next_;
+}
+
 template <typename Owner>
 Owner* HXL3_node::list_owner() const {
   return list_ ? static_cast<Owner*>(list_->owner_) : nullptr;

@@ -45,10 +45,6 @@ HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation) {
   return transposed({{yz / determinant, cross(z, x) / determinant, cross(x, y) / determinant}});
 }
 
-HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
-  return unit(rotation * direction);
-}
-
 HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine) {
   const double size = std::sqrt(sine * sine + cosine * cosine);
   const double c = cosine / size;

@@ -30,8 +30,9 @@ struct HXL3_rotation {
 
 // Exact also for a matrix that isn't quite a rotation, where its transpose would not be.
 HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation);
-// The result belongs to no class of directions.
-HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction);
+inline HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
+  return unit(rotation * direction);
+}
 
 HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine);
 HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation);
@@ -67,7 +68,6 @@ struct HXL3_transform_3d {
     return rotation * point + translation;
   }
   [[nodiscard]] HXL3_vec_3d apply_to_vector(const HXL3_vec_3d& vector) const { return rotation * vector; }
-  // Keeps the number of the direction's class.
   [[nodiscard]] HXL3_dir_3d apply_to_direction(const HXL3_dir_3d& direction) const {
     return HXL3_rotate_direction(rotation, direction);
   }

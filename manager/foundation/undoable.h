@@ -2,7 +2,6 @@
 
 #include <array>
 #include <cassert>
-#include <cstddef>
 #include <cstdint>
 #include <utility>
 
@@ -40,10 +39,10 @@ template <typename Change>
 class HXL3_undoable {
  public:
   const Change& current() const { return is_changed() ? copy(phase()) : unchanged; }
-  bool is_changed() const { return in_phase() && has_copy_[present_copy()] && !is_taken_in(); }
+  bool is_changed() const { return is_changed_[phase()]; }
   const Change& total() const { return has_total_ ? total_ : unchanged; }
   // What the change was, also when it has been taken in.
-  const Change& made() const { return in_phase() ? copy(phase()) : unchanged; }
+  const Change& made() const { return is_changed() || is_taken_in() ? copy(phase()) : unchanged; }
   bool is_folded() const { return is_folded_; }
   // Another one after every change and in every phase: what was found out about the value holds as long as
   // this stays.
@@ -51,29 +50,27 @@ class HXL3_undoable {
 
   // What the value was before has become what it is now. So nothing is left on top of it, but the change is
   // kept for the way back.
-  void take_in() { is_taken_in_ = true; }
+  void take_in() { is_taken_in_ |= std::exchange(is_changed_[1], false); }
   // It has become another one before any change.
   void note_other_base() { ++revision_; }
 
   void set(const Change& change) {
-    assert(in_phase());  // as drawn there is nothing to change
+    assert(phase() != 0);  // as drawn there is nothing to change
     store(phase(), change);
-    note_change();
+    ++revision_;
   }
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
-    assert(in_phase());
-    const bool is_same_value = !is_changed();
-    if (is_taken_in() && (has_copy_[0] || has_copy_[1])) {  // the trial counts from there, too
-      store(2, compose(copy(2), inverse(copy(1))));
+    assert(phase() != 0);
+    if (is_taken_in()) {  // the trial counts from there, too
+      store(2, compose(is_changed_[2] ? copy(2) : unchanged, inverse(copy(1))));
+      is_taken_in_ = false;
     }
-    has_copy_[present_copy()] = false;
-    note_change();
-    if (is_same_value) --revision_;
+    revision_ += std::exchange(is_changed_[phase()], false);
   }
 
   void reset() {
-    has_copy_ = {};
+    is_changed_ = {};
     has_total_ = is_taken_in_ = is_folded_ = is_inverted_ = false;
     ++revision_;
   }
@@ -116,23 +113,14 @@ class HXL3_undoable {
   static constexpr Change unchanged{};
 
   static int phase() { return HXL3_current_globals().undo_phase; }
-  static bool in_phase() { return phase() != 0; }
-  static std::size_t present_copy() { return phase() == 2; }
   bool is_taken_in() const { return is_taken_in_ && phase() == 1; }
-  const Change& copy(int of_phase) const {
-    if (!has_copy_[of_phase - 1]) return unchanged;
-    return of_phase == 1 ? first_copy_ : *second_copy_;
-  }
+  const Change& copy(int of_phase) const { return of_phase == 1 ? first_copy_ : *second_copy_; }
   void store(int for_phase, const Change& change) {
     if (for_phase == 1)
-      first_copy_ = change;
+      first_copy_ = change, is_taken_in_ = false;
     else
       second_copy_ = change;
-    has_copy_[for_phase - 1] = true;
-  }
-  void note_change() {
-    if (phase() == 1) is_taken_in_ = false;
-    ++revision_;
+    is_changed_[for_phase] = true;
   }
 
   static Change compose(const Change& later, const Change& earlier) {
@@ -152,8 +140,8 @@ class HXL3_undoable {
   bool is_taken_in_ = false;  // the change of phase 1
   bool is_folded_ = false;    // the change contains the total
   bool is_inverted_ = false;  // the change leads from the new state back
-  // What has none of these is unchanged. That is so with most, which then needn't be read or written.
-  std::array<bool, 2> has_copy_{};
+  // In each phase; as drawn nothing is. Most are unchanged, and then the copies needn't be read or written.
+  std::array<bool, 3> is_changed_{};
   bool has_total_ = false;
   Change first_copy_{};
   Change total_{};

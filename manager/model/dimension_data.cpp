@@ -81,10 +81,6 @@ bool HXL3_dimension_data::is_place_given(const HXL3_geometry& g) const {
   return end && end->help_point && end->is_place_given;
 }
 
-int HXL3_dimension_data::n_help_points() const {
-  return (ends_[0].help_point != nullptr) + (ends_[1].help_point != nullptr);
-}
-
 bool HXL3_dimension_data::copy_help_point_for(const HXL3_geometry& g, HXL3_help_point& place) const {
   const HXL3_dd_help_point* found = help_point_for(g);
   if (found) found->copy_to_help_point(place);

@@ -89,8 +89,8 @@ class HXL3_dimension_data {
 
   // What was read, as one value. A contact moves on by itself, and isn't in it.
   auto sides() const {
-    return std::tuple(half_space_pair, alignment_value, flat_side, position_code, sides_to_face,
-                      runs_side_by_side);
+    return std::tuple(half_space_pair, alignment_value, flat_side, position_code, sides_to_face[0],
+                      sides_to_face[1], runs_side_by_side);
   }
 
   // --- Where it ends on a geometry ---
@@ -101,7 +101,7 @@ class HXL3_dimension_data {
   HXL3_dd_help_point* help_point_for(const HXL3_geometry& end);
   bool has_help_point_for(const HXL3_geometry& end) const { return help_point_for(end) != nullptr; }
   bool is_place_given(const HXL3_geometry& end) const;
-  int n_help_points() const;
+  int n_help_points() const { return (ends_[0].help_point != nullptr) + (ends_[1].help_point != nullptr); }
 
   // Each is false, and writes nothing, where there is no such help point.
   bool copy_help_point_for(const HXL3_geometry& end, HXL3_help_point& place) const;

@@ -204,14 +204,16 @@ void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
 }  // namespace
 
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  for_each_help_point([](HXL3_dd_help_point& p) {
-    if (!p.is_fixed) p.reset();  // else its parameter node has seen to it
-  });
-  reload_free_help_points();
+  if (n_help_points() > 0) {
+    for_each_help_point([](HXL3_dd_help_point& p) {
+      if (!p.is_fixed) p.reset();  // else its parameter node has seen to it
+    });
+    reload_free_help_points();
+  }
   keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
   contact = type() == HXL3_TANGENT && !has_parameter_nodes ? HXL3_contact_of(*this, g1, g2) : std::nullopt;
   if (type() == HXL3_DISTANCE) sides_to_face = HXL3_find_sides_to_face(*this, g1, g2);
-  HXL3_initialise_help_points(*this, g1, g2);
+  if (n_help_points() > 0) HXL3_initialise_help_points(*this, g1, g2);
 
   const HXL3_half_space_pair before = half_space_pair;
   half_space_pair = HXL3_dimension_half_spaces(*this, g1, g2);

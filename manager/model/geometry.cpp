@@ -9,12 +9,10 @@
 HXL3_geometry_data::HXL3_geometry_data(const HXL3_ray_3d& axis, double r)
     : point(axis.point), direction(axis.direction), reference(any_perpendicular(axis.direction)), radius(r) {}
 
-HXL3_geometry_data HXL3_geometry_data::moved(const HXL3_transform_3d& motion) const {
-  HXL3_geometry_data result = *this;
-  result.point = motion.apply_to_point(point);
-  result.direction = motion.apply_to_direction(direction);
-  result.reference = motion.apply_to_direction(reference);
-  return result;
+void HXL3_geometry_data::move(const HXL3_transform_3d& motion) {
+  point = motion.apply_to_point(point);
+  direction = motion.apply_to_direction(direction);
+  reference = motion.apply_to_direction(reference);
 }
 
 HXL3_geometry::HXL3_geometry(void* app_pointer, HXL3_g_node_type kind) : app_pointer_(app_pointer) {
@@ -202,10 +200,10 @@ void HXL3_geometry::move_data(const HXL3_transform_3d& motion) {
     case HXL3_g_node_type::spline_curve:
     case HXL3_g_node_type::parametric_curve:
     case HXL3_g_node_type::parametric_surface: return;
-    case HXL3_g_node_type::sweep_surface: data_ = data_.moved({motion.rotation}); return;
+    case HXL3_g_node_type::sweep_surface: return data_.move({motion.rotation});
     case HXL3_g_node_type::point:
     case HXL3_g_node_type::sphere: data_.point = motion.apply_to_point(data_.point); return;
-    default: data_ = data_.moved(motion);
+    default: data_.move(motion);
   }
 }
 

@@ -30,7 +30,7 @@ struct HXL3_geometry_data {
 
   HXL3_geometry_data() = default;
   explicit HXL3_geometry_data(const HXL3_ray_3d& axis, double r = 1.0);
-  [[nodiscard]] HXL3_geometry_data moved(const HXL3_transform_3d& motion) const;
+  void move(const HXL3_transform_3d& motion);
 };
 
 // One geometry of a model: an object of the application, known by its pointer, or one that the manager made

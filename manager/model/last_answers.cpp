@@ -6,12 +6,13 @@
 #include "model/geometry.h"
 
 void HXL3_last_answers::enter(HXL3_told_node& node) {
-  if (pages_.empty() || pages_.back().entries.size() == page_size) {
-    const std::size_t likely = pages_.empty() ? 0 : pages_.back().words.size();
-    pages_.emplace_back().entries.reserve(page_size);
-    pages_.back().words.reserve(likely);
+  if (pages_.empty() || pages_.back()->entries.size() == page_size) {
+    const std::size_t likely = pages_.empty() ? 0 : pages_.back()->words.size();
+    pages_.push_back(std::make_unique<page>());
+    pages_.back()->entries.reserve(page_size);
+    pages_.back()->words.reserve(likely);
   }
-  page& last = pages_.back();
+  page& last = *pages_.back();
   node.last_answers = static_cast<std::int32_t>((pages_.size() - 1) * page_size + last.entries.size());
   last.entries.push_back({.node = &node, .first_word = static_cast<std::uint16_t>(last.words.size())});
 }
@@ -35,9 +36,9 @@ void HXL3_last_answers::ask_again() {
   if (gone_count_ > pages_.size() * page_size / 2) close_up();
   // Who finds no room for what is said now is entered again, behind all others.
   const std::size_t page_count = pages_.size(),
-                    last_count = pages_.empty() ? 0 : pages_.back().entries.size();
+                    last_count = pages_.empty() ? 0 : pages_.back()->entries.size();
   for (std::size_t i = 0; i < page_count; ++i) {
-    page& each_page = pages_[i];
+    page& each_page = *pages_[i];
     const std::size_t count = i + 1 < page_count ? page_size : last_count;
     for (std::size_t k = 0; k < count; ++k)
       if (const entry& each = each_page.entries[k]; each.node && has_to_ask(each, each_page))
@@ -114,12 +115,12 @@ void HXL3_last_answers::note_down(HXL3_told_node& node, bool is_to_ask) {
   its_own->is_forgotten = true;
   if (!can_repeat_) return;
   if (said_count_ != forms_[its_own->form].word_count) {
-    if (its_own != &pages_.back().entries.back()) {
+    if (its_own != &pages_.back()->entries.back()) {
       leave_out(node);
       enter(node);
       its_own = entry_of(node);
     }
-    pages_.back().words.resize(its_own->first_word + said_count_);
+    pages_.back()->words.resize(its_own->first_word + said_count_);
   }
   std::copy_n(said_.begin(), said_count_, page_of(node).words.begin() + its_own->first_word);
   its_own->form = form_;
@@ -130,14 +131,14 @@ void HXL3_last_answers::note_down(HXL3_told_node& node, bool is_to_ask) {
 // Over those that have gone.
 void HXL3_last_answers::close_up() {
   gone_count_ = 0;
-  for (const page& before : std::exchange(pages_, {}))
-    for (const entry& each : before.entries) {
+  for (const auto& before : std::exchange(pages_, {}))
+    for (const entry& each : before->entries) {
       if (!each.node) continue;
       enter(*each.node);
-      page& last = pages_.back();
+      page& last = *pages_.back();
       const auto first_word = std::exchange(last.entries.back(), each).first_word;
       last.entries.back().first_word = first_word;
-      const auto said = before.words.begin() + each.first_word;
+      const auto said = before->words.begin() + each.first_word;
       last.words.insert(last.words.end(), said, said + forms_[each.form].word_count);
     }
 }
@@ -149,8 +150,8 @@ void HXL3_last_answers::forget(const HXL3_told_node& node) {
 }
 
 void HXL3_last_answers::forget_all() {
-  for (page& each_page : pages_)
-    for (entry& each : each_page.entries) each.is_forgotten = true;
+  for (const auto& each_page : pages_)
+    for (entry& each : each_page->entries) each.is_forgotten = true;
 }
 
 void HXL3_last_answers::expect(const HXL3_told_node& node, const HXL3_geometry_data& there) {

@@ -4,7 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <cstring>
-#include <deque>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -22,7 +22,7 @@ class HXL3_last_answers {
  public:
   void enter(HXL3_told_node& node);  // it asks when all are asked again, or before
   void leave_out(HXL3_told_node& node);
-  void clear() { pages_ = {}; }  // for good
+  void clear() { pages_.clear(); }  // for good
 
   // Where something else is said, the nodes ask for themselves, in the order in which they were entered.
   void ask_again();
@@ -135,7 +135,7 @@ class HXL3_last_answers {
   static bool repeat_end(word callback, const word* noted);
 
   page& page_of(const HXL3_told_node& node) {
-    return pages_[static_cast<std::uint32_t>(node.last_answers) / page_size];
+    return *pages_[static_cast<std::uint32_t>(node.last_answers) / page_size];
   }
   entry* entry_of(const HXL3_told_node& node);
   bool has_to_ask(const entry& each, const page& its_page) const;
@@ -143,7 +143,7 @@ class HXL3_last_answers {
   void note_down(HXL3_told_node& node, bool is_to_ask);
   void close_up();
 
-  std::deque<page> pages_;  // who asks may be entered again meanwhile
+  std::vector<std::unique_ptr<page>> pages_;  // which stay where they are: who asks may enter others
   std::vector<form> forms_{1};
   std::size_t gone_count_ = 0;
 

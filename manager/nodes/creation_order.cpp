@@ -40,7 +40,7 @@ void put_dependants_in_order(const HXL3_g_node_list& geometry) {
     if (newer->set_entry) newer->set_entry->move_to_back();
     there.clear();
     for (const HXL3_h_node& half : newer->h_nodes)
-      if (half.partner()->owner()->number <= newer->number) there.push_back(&half.d_node());
+      if (half.d_node().other_end(newer)->number <= newer->number) there.push_back(&half.d_node());
     if (there.size() > 1)
       std::ranges::sort(there, std::greater(), [](const HXL3_d_node* d) { return HXL3_place_in_order(*d); });
     for (HXL3_d_node* d : there) {

@@ -62,7 +62,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Fixed or free ---
 
-  bool is_fixed() const override;
+  bool is_fixed() const final;
   void toggle_fixed();
   virtual void after_fix_change();  // reports it, and updates the constraints
   int free_dof() const override { return is_itself_fixed ? 0 : geometry->n_dof(); }

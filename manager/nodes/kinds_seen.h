@@ -4,13 +4,11 @@
 
 #include "values/g_node_type.h"
 
-// Which kinds of geometry a system has ever had, those of the manager included. A pass that is
-// about others needn't look for them: most models have few kinds, and many of each.
+// Which kinds of geometry a system has ever had, those of the manager included, and whether a dimension has
+// kept the place where it ends. A pass that is about others needn't look for them: most models have few
+// kinds, and many of each.
 class HXL3_kinds_seen {
  public:
-  static constexpr std::uint32_t round = HXL3_kind_bit(HXL3_g_node_type::circle) |
-                                         HXL3_kind_bit(HXL3_g_node_type::cylinder) |
-                                         HXL3_kind_bit(HXL3_g_node_type::sphere);
   static constexpr std::uint32_t evaluated =
       HXL3_kind_bit(HXL3_g_node_type::parametric_curve) | HXL3_kind_bit(HXL3_g_node_type::spline_curve) |
       HXL3_kind_bit(HXL3_g_node_type::sweep_surface) | HXL3_kind_bit(HXL3_g_node_type::parametric_surface);
@@ -18,6 +16,10 @@ class HXL3_kinds_seen {
   void note_geometry(HXL3_g_node_type kind) { geometry_ |= HXL3_kind_bit(kind); }
   bool has_geometry(std::uint32_t kinds) const { return (geometry_ & kinds) != 0; }
 
+  void note_help_points() { has_help_points_ = true; }
+  bool has_help_points() const { return has_help_points_; }
+
  private:
   std::uint32_t geometry_ = 0;
+  bool has_help_points_ = false;
 };

@@ -9,7 +9,7 @@ void geometry::move(const motion& by) {
   at = by(at);
   along = by.turn(along);
   major = by.turn(major);
-  placement = by * placement;
+  if (curve || surface || as_spline) placement = by * placement;
   if (as_spline)
     for (vec& each : as_spline->points) each = by(each);
 }

@@ -20,6 +20,7 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,
                                                   g1.geometry.get(), g2.geometry.get(), type);
     type_ = data_->type();
+    note_help_points();
   }
   if (is_internal()) move_to_back();
   HXL3_current_graph().answers_about_dimensions.enter(*this);
@@ -65,8 +66,13 @@ void HXL3_d_node::reset() {
 
 bool HXL3_d_node::ask_application() {
   HXL3_v_node::ask_application();
+  note_help_points();
   last_seen_ = {};
   return is_internal();  // nobody tells a copy
+}
+
+void HXL3_d_node::note_help_points() const {
+  if (data_ && data_->n_help_points() > 0) HXL3_current_graph().seen.note_help_points();
 }
 
 void HXL3_d_node::refresh_between_known() { update_record(); }

@@ -180,6 +180,7 @@ class HXL3_d_node : public HXL3_v_node {
     HXL3_help_point first, second;
   };
 
+  void note_help_points() const;
   bool can_be_checked() const;
   bool sense_ok() const;
   bool sides_ok() const;
