@@ -73,10 +73,14 @@ std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3
 // Mostly the factorisation of the iteration tells. Near a special position it takes singular values, though
 // rarely all of them.
 int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  const std::optional<int> rank = HXL3_soon_told_rank(system, normal);
+  return rank ? *rank : rank_by_singular_values(system);
+}
+
+std::optional<int> HXL3_soon_told_rank(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
   normal.read(system);
-  if (const std::optional<int> rank = normal.rank()) return *rank;
-  if (const std::optional<int> rank = find_rank_by_weakest(system, normal)) return *rank;
-  return rank_by_singular_values(system);
+  const std::optional<int> rank = normal.rank();
+  return rank ? rank : find_rank_by_weakest(system, normal);
 }
 
 // Few columns have anything to do with these.

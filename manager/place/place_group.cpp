@@ -57,13 +57,14 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
     return HXL3_placed::lost;  // each step is dear
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
-  // What holds each other here may still be placed otherwise, which takes less than long steps or a close
-  // look at what can move.
+  // What holds each other here may still be placed otherwise, which takes less than long steps or all
+  // singular values.
   const bool is_in_hurry = can_turn && !may_be_loose && linked.bodies.size() > HXL3_few;
   if (HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent()) != HXL3_iteration_end::solved)
     return HXL3_placed::lost;
   if (!may_be_loose && !normal.determine_all() &&
-      (is_in_hurry || HXL3_rank_of(system, normal) < system.column_count()))
+      (is_in_hurry ? HXL3_soon_told_rank(system, normal) : HXL3_rank_of(system, normal)) !=
+          system.column_count())
     return HXL3_placed::loose;
   system.commit();
   return HXL3_placed::there;
