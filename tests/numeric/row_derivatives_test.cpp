@@ -185,6 +185,23 @@ TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
   EXPECT_GT(measured_count, 500);
 }
 
+// Whichever way they lean then, they haven't passed each other.
+TEST(ordinary_row, keeps_lines_on_their_side_that_ran_side_by_side) {
+  for (std::size_t column = 0; column < 4; ++column)
+    for (const double by : {0.1, -0.1}) {
+      graph g;
+      HXL3_g_node &a = g.line({{}, {0, 0, 1}}), &b = g.line({{3, 0, 0}, {0, 0, 1}});
+      HXL3_equation_system system(10.0);
+      system.add_unknown(b);
+      HXL3_add_ordinary_row(system, g.dimension(HXL3_DISTANCE, a, b, 3));
+      std::vector<double> step(system.column_count());
+      step.at(column) = by;
+      system.take_step(step.data());
+      ASSERT_TRUE(system.evaluate());
+      EXPECT_GT(system.equations()[0].residual, -3.01) << column << ", " << by;
+    }
+}
+
 // --- All others ---
 
 // What the application holds must outlive the graph, which tells it at its end that the nodes are gone.

@@ -27,7 +27,9 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       measured_(how_measured(d)),
-      side_(d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
+      side_(measured_ == measured::across_axes
+                ? d.alignment_code().end1
+                : d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
       way_apart_(d.way_apart_from(*d.g_node_1())),
       asked_(asked_distance(d)),
       sign_(d.variable_link                ? 0.0
@@ -63,7 +65,9 @@ HXL3_dimension_row::separation HXL3_dimension_row::measure() const {
         HXL3_vec_3d on_first, on_second;
         HXL3_ray_3d(point1, direction1).closest_points(on_first, on_second, {point2, direction2});
         const HXL3_dir_3d across = unit(cross(direction1, direction2));
-        return {ahead_of_first(oriented(side_ > 0, across)), on_second};
+        // What ran side by side has no side yet: it stays on the one where it is.
+        const bool is_behind = side_ != 0 ? side_ > 0 : dot(on_second - on_first, across) < 0.0;
+        return {ahead_of_first(oriented(is_behind, across)), on_second};
       }
       [[fallthrough]];
     case measured::from_first_axis:
