@@ -1,7 +1,6 @@
 #include "decompose/place_by_clusters.h"
 
 #include <algorithm>
-#include <cmath>
 #include <map>
 #include <memory_resource>
 #include <unordered_map>
@@ -19,42 +18,9 @@
 #include "place/joint_search.h"
 #include "place/place_body.h"
 #include "place/place_group.h"
+#include "values/turn_and_shift.h"
 
 namespace {
-
-struct moved_place {
-  HXL3_vec_3d from, to;
-};
-
-HXL3_vec_3d middle_of(const std::vector<moved_place>& places, HXL3_vec_3d moved_place::*at) {
-  HXL3_vec_3d sum;
-  for (const moved_place& each : places) sum += each.*at;
-  return 1.0 / static_cast<double>(places.size()) * sum;
-}
-
-// The rigid motion that takes places as near as it can to others: its turn is found by a few steps of least
-// squares.
-HXL3_transform_3d nearest_motion(const std::vector<moved_place>& places) {
-  constexpr int steps = 10;
-  const HXL3_vec_3d from = middle_of(places, &moved_place::from), to = middle_of(places, &moved_place::to);
-  HXL3_transform_3d motion;
-  for (int step = 0; step < steps; ++step) {
-    HXL3_vec_3d torque;
-    double inertia = 0.0;
-    for (const moved_place& each : places) {
-      const HXL3_vec_3d at = motion.rotation * (each.from - from);
-      torque += cross(at, each.to - to);
-      inertia += dot(at, at);
-    }
-    HXL3_dir_3d axis;
-    const double angle = inertia > 0.0 ? normalise(1.0 / inertia * torque, axis) : 0.0;
-    if (angle == 0.0) break;
-    motion.rotation =
-        HXL3_rotation_from_axis_angle(axis, -std::sin(angle), std::cos(angle)) * motion.rotation;
-  }
-  motion.place_point(from, to);
-  return motion;
-}
 
 class placing {
  public:
@@ -81,12 +47,12 @@ class placing {
     const HXL3_linked_bodies own{cluster.bodies, cluster.constraints};
     if (!own.hold()) {
       const HXL3_trial alone(own);  // taken over when all are placed
-      std::vector<moved_place> places;
+      std::vector<HXL3_moved_place> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
       if (!place_one_by_one(cluster, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
         return false;
       for (std::size_t i = 0; i < places.size(); ++i) places[i].from = own.bodies[i]->centroid();
-      const HXL3_transform_3d back = nearest_motion(places);
+      const HXL3_transform_3d back = HXL3_nearest_motion(places);
       for (std::size_t i = 0; i < places.size(); ++i) {
         HXL3_geometry& g = *own.bodies[i]->geometry;
         g.apply_current(back);
@@ -98,7 +64,7 @@ class placing {
     return true;
   }
   // Each goes along with those that hold it, and so stays on its side of them.
-  bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<moved_place>& drawn) const {
+  bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<HXL3_moved_place>& drawn) const {
     std::pmr::monotonic_buffer_resource memory;
     std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways(cluster.bodies.size(), &memory);
     for (std::size_t i = 0; i < cluster.bodies.size(); ++i) {

@@ -127,6 +127,7 @@ class HXL3_outward_order {
   HXL3_transform_3d last_motion_of(const HXL3_g_node& body) const;
   static void carry(std::span<const step> group, const HXL3_transform_3d& motion);
   void take_along(std::span<const step> group) const;
+  void return_as_one(std::span<const step> part) const;
 
   std::vector<step> steps_;
   std::vector<HXL3_d_node*> constraints_;

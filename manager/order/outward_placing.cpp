@@ -193,6 +193,30 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   carry(group, {turn, first.now - turn * first.before});
 }
 
+// Where a core turns a little, those far out swing far. So the whole goes back as near as it can to where it
+// was drawn, if it hangs on nothing else, and nobody stayed but the one to whom the others came.
+void HXL3_outward_order::return_as_one(std::span<const step> part) const {
+  const auto stays = [](const step& each) { return each.body->geometry->step_motion().is_identity(); };
+  const int first = number_of(part.front()), last = number_of(part.back());
+  const auto is_elsewhere = [&](HXL3_g_node* end) {
+    const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
+    const int at = body ? step_of(*body) : none;
+    return end && (at < first || at > last);
+  };
+  std::size_t core = 0;
+  for (const step& each : part) core = std::max<std::size_t>(core, each.number_in_group + 1);
+  if (core <= HXL3_few || std::ranges::count_if(part, stays) > 1) return;
+  std::vector<HXL3_moved_place> places;
+  places.reserve(part.size());
+  for (const step& each : part) {
+    for (const HXL3_d_node* d : held_by(each))
+      if (std::ranges::any_of(HXL3_ends_of(*d), is_elsewhere)) return;
+    const HXL3_vec_3d now = each.body->centroid();
+    places.push_back({now, each.body->geometry->step_motion().inverse().apply_to_point(now)});
+  }
+  carry(part, HXL3_nearest_motion(places));
+}
+
 // What is almost as it should be changes in a few places only.
 std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
     const std::vector<const step*>& some, const preparation& prepare) {

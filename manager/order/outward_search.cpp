@@ -122,6 +122,7 @@ class HXL3_outward_order::search {
         take_back(before);
         continue;
       }
+      order_.return_as_one(placed);
       for (const step& each : placed) order_.settle(each);
     }
   }

@@ -63,3 +63,37 @@ HXL3_vec_3d HXL3_shift::free_part(HXL3_vec_3d of) const {
 std::optional<HXL3_dir_3d> HXL3_shift::last_free_way() const {
   return held_count_ == 2 ? std::optional(unit(cross(held_[0], held_[1]))) : std::nullopt;
 }
+
+namespace {
+
+HXL3_vec_3d middle_of(std::span<const HXL3_moved_place> places, HXL3_vec_3d HXL3_moved_place::*at) {
+  HXL3_vec_3d sum;
+  for (const HXL3_moved_place& each : places) sum += each.*at;
+  return 1.0 / static_cast<double>(places.size()) * sum;
+}
+
+}  // namespace
+
+// Its turn is found by a few steps of least squares.
+HXL3_transform_3d HXL3_nearest_motion(std::span<const HXL3_moved_place> places) {
+  constexpr int steps = 10;
+  const HXL3_vec_3d from = middle_of(places, &HXL3_moved_place::from),
+                    to = middle_of(places, &HXL3_moved_place::to);
+  HXL3_transform_3d motion;
+  for (int step = 0; step < steps; ++step) {
+    HXL3_vec_3d torque;
+    double inertia = 0.0;
+    for (const HXL3_moved_place& each : places) {
+      const HXL3_vec_3d at = motion.rotation * (each.from - from);
+      torque += cross(at, each.to - to);
+      inertia += dot(at, at);
+    }
+    HXL3_dir_3d axis;
+    const double angle = inertia > 0.0 ? normalise(1.0 / inertia * torque, axis) : 0.0;
+    if (angle == 0.0) break;
+    motion.rotation =
+        HXL3_rotation_from_axis_angle(axis, -std::sin(angle), std::cos(angle)) * motion.rotation;
+  }
+  motion.place_point(from, to);
+  return motion;
+}

@@ -49,3 +49,9 @@ class HXL3_shift {
   int held_count_ = 0;
   HXL3_vec_3d way_;
 };
+
+struct HXL3_moved_place {
+  HXL3_vec_3d from, to;
+};
+// The rigid motion that takes places as near as it can to others.
+HXL3_transform_3d HXL3_nearest_motion(std::span<const HXL3_moved_place> places);

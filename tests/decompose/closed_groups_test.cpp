@@ -177,7 +177,7 @@ TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
 }
 
 // A roof of pyramids, with more bars than it needs: around a small core, its points come one after the other.
-TEST(closed_groups, leave_a_wide_roof_exact_up_to_its_edges) {
+TEST(closed_groups, leave_a_wide_roof_exact_and_where_it_was) {
   constexpr int n = 38, row = n + 1;
   application app;
   std::vector<vec> places;
@@ -197,6 +197,7 @@ TEST(closed_groups, leave_a_wide_roof_exact_up_to_its_edges) {
   };
   for (const auto& bar : bars) app.distance(nodes[bar.first], nodes[bar.second], length_of(bar));
   app.evaluate();
+  for (std::size_t i = 0; i < places.size(); ++i) ASSERT_LT(length(nodes[i]->at - places[i]), 0.02);
   for (const auto& bar : bars)
     ASSERT_NEAR(length(nodes[bar.first]->at - nodes[bar.second]->at), length_of(bar), 2e-10);
 }
