@@ -74,16 +74,14 @@ struct report {
   }
 };
 
-// What was released so that the rest holds, and what contradicted it, as far as the host has put that into
-// the package itself.
+// What was released so that the rest holds, and what contradicted it.
 bool report_released(eng_s* package, const std::vector<eng_d*>& failing) {
   if (failing.empty()) return false;
   report released;
   for (eng_d* each : failing) released.add(each, ZYR_NOTHING_TO_REPORT);
   int n_against = 0, n_others = 0;
   for (const accused& each : package->as_package->contradicting)
-    if (each.constraint->get_duplique() == nullptr && told_as(each.constraint) == each.constraint)
-      n_against += released.add(each.constraint, ZYR_NOTHING_TO_REPORT);
+    n_against += released.add(each.constraint, ZYR_NOTHING_TO_REPORT);
   if (NEW_DIAG != nullptr) {
     for (eng_c* each : constraints_of(package)) n_others += released.add(each, ZYR_NOTHING_TO_REPORT);
   }

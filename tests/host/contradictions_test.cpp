@@ -111,7 +111,8 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
     const int n_moves = pin->parts[0]->n_moves;
     cad.solve();
     EXPECT_EQ(pin->parts[0]->n_moves, n_moves);  // nobody is told of what goes back
-    EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored, std::vector{height});
+    EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored,
+              mode == 0 ? std::vector{height} : std::vector({height, seat}));  // with what it contradicts
     EXPECT_LT(seat->error(), 1e-6);
   }
 }
