@@ -286,39 +286,35 @@ bool HXL3_equation_system::evaluate_with_shapes() {
 }
 
 bool HXL3_equation_system::evaluate_rows() {
-  auto next = equations_.data();
-  return std::ranges::all_of(rows_, [&](const HXL3_matrix_row* row) {
-    const bool is_defined = evaluate_row(*row, next, false);
+  std::ranges::fill(derivatives_, 0.0);
+  equation* next = equations_.data();
+  for (const HXL3_matrix_row* row : rows_) {
+    if (!evaluate_row(*row, next, false)) return false;
     next += row->equation_count();
-    return is_defined;
-  });
+  }
+  const int count = static_cast<int>(derivatives_.size());
+  return std::isfinite(HXL3_dot(derivatives_.data(), derivatives_.data(), count));
 }
 
 bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   const std::span<equation> equations(first, row.equation_count());
+  if (is_beside) unread_.resize(std::max(unread_.size(), row.columns().size()));
   for (std::size_t k = 0; k < equations.size(); ++k) {
     stated[k].residual = 0.0;
-    if (is_beside)
-      unread_.resize(std::max(unread_.size(), equations[k].derivatives.size()));
-    else
-      std::ranges::fill(equations[k].derivatives, 0.0);
     stated[k].derivatives_ = is_beside ? unread_.data() : equations[k].derivatives.data();
   }
   if (!(is_beside ? row.evaluate_beside(stated.data()) : row.evaluate(stated.data()))) return false;
-  double sum = 0.0;  // that isn't finite where anything isn't
   for (std::size_t k = 0; k < equations.size(); ++k) {
-    const std::span<double> derivatives = equations[k].derivatives;
     equations[k].residual = stated[k].residual;
     if (equations[k].is_angle) {
       equations[k].residual *= length_per_radian_;
       if (!is_beside)
-        for (double& derivative : derivatives) derivative *= length_per_radian_;
+        for (double& derivative : equations[k].derivatives) derivative *= length_per_radian_;
     }
-    sum += std::abs(equations[k].residual) +
-           HXL3_dot(derivatives.data(), derivatives.data(), static_cast<int>(derivatives.size()));
+    if (!std::isfinite(equations[k].residual)) return false;
   }
-  return std::isfinite(sum);
+  return true;
 }
 
 // --- Steps ---
