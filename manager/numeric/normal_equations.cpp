@@ -34,7 +34,7 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       updates_(system.memory()),
       gradient_(size_, system.memory()),
       solution_(size_ + sum_count_, system.memory()),
-      later_part_(system.memory()) {
+      part_(system.memory()) {
   weights_.resize(size_ + sum_count_);  // sums aren't damped
   order_columns(system);
   find_terms(system);
@@ -44,7 +44,8 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
 
 void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
   int first = 0;
-  std::size_t size = 0, most_updates = 0, most_later = 0;
+  std::size_t size = 0, most_updates = 0;
+  int most_rows = 0;
   std::vector<int> waiting;  // blocks whose update isn't taken over yet
   for (const HXL3_elimination_block& each : HXL3_elimination_order(system)) {
     const int width = static_cast<int>(each.columns.size()), later = static_cast<int>(each.later.size());
@@ -78,11 +79,11 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
     }
     size += std::size_t(width) * made.height;
     most_updates = std::max(most_updates, made.end_of_update());
-    most_later = std::max(most_later, each.later.size());
+    most_rows = std::max(most_rows, made.height);
   }
   factor_.resize(size);
   updates_.resize(most_updates);
-  later_part_.resize(most_later);
+  part_.resize(most_rows);
 }
 
 // Both are in the order of elimination.
@@ -408,29 +409,29 @@ void HXL3_normal_equations::start_solution(std::span<const double> gradient) {
 }
 
 void HXL3_normal_equations::substitute_forward(const block& own) {
-  const int later = own.later_size();
-  std::fill_n(later_part_.begin(), later, 0.0);
-  double* const x = solution_.data() + own.first;
+  double* const x = part_.data();
+  double* const solution = solution_.data() + own.first;
+  std::fill(std::copy_n(solution, own.size, x), x + own.height, 0.0);
   for (int i = 0; i < own.size; ++i) {
     const double* column = own.column(factor_, i);
     x[i] *= column[i];
-    HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.size - i - 1);
-    HXL3_add_scaled(later_part_.data(), x[i], column + own.size, later);
+    HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.height - i - 1);
   }
-  for (int i = 0; i < later; ++i) solution_[later_[own.first_later + i]] -= later_part_[i];
+  std::copy_n(x, own.size, solution);
+  for (int i = own.size; i < own.height; ++i) solution_[later_[own.first_later + i - own.size]] += x[i];
 }
 
 void HXL3_normal_equations::substitute_back(std::span<double> step) {
+  double* const x = part_.data();
   for (auto own = blocks_.rbegin(); own != blocks_.rend(); ++own) {
-    const int later = own->later_size();
-    for (int i = 0; i < later; ++i) later_part_[i] = solution_[later_[own->first_later + i]];
-    double* const x = solution_.data() + own->first;
+    double* const solution = solution_.data() + own->first;
+    std::copy_n(solution, own->size, x);
+    for (int i = own->size; i < own->height; ++i) x[i] = solution_[later_[own->first_later + i - own->size]];
     for (int i = own->size - 1; i >= 0; --i) {
       const double* column = own->column(factor_, i);
-      const double known = HXL3_dot(column + i + 1, x + i + 1, own->size - i - 1) +
-                           HXL3_dot(column + own->size, later_part_.data(), later);
-      x[i] = (x[i] - known) * column[i];
+      x[i] = (x[i] - HXL3_dot(column + i + 1, x + i + 1, own->height - i - 1)) * column[i];
     }
+    std::copy_n(x, own->size, solution);
   }
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }

@@ -130,5 +130,5 @@ class HXL3_normal_equations {
   std::pmr::vector<double> updates_;   // that wait for the block that takes them over
   std::pmr::vector<double> gradient_;
   std::pmr::vector<double> solution_;
-  std::pmr::vector<double> later_part_;  // of the solution
+  std::pmr::vector<double> part_;  // of the solution: the rows of one block
 };
