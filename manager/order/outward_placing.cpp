@@ -93,7 +93,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   if (!std::ranges::all_of(group, stands)) return false;
   // Who is held finds the same place from here, where that is near by and there is no other.
   const auto may_have_others = [](const HXL3_d_node* d) {
-    return !d->is_concentric() && !d->is_dimension(HXL3_PARALLEL);
+    return !d->is_concentric() && !d->fixes_direction();
   };
   const auto leads_on = [&](const HXL3_transform_3d& way) {
     return group.front().is_loose() || std::ranges::any_of(held, may_have_others) ||
