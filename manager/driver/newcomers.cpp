@@ -159,13 +159,14 @@ class newcomers {
         std::ranges::any_of(all_.bodies, can_bend))
       return false;
     mates_.assign(mates.begin(), mates.end());
+    const double drawn_size = all_.size();
     for (std::size_t i = 0; i < mates.size(); ++i) {
       std::vector<HXL3_d_node*> unmet;
       std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
       if (unmet.empty()) break;
       if (!bring_next(unmet)) return false;
     }
-    if (all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates);
+    if (all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates, drawn_size);
     return true;
   }
   void go_back() const {
@@ -255,11 +256,12 @@ class newcomers {
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
   // little. Where nobody has stood before, that is worth less, and nothing where these can all go as one.
-  void let_others_give_way(std::span<HXL3_d_node* const> mates) {
+  void let_others_give_way(std::span<HXL3_d_node* const> mates, double drawn_size) {
     const bool has_nobody_stood =
         std::ranges::all_of(all_.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
     if (!were_joined_ && !(has_nobody_stood && hang_on_known())) return;
-    const double size = all_.size(), gone = all_.greatest_motion(size),
+    // Who was drawn far off, or has gone far, makes the model no larger.
+    const double size = std::min(drawn_size, all_.size()), gone = all_.greatest_motion(size),
                  nearer = has_nobody_stood ? HXL3_clearly_less : HXL3_slight;
     if (gone < HXL3_slight * size) return;
     HXL3_trial together(all_);

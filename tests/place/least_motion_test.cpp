@@ -315,6 +315,22 @@ TEST(mates, let_others_give_way_where_one_would_go_far) {
   EXPECT_LT(length(axle->at - before), 10);
 }
 
+// A sleeve turns on its pin until its knob is near a face of that. The face looks nearly across the pin,
+// which would have to go far along itself.
+TEST(mates, turn_one_on_another_rather_than_shift_that_far) {
+  application app;
+  geometry *knob = app.point({3, 0, 6}), *bore = app.line({3, 0, 0}, x);
+  geometry *face = app.plane({0, 5, 0}, unit({0.01, 1, 0})), *pin = app.line({}, x);
+  app.set({knob, bore}), app.set({face, pin});
+  app.perpendicular(face, app.fixed(app.plane({}, z)));
+  app.coincident(pin, bore);
+  app.evaluate();
+  app.distance(knob, face, 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(face->at - vec{0, 5, 0}), 10);
+}
+
 // A part that only has to look another way turns where it is, wherever the origin may be.
 TEST(parallel_edges, turn_a_part_about_its_middle) {
   application app;
