@@ -139,6 +139,9 @@ class HXL3_outward_order {
   std::size_t ended_ = 0;               // steps without a body
   const HXL3_g_node* stuck_ = nullptr;  // of many that a change has tried to place at once, in vain
   bool is_known_ = false;
+  // While they are looked for: all hold where they are. Where something only just touches, its place would be
+  // found again far less exactly than that.
+  bool do_all_rest_ = false;
   bool can_all_follow_ = false;  // what hangs on a single body can follow that, wherever it goes
   double size_ = 0.0;            // of the model
 };

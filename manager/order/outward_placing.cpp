@@ -58,7 +58,7 @@ HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_plac
   }
   if (group.front().is_loose() || had_place) take_along(group);
   const HXL3_placed found = place_from_here(group, had_place);
-  if (found != HXL3_placed::there) before.put_back();
+  if (found != HXL3_placed::there || do_all_rest_) before.put_back();
   return found;
 }
 

@@ -97,6 +97,7 @@ class HXL3_outward_order::search {
   // Each by itself, as soon as those before it hold it, and else two that they almost hold, as in a triangle.
   // What is left and hangs together may hold each other.
   void place_held() {
+    order_.do_all_rest_ = do_all_hold();
     std::size_t next = 0;
     do {
       for (; next < ready_.size(); ++next) {
@@ -109,6 +110,7 @@ class HXL3_outward_order::search {
       }
     } while (place_pair());
     place_rest_together();
+    order_.do_all_rest_ = false;
   }
 
   void place_loose() {
@@ -172,6 +174,16 @@ class HXL3_outward_order::search {
     const bool waits_for_other = is_without_place(each.other);
     if (waits_for_other == is_without_place(each.third)) return none;
     return waits_for_other ? each.other : each.third;
+  }
+
+  bool do_all_hold() const {
+    const auto is_met = [](const joint& each) { return each.constraint->is_met_as_given(); };
+    for (int i = 0; i < model_.count(); ++i) {
+      if (!std::ranges::all_of(model_.joints_of(i), is_met)) return false;
+      for (const HXL3_hr_node& entry : model_.bodies[i]->radius_entries)
+        if (!entry.r_node.is_met()) return false;
+    }
+    return true;
   }
 
   bool is_open(int body) const { return !is_placed_[body] && !model_.is_left_out(body); }

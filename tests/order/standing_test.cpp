@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstddef>
 #include <vector>
 
@@ -40,6 +41,18 @@ TEST(standing, are_the_most_that_fit_as_they_were_drawn) {
     for (std::size_t i = 0; i < standing.size(); ++i)
       EXPECT_LT(length(standing[i]->at - drawn[i]), 1e-8) << first;
   }
+}
+
+// The distances nearly run along one line. So they hold the point within their resolution a good way from
+// where they meet.
+TEST(standing, is_what_holds_wherever_that_is) {
+  application app;
+  geometry* const joint = app.point({3, 0.010002, 0});
+  app.coincident(joint, app.fixed(app.plane({}, {0, 0, 1})));
+  for (const double x : {0.0, 6.0}) app.distance(joint, app.fixed(app.point({x, 0, 0})), std::hypot(3, 0.01));
+  app.evaluate();
+  EXPECT_EQ(app.status(joint), HXL3_G_WELL_DEFINED);
+  EXPECT_EQ(joint->at.y, 0.010002);
 }
 
 }  // namespace
