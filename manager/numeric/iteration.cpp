@@ -206,12 +206,17 @@ class descent {
 double HXL3_greatest_error(const HXL3_equation_system& system) {
   const HXL3_globals& settings = HXL3_current_globals();
   const double angle_tolerance = settings.angular_resolution * system.length_per_radian();
-  double greatest = 0.0;
+  double greatest = 0.0, square = 0.0;
+  const HXL3_equation_system::equation* last = nullptr;
   for (const HXL3_equation_system::equation& equation : system.equations()) {
-    const double tolerance = equation.is_angle ? angle_tolerance : settings.linear_resolution;
-    greatest = std::max(greatest, std::abs(equation.residual) / tolerance);
+    const double error =
+        equation.residual / (equation.is_angle ? angle_tolerance : settings.linear_resolution);
+    const bool goes_on = last && last->row == equation.row && last->is_angle == equation.is_angle;
+    square = error * error + (goes_on ? square : 0.0);
+    greatest = std::max(greatest, square);
+    last = &equation;
   }
-  return greatest;
+  return std::sqrt(greatest);
 }
 
 double HXL3_rounding_error() {

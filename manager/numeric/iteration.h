@@ -26,7 +26,8 @@ inline constexpr HXL3_descent HXL3_held_briefly{.least_gain = 0.03, .patience = 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                 const HXL3_descent& how = {});
 
-// The greatest error of an equation, in resolutions: up to 1 it holds.
+// The greatest error of a constraint, in resolutions: up to 1 it holds. Where several equations tell a
+// direction or a place, it is as long as their errors together.
 double HXL3_greatest_error(const HXL3_equation_system& system);
 // Up to this one nothing is left but rounding. Far off the origin, that is more than elsewhere.
 double HXL3_rounding_error();

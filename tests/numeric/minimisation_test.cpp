@@ -183,4 +183,28 @@ TEST(minimisation, stops_a_bead_at_the_end_of_its_wire) {
   }
 }
 
+// A search ends where the equations are met. So they have to say the same as the constraint, whichever way
+// the error points.
+TEST(greatest_error, is_that_of_the_constraint) {
+  random_values random;
+  for (const double off : {0.95, 1.05})
+    for (int round = 0; round < 20; ++round) {
+      graph g;
+      const HXL3_vec_3d along = random.direction(), aside = unit(cross(along, random.direction()));
+      const HXL3_dir_3d leaning = unit(along + off * HXL3_angular_resolution() * aside);
+      HXL3_g_node &line = g.line({{}, unit(along)}), &other = g.line({{}, leaning});
+      HXL3_g_node &point = g.point(), &next = g.point(off * HXL3_linear_resolution() * aside);
+      for (HXL3_d_node* d :
+           {&g.dimension(HXL3_PARALLEL, line, other), &g.dimension(HXL3_COINCIDENT, point, next)}) {
+        HXL3_equation_system system(1.0);
+        system.add_unknown(*d->g_node_2());
+        HXL3_v_node* const rows[] = {d};
+        HXL3_add_rows(system, rows);
+        ASSERT_TRUE(system.evaluate());
+        EXPECT_EQ(HXL3_greatest_error(system) <= 1.0, off < 1.0) << d->dimension_type();
+        EXPECT_EQ(d->is_met_as_given(), off < 1.0) << d->dimension_type();
+      }
+    }
+}
+
 }  // namespace
