@@ -204,11 +204,11 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
 }
 
 // By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where
-// something is stretched: each step only leads half of the way back, and not even that where it turns more
-// than it must.
+// something is stretched: each step only leads half of the way back, and not even that where it turns much
+// more or less than it must. So it may take more steps there, until the constraints hold.
 bool HXL3_mobility::return_to_constraints() {
-  constexpr int most_steps = 16;
-  constexpr double heavy = 100.0;
+  constexpr int most_steps = 48, usual_steps = 16;
+  constexpr double heavy = 3.0;
   columns step(system_.column_count());
   const auto weigh_turns = [this](double weight) {
     std::ranges::transform(
@@ -218,6 +218,7 @@ bool HXL3_mobility::return_to_constraints() {
   weigh_turns(heavy);
   bool is_back = false;
   for (int i = 0; i < most_steps && !is_back && system_.evaluate(); ++i) {
+    if (i >= usual_steps && HXL3_greatest_error(system_) <= 1.0) break;
     normal().read(system_);
     double square = 0.0;
     for (const HXL3_equation_system::equation& each : system_.equations())
@@ -366,7 +367,6 @@ void make_independent(std::vector<Way>& ways) {
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   constexpr double longest = 1e-2;  // of the size of everything: that shows a curve
   constexpr double straight = 1e-4, rounding = 1e-7;
-  constexpr int most_returns = 3;  // beside what is stretched, all comes back slowly
   const HXL3_body& body = system_.entry(set).body;
   std::vector<way> ways = find_ways(body);
   make_independent(ways);
@@ -381,8 +381,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     add_scaled(step, part, there);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    for (int i = 0; i < most_returns && !return_to_constraints() && HXL3_greatest_error(system_) > 1.0; ++i) {
-    }
+    return_to_constraints();
     if (HXL3_greatest_error(system_) <= 1.0) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;

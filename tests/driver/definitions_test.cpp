@@ -128,6 +128,20 @@ TEST(definition, is_the_same_in_whatever_order_all_was_made) {
   } while (std::ranges::next_permutation(order).found);
 }
 
+// The balls touch where the wall lets them only just reach each other. The lid turns about the contact, but
+// for the post beneath it.
+TEST(definition, of_a_body_that_only_gives_way_for_an_instant_is_complete) {
+  application app;
+  auto *lid = app.plane({4, -2, 4}, z), *side = app.plane({-4, 2, 2}, x), *ball = app.sphere({6, -4, -2}, 1);
+  auto* body = app.set({lid, side, ball, app.point({1, 2, 3})});
+  app.distance(app.fixed(app.point({4, -2, 0})), lid, 4);
+  app.coincident(app.fixed(app.plane({-4, -2, 2}, x)), side);
+  app.tangent(app.fixed(app.sphere({4, -4, -2}, 1)), ball);
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(body), HXL3_G_WELL_DEFINED);
+}
+
 // Both slide along the shaft. The pin is as far from the wall as it can be, so it gives way a little at
 // first.
 TEST(definition, sees_that_a_stretched_pair_can_slide) {
