@@ -188,10 +188,12 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
   const int *to = merged_at_.data(), *places = places_.data();
   for (const source& each : sources_) {
     double* merged = &derivatives_[each.target];
-    const int all = each.equation + each.equation_count;
-    const int end = std::clamp(static_cast<int>(equations.size()), each.equation, all);
-    for (int i = each.equation; i < end; ++i, merged += each.width) {
-      const HXL3_equation_system::equation& from = equations[i];
+    if (each.equation >= std::ssize(equations)) {  // a distance to be minimised: these come last
+      std::fill_n(merged, each.equation_count * each.width, 0.0);
+      continue;
+    }
+    for (int i = 0; i < each.equation_count; ++i, merged += each.width) {
+      const HXL3_equation_system::equation& from = equations[each.equation + i];
       if (each.piece == whole && each.width == each.listed_count) {
         for (int k = 0; k < each.width; ++k) {
           const int column = from.columns[k];
@@ -207,7 +209,6 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
       merge(from, each, to, merged);
       for (int k = 0; k < each.width; ++k) diagonal_[column_at_[places[k]]] += merged[k] * merged[k];
     }
-    std::fill_n(merged, (all - end) * each.width, 0.0);
     to += each.listed_count;
     places += each.width;
   }
@@ -279,7 +280,7 @@ std::array<double, count> eliminate_triangle(double* columns, int height, auto i
   return inverses;
 }
 
-// The rows below it.
+// The rows below it. Compilers take several at once where the loop inside is unrolled.
 template <int count>
 void eliminate_rows(double* columns, int height, int first, const std::array<double, count>& inverses) {
   double triangle[count][count];
@@ -288,6 +289,7 @@ void eliminate_rows(double* columns, int height, int first, const std::array<dou
 #pragma GCC ivdep
   for (int row = first + count; row < height; ++row) {
     double values[count];
+#pragma GCC unroll 4
     for (int i = 0; i < count; ++i) {
       values[i] = columns[i * height + row];
       for (int k = 0; k < i; ++k) values[i] -= triangle[k][i] * values[k];
