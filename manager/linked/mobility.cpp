@@ -27,6 +27,15 @@ void add_scaled(std::vector<double>& sum, double factor, const std::vector<doubl
   HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
 }
 
+// There or back.
+bool is_same_way(const std::vector<double>& a, const std::vector<double>& b) {
+  const auto product = [](const auto& x, const auto& y) {
+    return HXL3_dot(x.data(), y.data(), static_cast<int>(x.size()));
+  };
+  const double along = product(a, b);
+  return along * along > (1.0 - HXL3_only_rounding) * product(a, a) * product(b, b);
+}
+
 // Of a small turn, right-handed.
 HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
   const auto& [x, y, z] = turn.row;
@@ -270,8 +279,8 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
 }
 
 // Where something is stretched, it gives way at first, and then comes back. What has only a little room comes
-// back in part. Another pull may lead it along a way that stays open. What isn't pulled at all may still have
-// to follow, such as a plate that tilts while it slides off the top of a ball.
+// back in part. Another pull may lead it along a way that stays open, unless there is only one. What isn't
+// pulled at all may still have to follow, such as a plate that tilts while it slides off the top of a ball.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_in_vain = 3;
   constexpr double remaining = 0.02;
@@ -283,9 +292,11 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   std::vector<movable> found;
   std::vector<item> waiting = items();
   int number = 0;
+  columns before(system_.column_count());
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
     const columns step = pulled_step(++number, longest);
-    if (step.empty()) break;
+    if (step.empty() || is_same_way(step, before)) break;
+    before = step;
     for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
     system_.take_step(step.data());
     const bool is_back = return_to_constraints();
