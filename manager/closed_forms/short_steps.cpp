@@ -94,6 +94,7 @@ class short_steps {
 
  private:
   static double nothing() { return 1e-3 * HXL3_linear_resolution(); }
+  bool is_met() const { return error_ <= HXL3_linear_resolution() && leaning_ <= HXL3_angular_resolution(); }
 
   void turn_as_told() {
     motion_ = asked_.turned;
@@ -103,8 +104,7 @@ class short_steps {
   HXL3_approached go_straight() {
     const auto judge = [&](double way, bool is_shorter) {
       if (!is_held_) return HXL3_approached::blocked;
-      const bool is_met = error_ <= HXL3_linear_resolution();
-      if (way <= nothing() || !is_shorter) return is_met ? HXL3_approached::there : HXL3_approached::astray;
+      if (way <= nothing() || !is_shorter) return is_met() ? HXL3_approached::there : HXL3_approached::astray;
       return HXL3_approached::not_yet;
     };
     return HXL3_approach([this] { return find_step(); }, judge, [this] { return take_step(), true; });
@@ -141,7 +141,7 @@ class short_steps {
       }
       find_step();
     }
-    return error_ <= HXL3_linear_resolution() && left < hardly_faster;
+    return is_met() && left < hardly_faster;
   }
 
   // Then it may have come to the farther one of two places.
@@ -206,6 +206,7 @@ class short_steps {
   }
   void ask_to_turn(double off, const HXL3_dir_3d& direction, const HXL3_vec_3d& towards) {
     add(size_ * off, {}, cross(direction, towards));
+    leaning_ = std::max(leaning_, std::abs(off));
   }
   void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn, double by_growth = 0.0) {
     const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z, by_growth};
@@ -255,7 +256,7 @@ class short_steps {
 
   // False where one doesn't say anything.
   bool ask_for_all() {
-    square_ = {}, pull_ = {}, error_ = squares_ = 0.0;
+    square_ = {}, pull_ = {}, error_ = leaning_ = squares_ = 0.0;
     for (const HXL3_meeting& each : asked_.places) ask_for(each);
     for (HXL3_followed_place& each : followed_) {
       if (!each.go_on(motion_, growth_, size_)) return false;
@@ -365,7 +366,8 @@ class short_steps {
   double growth_ = 0.0;
   std::array<step, 7> square_;  // of all that is asked; its lower half
   step pull_, step_;
-  double error_ = 0.0, squares_ = 0.0, damping_ = 0.0;
+  double error_ = 0.0, leaning_ = 0.0;  // the greatest of all, and of the directions, as an angle
+  double squares_ = 0.0, damping_ = 0.0;
   bool is_held_ = true, has_moved_ = false;
 };
 

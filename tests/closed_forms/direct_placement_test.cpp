@@ -517,4 +517,17 @@ TEST(direct_placement, gives_a_circle_the_size_of_another_that_it_touches_all_ro
   EXPECT_NEAR(second->radius, 2.8, 1e-6);
 }
 
+// Its axis passes right over the point, so hardly any way leads farther off. It mustn't lean for that.
+TEST(direct_placement, keeps_a_face_flat_where_a_value_hardly_changes) {
+  for (const double more : {2e-6, 3e-6}) {
+    application app(1e-6);
+    auto *face = app.plane({-8, -3, 0}, {0, 0, 1}), *axis = app.line({0, 8, 5}, {0, 1, 0});
+    app.set({face, axis});
+    app.coincident(face, app.fixed(app.plane({}, {0, 0, 1})));
+    app.distance(axis, app.fixed(app.point({})), 5 + more);
+    app.evaluate();
+    EXPECT_LT(std::hypot(face->along.x, face->along.y), 1e-9) << more;
+  }
+}
+
 }  // namespace
