@@ -484,7 +484,7 @@ class joint_search : HXL3_other_sides {
     let_members_follow();
     read_sides();
   }
-  bool come_nearer(auto go, const iteration& iterate = HXL3_move_less) {
+  bool come_nearer(auto go, const iteration& iterate = HXL3_move_least) {
     const double gone = way_gone();
     HXL3_trial nearer(linked_);
     go();
