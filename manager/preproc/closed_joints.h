@@ -12,7 +12,7 @@ class HXL3_random;
 std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints);
 
 // Joints lead round from a body to itself, all seen from one place, with turns as in this size. Answers a
-// small motion of each, chosen by chance, that they can make together: what rests then can't move. None where
-// more than that would be needed to tell whether they can go on.
+// small motion of each, chosen by chance, that they can make together: what moves then can go on. None where
+// more than that would be needed to tell whether they can.
 std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const HXL3_motion_space> joints,
                                                                HXL3_random& random);

@@ -305,10 +305,14 @@ class implied_motions {
     if (!motions || joints.empty()) return false;
     std::unordered_map<int, HXL3_transform_3d> gone{{reached.front(), top.all}};
     HXL3_small_motion sum;
+    std::size_t resting = 0;
     for (std::size_t i = 0; i + 1 < joints.size(); ++i) {
       sum = sum + (*motions)[i];
+      resting += length(sum) < HXL3_hardly_any;
       gone[reached[i + 1]] = top.all * HXL3_go_along(longest_ * size_ * sum, centre, size_);
     }
+    // Beside others that move, it may only be at its dead centre.
+    if (resting > 0 && resting + 1 < joints.size()) return false;
     for (const int body : ring.bodies) {
       const HXL3_transform_3d& there = gone.at(stands_for(body));
       ways_[body] = {there, there, top.least};

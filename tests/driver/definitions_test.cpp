@@ -142,6 +142,26 @@ TEST(definition, of_a_body_that_only_gives_way_for_an_instant_is_complete) {
   EXPECT_EQ(app.status(body), HXL3_G_WELL_DEFINED);
 }
 
+// Crank and rod lie in one line, so the piston rests for an instant while they turn.
+TEST(definition, of_a_piston_at_its_dead_centre_is_left_open) {
+  application app;
+  auto *shaft = app.line({}, z), *pin = app.line({2, 0, 0}, z), *crank_side = app.plane({}, z);
+  auto *big_end = app.line({2, 0, 0}, z), *small_end = app.line({7, 0, 0}, z), *rod_side = app.plane({}, z);
+  auto *piston_pin = app.line({7, 0, 0}, z), *axis = app.line({7, 0, 0}, x), *piston_side = app.plane({}, z);
+  app.set({shaft, pin, crank_side});
+  app.set({big_end, small_end, rod_side});
+  auto *piston = app.set({piston_pin, axis, piston_side}), *block = app.fixed(app.plane({}, z));
+  for (geometry* side : {crank_side, piston_side}) app.coincident(side, block);
+  app.coincident(rod_side, crank_side);
+  app.coincident(shaft, app.fixed(app.line({}, z)));
+  app.coincident(pin, big_end);
+  app.coincident(small_end, piston_pin);
+  app.coincident(axis, app.fixed(app.line({}, x)));
+  app.evaluate();
+  ASSERT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(piston), HXL3_G_UNDER_DEFINED);
+}
+
 // Both slide along the shaft. The pin is as far from the wall as it can be, so it gives way a little at
 // first.
 TEST(definition, sees_that_a_stretched_pair_can_slide) {
