@@ -255,14 +255,13 @@ class newcomers {
   }
 
   // Who comes may have to go far along those that stand, where all would fit close by if these moved a
-  // little. Where nobody has stood before, that is worth less, and nothing where these can all go as one.
+  // little. Where nobody has stood before, that is worth nothing if these can all go as one.
   void let_others_give_way(std::span<HXL3_d_node* const> mates, double drawn_size) {
     const bool has_nobody_stood =
         std::ranges::all_of(all_.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
     if (!were_joined_ && !(has_nobody_stood && hang_on_known())) return;
     // Who was drawn far off, or has gone far, makes the model no larger.
-    const double size = std::min(drawn_size, all_.size()), gone = all_.greatest_motion(size),
-                 nearer = has_nobody_stood ? HXL3_clearly_less : HXL3_slight;
+    const double size = std::min(drawn_size, all_.size()), gone = all_.greatest_motion(size);
     if (gone < HXL3_slight * size) return;
     HXL3_trial together(all_);
     go_back();
@@ -273,7 +272,7 @@ class newcomers {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    const double most = nearer * gone;
+    const double most = HXL3_clearly_less * gone;
     if (together.keep(HXL3_correct_nearby(unmet, may_move, counts, size, most) &&
                       all_.greatest_motion(size) < most))
       drawn_ = {drawn};

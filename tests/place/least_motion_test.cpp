@@ -315,20 +315,22 @@ TEST(mates, let_others_give_way_where_one_would_go_far) {
   EXPECT_LT(length(axle->at - before), 10);
 }
 
-// A sleeve turns on its pin until its knob is near a face of that. The face looks nearly across the pin,
-// which would have to go far along itself.
+// A sleeve turns on its pin until its knob is near a face of that. The face looks more or less across the
+// pin, which would have to go farther along itself.
 TEST(mates, turn_one_on_another_rather_than_shift_that_far) {
-  application app;
-  geometry *knob = app.point({3, 0, 6}), *bore = app.line({3, 0, 0}, x);
-  geometry *face = app.plane({0, 5, 0}, unit({0.01, 1, 0})), *pin = app.line({}, x);
-  app.set({knob, bore}), app.set({face, pin});
-  app.perpendicular(face, app.fixed(app.plane({}, z)));
-  app.coincident(pin, bore);
-  app.evaluate();
-  app.distance(knob, face, 1);
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
-  EXPECT_LT(length(face->at - vec{0, 5, 0}), 10);
+  for (const double lean : {0.01, 0.25}) {
+    application app;
+    geometry *knob = app.point({3, 0, 6}), *bore = app.line({3, 0, 0}, x);
+    geometry *face = app.plane({0, 5, 0}, unit({lean, 1, 0})), *pin = app.line({}, x);
+    app.set({knob, bore}), app.set({face, pin});
+    app.perpendicular(face, app.fixed(app.plane({}, z)));
+    app.coincident(pin, bore);
+    app.evaluate();
+    app.distance(knob, face, 1);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(face->at - vec{0, 5, 0}), 10) << lean;
+  }
 }
 
 // A part that only has to look another way turns where it is, wherever the origin may be.
