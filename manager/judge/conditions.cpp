@@ -1,6 +1,7 @@
 #include "judge/conditions.h"
 
 #include <algorithm>
+#include <functional>
 #include <initializer_list>
 #include <limits>
 #include <map>
@@ -125,10 +126,11 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
   return found.all();
 }
 
-HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints) {
+HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints,
+                                   const std::function<bool(HXL3_v_node&)>& is_left_out) {
   HXL3_asked_there found;
   const auto add = [&](HXL3_v_node& v) {
-    if (std::ranges::find(constraints, &v) != constraints.end()) return;
+    if (std::ranges::find(constraints, &v) != constraints.end() || is_left_out(v)) return;
     const auto [beside, is_new] = found.try_emplace(v.number);
     if (!is_new) return;
     auto& [value, joined] = beside->second;

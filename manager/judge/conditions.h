@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <utility>
 #include <vector>
@@ -12,4 +13,5 @@ class HXL3_v_node;
 std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints);
 // What others ask of the bodies that these join, by their numbers: the value, and how many they join.
 using HXL3_asked_there = std::map<int, std::pair<double, std::size_t>>;
-HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints);
+HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints,
+                                   const std::function<bool(HXL3_v_node&)>& is_left_out);

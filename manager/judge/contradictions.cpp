@@ -617,8 +617,13 @@ std::vector<HXL3_basic_g_node*> HXL3_contradictions::blame_anew() {
 void HXL3_contradictions::remember() {
   for (contradiction& each : found_) {
     each.conditions = HXL3_conditions_of(each.few);
-    each.asked_beside = HXL3_asked_beside(each.few);
+    each.asked_beside = asked_beside(each);
   }
+}
+
+// What needn't hold forbids no place.
+HXL3_asked_there HXL3_contradictions::asked_beside(const contradiction& one) const {
+  return HXL3_asked_beside(one.few, [this](HXL3_v_node& v) { return is_out(v); });
 }
 
 bool HXL3_contradictions::still_stands(const contradiction& known) const {
@@ -628,7 +633,7 @@ bool HXL3_contradictions::still_stands(const contradiction& known) const {
     return before != known.asked_beside.end() && before->second.second == asked.second.second &&
            HXL3_equal_lengths(before->second.first, asked.second.first);
   };
-  const HXL3_asked_there beside = HXL3_asked_beside(known.few);
+  const HXL3_asked_there beside = asked_beside(known);
   const bool may_be_less = known.is_proven || beside.size() == known.asked_beside.size();
   if (may_be_less && std::ranges::all_of(beside, was_there) &&
       std::ranges::equal(known.conditions, HXL3_conditions_of(known.few), HXL3_equal_lengths))

@@ -71,6 +71,7 @@ class HXL3_contradictions {
     bool is_told() const { return !conditions.empty(); }
     void leave_out(HXL3_v_node& v);
   };
+  HXL3_asked_there asked_beside(const contradiction& one) const;
   // Less may be asked beside it, or something different that has found its place nevertheless.
   bool still_stands(const contradiction& known) const;
   bool is_found_again(const contradiction& known) const;

@@ -763,6 +763,22 @@ TEST(contradiction, stands_when_a_mate_beside_it_ends) {
   for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
+// What is left out beside it kept nobody from a place.
+TEST(contradiction, stands_when_another_wrong_value_changes) {
+  application app;
+  geometry *pin = app.fixed(app.point({9, 9, 9})), *tip = app.point({8, 8, 8}), *tail = app.point({8, 8, 2}),
+           *track = app.fixed(app.curve([](double t) {
+             return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
+           }));
+  const auto wrong = {app.coincident(tip, pin), app.coincident(tip, track)};
+  app.distance(tip, tail, 6);
+  dimension* wrong_length = app.distance(tip, tail, 7);
+  app.evaluate();
+  wrong_length->value = 8;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  for (dimension* each : wrong) EXPECT_TRUE(is_blamed(app.status(each)));
+}
+
 // Another one stays.
 TEST(contradiction, leaves_nobody_to_blame_when_it_ends) {
   application app;
