@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
+#include <utility>
 
 #include "foundation/globals.h"
 #include "foundation/thresholds.h"
@@ -76,25 +78,18 @@ class search : HXL3_shared_normal {
     for (int i = 0; i < across_count_; ++i) matrix_[row][first_normal + i] = dot(normal_, across_[i]);
   }
 
-  bool is_met() const {
+  // What touches an end, or all along a line, leans there as the model was rounded: no step makes that less.
+  bool is_met() {
     constexpr double exact = 1e-13, half_exact = 1e-8;
-    const double size = std::max({length(now_[0].point), length(now_[1].point), scale_});
-    double turn = 0.0;
+    const double size = std::max({length(now_[0].point), length(now_[1].point), scale_}),
+                 last_turn = std::exchange(turn_, 0.0);
+    double offset = 0.0;
     for (int row = 0; row < size_; ++row) {
-      const double off = std::abs(right_[row]);
-      if (row >= across_count_)
-        turn = std::max(turn, off);
-      else if (off > 10.0 * exact * size)
-        return false;
+      double& off = row < across_count_ ? offset : turn_;
+      off = std::max(off, std::abs(right_[row]));
     }
-    return turn <= 1e-11 || (turn <= half_exact && is_at_end());
-  }
-  // What touches the end of a curve may have that normal a rounding error beyond it.
-  bool is_at_end() const {
-    std::array<HXL3_moving_place::parameters, 2> at{};
-    std::array<HXL3_vec_3d, 2> points;
-    tell(at, points);
-    return places_[0]->is_end(at[0]) || places_[1]->is_end(at[1]);
+    if (offset > 10.0 * exact * size) return false;
+    return turn_ <= 1e-11 || (turn_ <= half_exact && turn_ > HXL3_clearly_less * last_turn);
   }
 
   // The normal always looks the same way from the same places.
@@ -107,6 +102,7 @@ class search : HXL3_shared_normal {
   }
 
   double ahead_ = 0.0, scale_ = 1.0;
+  double turn_ = std::numeric_limits<double>::infinity();  // by which the normal is off
   int size_ = 0;
   std::array<std::array<double, most>, most> matrix_;
   std::array<double, most> right_;

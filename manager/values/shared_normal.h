@@ -59,27 +59,29 @@ class HXL3_shared_normal {
 template <std::size_t N>
 void HXL3_shared_normal::solve(std::array<std::array<double, N>, N>& matrix, std::array<double, N>& right,
                                int size) {
+  std::array<int, N> unknown_of;  // that each row tells
+  int rows = 0;
   for (int i = 0; i < size; ++i) {
-    int best = i;
-    for (int r = i + 1; r < size; ++r)
+    int best = rows;
+    for (int r = rows + 1; r < size; ++r)
       if (std::abs(matrix[r][i]) > std::abs(matrix[best][i])) best = r;
-    if (!(std::abs(matrix[best][i]) > 1e-12)) {
-      matrix[i].fill(0.0);
-      matrix[i][i] = 1.0;
-      right[i] = 0.0;
-      continue;
-    }
-    std::swap(matrix[i], matrix[best]);
-    std::swap(right[i], right[best]);
-    for (int r = i + 1; r < size; ++r) {
-      const double factor = matrix[r][i] / matrix[i][i];
+    if (!(std::abs(matrix[best][i]) > 1e-12)) continue;
+    std::swap(matrix[rows], matrix[best]);
+    std::swap(right[rows], right[best]);
+    for (int r = rows + 1; r < size; ++r) {
+      const double factor = matrix[r][i] / matrix[rows][i];
       if (factor == 0.0) continue;
-      for (int c = i; c < size; ++c) matrix[r][c] -= factor * matrix[i][c];
-      right[r] -= factor * right[i];
+      for (int c = i; c < size; ++c) matrix[r][c] -= factor * matrix[rows][c];
+      right[r] -= factor * right[rows];
     }
+    unknown_of[rows++] = i;
   }
-  for (int i = size - 1; i >= 0; --i) {
-    for (int c = i + 1; c < size; ++c) right[i] -= matrix[i][c] * right[c];
-    right[i] /= matrix[i][i];
+  std::array<double, N> found{};
+  while (rows-- > 0) {
+    const int i = unknown_of[rows];
+    double rest = right[rows];
+    for (int c = i + 1; c < size; ++c) rest -= matrix[rows][c] * found[c];
+    found[i] = rest / matrix[rows][i];
   }
+  right = found;
 }

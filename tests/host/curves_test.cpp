@@ -303,4 +303,25 @@ TEST(surfaces, are_touched_where_they_have_moved) {
     }
 }
 
+// Nothing tells there where along it they touch.
+TEST(surfaces, may_be_touched_all_along_a_line) {
+  const surface_function pipe = [](double u, double v) {
+    const double c = 3 * std::cos(u), s = 3 * std::sin(u);
+    return surface_place{{c, v, s}, {-s, 0, c}, {0, 1, 0}, {-c, 0, -s}, {}, {}};
+  };
+  for (int i = 0; i < 30; ++i) {
+    host cad;
+    object *const stand = cad.body(), *const board = cad.body();
+    cad.fix(stand);
+    const double turn = 0.5 + 0.07 * i;
+    object* const face = cad.plane(board, {5 * std::cos(turn), i - 15.0, 5 * std::sin(turn)},
+                                   {std::cos(turn), 0.01 * i, std::sin(turn)});
+    cad.constrain(ZYR_CODE_TANGENCY, face, cad.surface(stand, 0, pi, -4, 4, pipe));
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty()) << i;
+    EXPECT_NEAR(std::abs(dot(face->at, face->along)), 3, 1e-5) << i;
+    EXPECT_NEAR(face->along.y, 0, 1e-5) << i;
+  }
+}
+
 }  // namespace
