@@ -8,6 +8,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "foundation/random.h"
+#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "numeric/refinement.h"
 
@@ -76,10 +77,12 @@ class descent {
   }
   bool is_there() const { return HXL3_greatest_error(system_) <= 1.0; }
 
-  // Moves everything a little, by up to the length.
+  // Shifts everything a little, by up to the length.
   void disturb(double length) {
+    const std::span<const HXL3_column_kind> kinds = system_.column_kinds();
     for (std::size_t i = 0; i < step_.size(); ++i)
-      step_[i] = held_[i] ? 0.0 : length * (2.0 * random_.uniform() - 1.0);
+      step_[i] =
+          held_[i] || kinds[i] != HXL3_column_kind::shift ? 0.0 : length * (2.0 * random_.uniform() - 1.0);
     system_.shorten_to_limit(step_);
     system_.take_step(step_.data());
   }
@@ -250,5 +253,27 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
     system.restore(end);
   }
   system.evaluate();
+  return HXL3_iteration_end::stuck;
+}
+
+bool HXL3_is_nearly_there(const HXL3_equation_system& system) {
+  // What is missing at a fold grows as the square of the way aside.
+  constexpr double nearly = HXL3_noticeable * HXL3_noticeable;
+  double square = 0.0;
+  for (const HXL3_equation_system::equation& each : system.equations())
+    square += each.residual * each.residual;
+  return std::sqrt(square) < nearly * system.size();
+}
+
+HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  constexpr int often = 8;
+  HXL3_group_places start;
+  system.save(start);
+  descent search(system, normal, HXL3_briefly);
+  for (int i = 0; i < often; ++i) {
+    system.restore(start);
+    search.disturb(HXL3_noticeable * system.size());
+    if (search.run() && search.is_there()) return HXL3_iteration_end::solved;
+  }
   return HXL3_iteration_end::stuck;
 }

@@ -26,6 +26,11 @@ inline constexpr HXL3_descent HXL3_held_briefly{.least_gain = 0.03, .patience = 
 HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal,
                                 const HXL3_descent& how = {});
 
+// Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of the
+// start, the way down mostly passes that: tries a few such places around where the system is.
+bool HXL3_is_nearly_there(const HXL3_equation_system& system);
+HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal);
+
 // The greatest error of a constraint, in resolutions: up to 1 it holds. Where several equations tell a
 // direction or a place, it is as long as their errors together.
 double HXL3_greatest_error(const HXL3_equation_system& system);

@@ -515,19 +515,9 @@ class joint_search : HXL3_other_sides {
     has_come_straight_ = is_found && is_start;
     return is_found;
   }
-  // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of
-  // the start, the way down mostly passes that.
   bool descend_from_aside() {
-    constexpr int often = 8;
-    for (int i = 1; i <= often; ++i) {
-      go_to_start();
-      for (HXL3_g_node* body : linked_.bodies)
-        body->geometry->apply_current(
-            HXL3_transform_3d::translation_by(i * HXL3_noticeable * size_ * any_way()));
-      let_members_follow();
-      if (descend(true)) return true;
-    }
-    return false;
+    go_to_start();
+    return descend(true, HXL3_descend_from_aside);
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these are read
   // off anew.

@@ -722,4 +722,42 @@ TEST(joint_search, finds_where_a_hundred_points_were_measured) {
   }
 }
 
+// Each body at four distances from the next two and at two from what stands. There, such a valley folds as
+// well.
+TEST(joint_search, finds_where_a_ring_of_bodies_was_measured) {
+  for (const unsigned seed : {24, 105, 164, 235}) {
+    std::mt19937 random(seed);
+    const auto number = [&] { return -1 + 2 * (static_cast<double>(random()) / 4294967296.0); };
+    const auto way = [&] {
+      const double at_x = number(), at_y = number(), at_z = number();
+      return vec{at_x, at_y, at_z};
+    };
+    application app;
+    std::vector<geometry*> corners, bodies;
+    for (const vec& corner : {vec{0, 0, 0}, vec{3, 0, 0}, vec{0, 3, 0}})
+      corners.push_back(app.fixed(app.point(corner)));
+    constexpr int count = 60;
+    for (int i = 0; i < count; ++i) {
+      const double turn = 2 * std::numbers::pi * i / count;
+      const vec at{2.0 * (i % 2), 40 * std::cos(turn), 40 * std::sin(turn)};
+      bodies.push_back(app.set({}));
+      for (int k = 0; k < 6; ++k) app.move_to_set(app.point(at + way()), bodies.back());
+    }
+    for (int i = 0; i < count; ++i)
+      for (int k = 0; k < 6; ++k) {
+        geometry* from = bodies[i]->members[k];
+        geometry* to = k < 4 ? bodies[(i + 1 + k / 2) % count]->members[(k + i) % 6] : corners[(k + i) % 3];
+        app.distance(from, to, length(from->at - to->at));
+      }
+    for (geometry* body : bodies) {
+      const vec shift = 0.2 * way(), axis = way();
+      const motion away =
+          motion::translation(shift) * motion::rotation(body->members.front()->at, axis, 0.2 * number());
+      for (geometry* member : body->members) member->move(away);
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << seed;
+  }
+}
+
 }  // namespace
