@@ -22,15 +22,17 @@ class other_side {
  public:
   other_side(const HXL3_joint_link& link, std::span<HXL3_d_node* const> constraints, double size)
       : size_(size) {
-    std::vector<HXL3_dir_3d> directions;
+    std::vector<HXL3_dir_3d> directions, with_sense;
     for (const HXL3_d_node* d : constraints) {
       const bool is_first = HXL3_free_body_of(*d->g_node_1()) == &link.moved();
       const HXL3_g_node &own = *(is_first ? d->g_node_1() : d->g_node_2()),
                         &other = *(is_first ? d->g_node_2() : d->g_node_1());
       ends_.push_back({d, own.geometry.get(), other.geometry.get()});
-      if (own.geometry->has_direction()) directions.push_back(own.geometry->direction());
+      if (!own.geometry->has_direction()) continue;
+      directions.push_back(own.geometry->direction());
+      if (d->dimension_data()->alignment()) with_sense.push_back(own.geometry->direction());
     }
-    find_axes(directions);
+    find_axes(directions, with_sense);
   }
 
   // Chosen by chance, since there may be many. No motion where what was chosen doesn't go together.
@@ -64,14 +66,16 @@ class other_side {
   }
 
  private:
-  // What turns half round these leaves all directions, but for their sense.
-  void find_axes(std::span<const HXL3_dir_3d> directions) {
+  // What turns half round these leaves all directions, but for their sense where nobody asks for that.
+  void find_axes(std::span<const HXL3_dir_3d> directions, std::span<const HXL3_dir_3d> with_sense) {
     const auto add = [&](const HXL3_dir_3d& axis) {
       const auto stays = [&axis](const HXL3_dir_3d& each) {
         return parallel(each, axis) || perpendicular(each, axis);
       };
       const auto is_it = [&axis](const HXL3_dir_3d& each) { return parallel(each, axis); };
-      if (std::ranges::none_of(axes_, is_it) && std::ranges::all_of(directions, stays)) axes_.push_back(axis);
+      if (std::ranges::none_of(axes_, is_it) && std::ranges::all_of(directions, stays) &&
+          std::ranges::all_of(with_sense, is_it))
+        axes_.push_back(axis);
     };
     for (const HXL3_dir_3d& each : directions) {
       add(each);
@@ -153,18 +157,19 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
 }
 
 // For a value, who is held fast stays on its side. Only parts that come in for the first time may have been
-// drawn upside down, and what is loose turns over for what newly joins the same two.
+// drawn upside down, and who is loose turns over for a new constraint on it.
 void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                       bool on_other_sides) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
-  const bool is_new_between_two = row_.size() == 1 && !last_.has_held && !last_.is_corrected;
+  const bool is_last_new = !last_.has_held && !last_.is_corrected;
   for (std::size_t i = 0; i < row_.size(); ++i) {
     HXL3_small_motion any;
     for (const HXL3_small_motion& way : joints_[i].ways)
       any = any + farthest * size_ * (2.0 * random_.uniform() - 1.0) * way;
     joints_[i].gone = HXL3_go_along(any, centre_, size_);
     if (!on_other_sides || (last_.has_value() && joints_[i].ways.empty())) continue;
-    const bool may_turn_over = is_new_between_two || is_new(row_[i].from) || is_new(row_[i].to);
+    const bool turns_end_alone = i + 1 == row_.size() || (i == 0 && row_[i].from);
+    const bool may_turn_over = (is_last_new && turns_end_alone) || is_new(row_[i].from) || is_new(row_[i].to);
     const HXL3_transform_3d there = other_side(row_[i], held_by[i], size_).any(random_, may_turn_over);
     joints_[i].gone = joints_[i].gone * (row_[i].to ? there : there.inverse());
   }

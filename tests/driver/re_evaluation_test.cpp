@@ -266,16 +266,24 @@ TEST(re_evaluation, leaves_those_that_hang_together_for_who_only_looks_the_same_
   EXPECT_EQ(top->at, 3 * z);
 }
 
-// The tray lies on the floor, and its rim is nearer to the mark only upside down.
+// The tray lies on the floor, or on a mat there, and its rim is nearer to the mark only upside down.
 TEST(re_evaluation, turns_a_loose_part_over_for_a_new_constraint) {
-  application app;
-  geometry *base = app.plane({}, z), *rim = app.plane(-z, z);
-  app.set({base, rim, app.point({3, 5, 0})});
-  app.coincident(base, app.fixed(app.plane({}, z)));
-  app.evaluate();
-  app.distance(rim, app.fixed(app.point(4 * z)), 3);
-  app.re_evaluate();
-  EXPECT_TRUE(app.satisfied());
+  for (const bool has_mat : {false, true}) {
+    application app;
+    geometry *base = app.plane({}, z), *rim = app.plane(-z, z), *floor = app.fixed(app.plane({}, z));
+    app.set({base, rim, app.point({3, 5, 0})});
+    geometry* below = floor;
+    if (has_mat) {
+      below = app.plane({}, z);
+      app.set({below, app.point({3, 5, 0})});
+      app.coincident(below, floor);
+    }
+    app.coincident(base, below);
+    app.evaluate();
+    app.distance(rim, app.fixed(app.point(4 * z)), 3);
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << has_mat;
+  }
 }
 
 // Its cable was too short at first.
