@@ -321,11 +321,12 @@ void join_turns(plan& found) {
     if (each->next != none && turns[each->next].size == 0) each->next = turns[each->next].next;
 }
 
-// Each right behind all that lead on to it.
+// Each right behind all that lead on to it. Of these, whose turn was last comes first: it mostly has the most
+// before it, and what the others change in later ones needn't wait for all that.
 std::vector<int> put_in_order(const std::vector<turn>& turns) {
   const int count = static_cast<int>(turns.size());
-  std::vector<int> extent(count), end(count), order;
-  int all = 0;
+  std::vector<int> extent(count), free(count), order;
+  int all = 0, first_free = 0;
   for (int i = 0; i < count; ++i) {
     if (turns[i].size == 0) continue;
     ++extent[i];
@@ -334,10 +335,10 @@ std::vector<int> put_in_order(const std::vector<turn>& turns) {
   order.resize(all);
   for (int i = count - 1; i >= 0; --i) {
     if (turns[i].size == 0) continue;
-    int& free = turns[i].next == none ? all : end[turns[i].next];
-    end[i] = free - 1;
-    order[end[i]] = i;
-    free -= extent[i];
+    int& place = turns[i].next == none ? first_free : free[turns[i].next];
+    free[i] = place;
+    place += extent[i];
+    order[place - 1] = i;
   }
   return order;
 }
