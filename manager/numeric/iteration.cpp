@@ -20,8 +20,9 @@ constexpr double least_damping = 1e-13, most_damping = 1e-3;
 // Along a row of thousands some ways are hardly felt, and any damping but that of rounding holds them back.
 constexpr double least_in_large = 1e-15;
 // In resolutions: what a large system leaves isn't worth another factorisation.
-constexpr double small_error = 0.5;
-constexpr double straight = 0.5;  // share of what a step should gain; below it the equations bend too much
+constexpr double small_error = 0.9;
+constexpr double straight = 0.5;    // share of what a step should gain; below it the equations bend too much
+constexpr double short_bend = 0.1;  // by the squares of its length and that of the step
 // What a step leaves of the squares where its matrix leads on; what a further one by that leaves, if another
 // is to follow; and what it leaves where all holds already.
 constexpr double nearly_straight = 0.1, still_straight = 0.3, quite_straight = 0.01;
@@ -98,14 +99,19 @@ class descent {
       if (!(expected > least_gain_ * half_square_)) break;
       const double before = half_square_;
       double after = arrive_by(step_);
-      if (std::isfinite(after) && before - after < straight * expected) after = bend_step(after);
-      if (after < before) {
+      bool leads_on = false;
+      if (std::isfinite(after) && before - after < straight * expected) {
+        const double unbent = std::exchange(after, bend_step(after));
+        leads_on = after < unbent && expected > straight * before && is_hardly_bent();
+      }
+      if (after < before || leads_on) {
         last_damping_ = damping_;
         half_square_ = after;
         const double left = half_square_ / before;
         damping_ = std::max(least_damping_, damping_ * shrunk(left));
         if (keeps_matrix_ ? half_square_ < nearly_straight * before : is_last_near(before)) go_on();
-        return half_square_ < clearly * before || (half_square_ < slightly * before && !is_there());
+        return leads_on || half_square_ < clearly * before ||
+               (half_square_ < slightly * before && !is_there());
       }
       system_.restore(before_step_);
       if (is_large_) damping_ = std::max(damping_, much_less * last_damping_);
@@ -168,6 +174,14 @@ class descent {
     if (const double bent = arrive_by(way_); bent < after) return bent;
     system_.restore(after_step_);
     return after;
+  }
+
+  // Along ways that are hardly felt, a step may lead on though the errors grow at first. In large systems
+  // that would take many short steps else (natural monotonicity; Deuflhard 2004).
+  bool is_hardly_bent() const {
+    const int count = system_.column_count();
+    return is_large_ && HXL3_dot(way_.data(), way_.data(), count) <
+                            short_bend * HXL3_dot(step_.data(), step_.data(), count);
   }
 
   double half_square() const {
