@@ -78,7 +78,8 @@ void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
 
 // None for who has stayed.
 const HXL3_geometry_change* HXL3_way_back::way_of(const HXL3_g_node* body, const step& gone) {
-  const auto found = std::ranges::lower_bound(gone, body, std::less(), &step::value_type::first);
+  const auto number = [](const step::value_type& way) { return way.first->number; };
+  const auto found = std::ranges::lower_bound(gone, body->number, {}, number);
   return found != gone.end() && found->first == body ? &found->second : nullptr;
 }
 
@@ -88,10 +89,11 @@ void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
   moved.reserve(bodies.size());
   std::ranges::copy_if(bodies, std::back_inserter(moved), [](const HXL3_g_node* body) {
     const HXL3_geometry_change& change = body->geometry->last_change();
-    return !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
+    const bool has_moved = !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
+    return has_moved && !body->is_temporary();  // which ends with the next evaluation
   });
   if (moved.empty()) return;
-  std::ranges::sort(moved, std::less());
+  sort_each_once(moved);
   step gone;
   gone.reserve(moved.size());
   for (HXL3_g_node* body : moved) gone.emplace_back(body, body->geometry->last_change());

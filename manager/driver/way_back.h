@@ -25,7 +25,7 @@ class HXL3_way_back : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> go(const HXL3_changes& changes);
 
  private:
-  using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // in order of the pointers
+  using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // in order of their numbers
 
   static const HXL3_geometry_change* way_of(const HXL3_g_node* body, const step& gone);
   void take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const;
