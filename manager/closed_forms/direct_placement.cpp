@@ -191,12 +191,14 @@ class direct_placement {
     if (d.is_dimension(HXL3_SYMMETRIC)) return read_symmetry(d);
     const bool is_parallel = d.is_dimension(HXL3_PARALLEL);
     const ends both = ends_of(d);
-    if (is_parallel || d.implies_parallel()) {
+    const HXL3_implied_directions implied =
+        is_parallel ? HXL3_implied_directions::parallel : d.implied_directions();
+    if (implied == HXL3_implied_directions::parallel) {
       const bool is_opposite = HXL3_shall_be_opposite(d, both.own, both.told);
       turns_.add({both.own, oriented(is_opposite, both.told), !d.symmetry_sign()});
     } else if (d.is_angle_like()) {
       return read_angle(d, both);
-    } else if (d.implies_perpendicular()) {
+    } else if (implied == HXL3_implied_directions::perpendicular) {
       turns_.add(lean_by_angle(both, std::numbers::pi / 2.0));
     }
     return is_parallel || read_place(d, both);

@@ -38,8 +38,8 @@ bool is_plain(HXL3_basic_g_node& node) {
 
 // A free set turns about its fixed members, which no constraint says.
 HXL3_g_node* held_set_of(HXL3_basic_g_node& node) {
-  const HXL3_g_node* g = node.as_g_node();
-  return g && g->is_itself_fixed ? g->rigid_set() : nullptr;
+  const HXL3_g_node* g = node.is_itself_fixed ? node.as_g_node() : nullptr;
+  return g ? g->rigid_set() : nullptr;
 }
 
 // Equations may have told the number that drives the constraint.

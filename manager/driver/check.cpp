@@ -20,8 +20,11 @@ namespace {
 // Between the ends for as long as it is looked at; the application doesn't hear that it ends.
 class proposed_dimension : public HXL3_d_node {
  public:
-  using HXL3_d_node::HXL3_d_node;
-  bool is_internal() const override { return true; }
+  proposed_dimension(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer,
+                     std::int32_t type)
+      : HXL3_d_node(nullptr, g1, g2, list, application_pointer, type) {
+    is_internal_ = true;
+  }
 };
 
 bool is_determined(const HXL3_g_node& g) { return g.is_fixed() || g.status.current == HXL3_G_WELL_DEFINED; }
@@ -117,7 +120,7 @@ HXL3_check_result HXL3_enquiries::check(void* application_pointer, HXL3_g_node* 
   g2->update_dependants();
   if (!HXL3_dimension_is_valid(application_pointer, g1, g2, type)) return HXL3_CHECK_NOT_POSSIBLE;
 
-  auto& proposed = *new proposed_dimension(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
+  auto& proposed = *new proposed_dimension(*g1, *g2, node_lists_.d_nodes, application_pointer, type);
   proposed.update_from_application();
   const auto judge = [&] {
     if (g1->is_rigid_with(*g2)) return HXL3_CHECK_NOT_POSSIBLE;

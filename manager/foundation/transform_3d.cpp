@@ -135,5 +135,6 @@ bool HXL3_transform_3d::rotation_is_identity(bool strict) const {
 
 bool HXL3_transform_3d::translation_is_zero(bool strict) const {
   const HXL3_globals& settings = HXL3_current_globals();
-  return length(translation) < (strict ? settings.numeric_length_tolerance : settings.linear_resolution);
+  const double tolerance = strict ? settings.numeric_length_tolerance : settings.linear_resolution;
+  return dot(translation, translation) < tolerance * tolerance;
 }

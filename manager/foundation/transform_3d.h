@@ -78,7 +78,7 @@ struct HXL3_transform_3d {
   bool rotation_is_identity(bool strict = false) const;
   bool translation_is_zero(bool strict = false) const;
   bool is_identity(bool strict = false) const {
-    return rotation_is_identity(strict) && translation_is_zero(strict);
+    return translation_is_zero(strict) && rotation_is_identity(strict);
   }
   bool equals(const HXL3_transform_3d& other) const { return (other * inverse()).is_identity(HXL3_strict); }
 };

@@ -13,7 +13,6 @@ class HXL3_copy_geometry : public HXL3_geometry {
   // Its master has gone there, too.
   void output_to_application() override { take_in_change(); }
 
-  const HXL3_geometry_data& source_data() const override { return master_->source_data(); }
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;
   HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side side_u,
                                          HXL3_discontinuity_side side_v) const override;

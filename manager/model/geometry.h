@@ -149,7 +149,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   // --- What the source says, without what solving changed ---
 
-  virtual const HXL3_geometry_data& source_data() const { return data_; }
+  const HXL3_geometry_data& source_data() const { return master()->data_; }
   virtual HXL3_curve_evaluation source_curve(double, HXL3_discontinuity_side) const { return {}; }
   virtual HXL3_surface_evaluation source_surface(double, double, HXL3_discontinuity_side,
                                                  HXL3_discontinuity_side) const {

@@ -19,6 +19,10 @@ HXL3_dir_3d normal_of_surface(const HXL3_surface_evaluation& at, const HXL3_surf
 // --- Where it is ---
 
 HXL3_vec_3d HXL3_geometry::position() const {
+  if (declared_kind_ <= HXL3_g_node_type::cone) {  // its data define it
+    const HXL3_vec_3d& point = source_data().point;
+    return has_changed() ? current_transform().apply_to_point(point) : point;
+  }
   switch (declared_kind_) {
     case HXL3_g_node_type::parametric_curve:
     case HXL3_g_node_type::spline_curve:
@@ -28,13 +32,7 @@ HXL3_vec_3d HXL3_geometry::position() const {
       parametric_surface_limits(u, v);
       return evaluate_surface(u.low, v.low).point;
     }
-    case HXL3_g_node_type::set:
-    case HXL3_g_node_type::variable:
-    case HXL3_g_node_type::none: return HXL3_vec_3d::origin();
-    default: {
-      const HXL3_vec_3d& point = source_data().point;
-      return has_changed() ? current_transform().apply_to_point(point) : point;
-    }
+    default: return HXL3_vec_3d::origin();
   }
 }
 

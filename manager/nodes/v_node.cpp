@@ -5,14 +5,10 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
-HXL3_v_node::HXL3_v_node(HXL3_node_list& list, void* application_pointer)
-    : HXL3_told_node(&list), number(++HXL3_current_graph().node_count) {
-  if (application_pointer) data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
-}
+HXL3_v_node::HXL3_v_node(HXL3_node_list& list, bool is_internal)
+    : HXL3_told_node(&list), number(++HXL3_current_graph().node_count), is_internal_(is_internal) {}
 
 HXL3_v_node::~HXL3_v_node() = default;
-
-bool HXL3_v_node::is_internal() const { return !data_ || data_->is_internal(); }
 
 void* HXL3_v_node::application_pointer() const { return data_ ? data_->application_pointer() : nullptr; }
 

@@ -23,7 +23,7 @@ class HXL3_v_node : public HXL3_told_node {
   virtual HXL3_r_node* as_r_node() { return nullptr; }
   virtual HXL3_e_node* as_e_node() { return nullptr; }
   virtual HXL3_dimension_data* dimension_data() const { return data_.get(); }
-  virtual bool is_internal() const;  // made by the manager, so the application never hears of it
+  bool is_internal() const { return is_internal_; }  // made by the manager: the application never hears of it
   virtual bool is_angle_like() const { return false; }
   virtual bool is_planar_angle() const { return false; }
   virtual void* application_pointer() const;
@@ -74,8 +74,9 @@ class HXL3_v_node : public HXL3_told_node {
   bool is_set_aside_ = false;
 
  protected:
-  explicit HXL3_v_node(HXL3_node_list& list, void* application_pointer = nullptr);
+  HXL3_v_node(HXL3_node_list& list, bool is_internal);
   ~HXL3_v_node() override;
 
+  bool is_internal_;
   mutable std::unique_ptr<HXL3_dimension_data> data_;  // what is found out when it is read goes there too
 };

@@ -102,8 +102,10 @@ class row_assembly {
 
 void add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
   if (d.implies_equal_radii()) system.add_row<HXL3_equal_radius_row>(d);
-  if (d.implies_parallel()) system.add_row<HXL3_parallel_row>(d);
-  if (d.implies_perpendicular()) system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
+  const HXL3_implied_directions implied = d.implied_directions();
+  if (implied == HXL3_implied_directions::parallel) system.add_row<HXL3_parallel_row>(d);
+  if (implied == HXL3_implied_directions::perpendicular)
+    system.add_row<HXL3_angle_row>(d, std::numbers::pi / 2.0);
 }
 
 }  // namespace

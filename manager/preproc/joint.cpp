@@ -152,7 +152,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
 
 int HXL3_freedoms_taken(const HXL3_d_node& d) {
   if (is_angle_of_nothing(d)) return 2;
-  return d.dof() + (d.implies_parallel() ? 2 : d.implies_perpendicular() ? 1 : 0);
+  return d.dof() + static_cast<int>(d.implied_directions());
 }
 
 bool HXL3_takes_one_freedom(const HXL3_d_node& d) {

@@ -11,7 +11,7 @@
 
 HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
                          HXL3_node_list& list, void* application_pointer, std::optional<std::int32_t> type)
-    : HXL3_v_node(list),
+    : HXL3_v_node(list, !application_pointer),
       type_(type.value_or(HXL3_DISTANCE)),
       ends_{&g1, &g2},
       first_half_(*this, g1),
@@ -92,8 +92,8 @@ void HXL3_d_node::update_record() {
 void HXL3_d_node::report_status(HXL3_undo_mode since) {
   if (is_internal()) return;
   HXL3_v_node::report_status(since);
-  for (HXL3_g_node* end : ends())
-    if (const HXL3_p_node* parameter = end->find_p_node(*this)) parameter->report_status();
+  for (const HXL3_h_node* half : {&first_half_, &second_half_})
+    if (half->p_node) half->p_node->report_status();
 }
 
 void HXL3_d_node::output_help_points() {

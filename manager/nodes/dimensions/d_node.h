@@ -9,6 +9,10 @@
 #include "values/alignment_code.h"
 #include "values/pla_3d.h"
 
+// What a dimension says of the directions of its ends, without being a parallel dimension or an angle. Each
+// value tells how many turns that takes.
+enum class HXL3_implied_directions : std::int32_t { free = 0, perpendicular = 1, parallel = 2 };
+
 // A dimension between two geometry nodes, hung into each by a half (h_node.h).
 class HXL3_d_node : public HXL3_v_node {
  public:
@@ -136,9 +140,12 @@ class HXL3_d_node : public HXL3_v_node {
   bool fixes_direction() const;       // the directions are parallel, in one sense or the other
   bool brings_axes_together() const;  // or centres: it is concentric, or joins what is its own image
   bool implies_equal_radii();         // what is coincident or mirrored has one radius
-  bool implies_parallel() const;      // without being a parallel dimension
-  bool can_become_parallel() const;   // as far as that depends on where they are
-  bool implies_perpendicular() const;
+  HXL3_implied_directions implied_directions() const;
+  bool implies_parallel() const { return implied_directions() == HXL3_implied_directions::parallel; }
+  bool implies_perpendicular() const {
+    return implied_directions() == HXL3_implied_directions::perpendicular;
+  }
+  bool can_become_parallel() const;      // as far as that depends on where they are
   HXL3_alignment symmetry_sign() const;  // the sense
   bool is_planar_angle() const override;
   // About its axis, which only ends across that can: the other way round it would be less.

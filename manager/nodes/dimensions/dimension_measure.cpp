@@ -31,8 +31,8 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
 
 // Its own end can't tell in which sense it turns.
 HXL3_g_node* HXL3_d_node::angle_axis() const {
-  const HXL3_dimension_data* record = dimension_data();
-  HXL3_g_node* axis = record && record->type_class() == HXL3_ANGLE_LIKE ? record->angle_axis() : nullptr;
+  const HXL3_dimension_data* record = type_class() == HXL3_ANGLE_LIKE ? dimension_data() : nullptr;
+  HXL3_g_node* axis = record ? record->angle_axis() : nullptr;
   return axis == g_node_1() || axis == g_node_2() ? nullptr : axis;
 }
 

@@ -129,7 +129,7 @@ bool HXL3_d_node::is_logical() const { return HXL3_dimension_type::of(dimension_
 
 namespace {
 
-enum class directions { free, parallel, perpendicular };
+using directions = HXL3_implied_directions;
 
 // Of what has directions, and lies together or has one centre. A plane is directed as its normal: what lies
 // in it is perpendicular, except a circle, which then has the same normal.
@@ -196,25 +196,26 @@ bool HXL3_d_node::fixes_direction() const {
   return type_class() == HXL3_DISTANCE_LIKE && are_both(g1, g2, bits(kind::plane));
 }
 
-bool HXL3_d_node::implies_parallel() const {
+HXL3_implied_directions HXL3_d_node::implied_directions() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!have_directions(g1, g2)) return false;
-  if (const directions known = directions_together(*this); known != directions::free)
-    return known == directions::parallel;
-  if (type_class() != HXL3_DISTANCE_LIKE) return false;
+  if (!have_directions(g1, g2)) return directions::free;
+  if (const directions known = directions_together(*this); known != directions::free) return known;
+  if (type_class() != HXL3_DISTANCE_LIKE) return directions::free;
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
-    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
-           directions::parallel;
+    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2);
+  if (are(g1, HXL3_axial_kinds | bits(kind::sweep_surface), g2, bits(kind::plane)))
+    return directions::perpendicular;
   const auto counts_as_axis = [this](const HXL3_g_node& end) {
     return end.has_type(HXL3_axial_kinds) || (end.has_type(bits(kind::circle)) && !depends_on(end));
   };
-  if (counts_as_axis(g1) && counts_as_axis(g2) && belong_side_by_side(*this)) return true;
+  if (counts_as_axis(g1) && counts_as_axis(g2) && belong_side_by_side(*this)) return directions::parallel;
   // Two planes, or two lines in a plane, have a distance only if they are parallel.
-  if (!are_both(g1, g2, bits(kind::plane)) && !are_both(g1, g2, HXL3_axial_kinds)) return false;
-  if (!can_solve_end(*g_node_1()) || !can_solve_end(*g_node_2())) return false;
-  if (g1.geometry->is_plane() || common_plane()) return true;
+  const bool are_planes = are_both(g1, g2, bits(kind::plane));
+  if ((!are_planes && !are_both(g1, g2, HXL3_axial_kinds)) || !can_solve_end(g1) || !can_solve_end(g2))
+    return directions::free;
   const HXL3_dimension_data* record = dimension_data();
-  return record && record->runs_side_by_side;
+  const bool are_parallel = are_planes || common_plane() || (record && record->runs_side_by_side);
+  return are_parallel ? directions::parallel : directions::free;
 }
 
 bool HXL3_d_node::can_become_parallel() const {
@@ -247,18 +248,6 @@ bool HXL3_d_node::implies_equal_radii() {
   if (is_dimension(HXL3_TANGENT))
     return !are(end1, bits(kind::circle), end2, bits(kind::sphere)) && are_made_concentric(end1, end2);
   return is_dimension(HXL3_COINCIDENT) && g1.declared_kind() == g2.declared_kind();
-}
-
-bool HXL3_d_node::implies_perpendicular() const {
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
-  if (!have_directions(g1, g2)) return false;
-  if (const directions known = directions_together(*this); known != directions::free)
-    return known == directions::perpendicular;
-  if (type_class() != HXL3_DISTANCE_LIKE) return false;
-  if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
-    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2) ==
-           directions::perpendicular;
-  return are(g1, HXL3_axial_kinds | bits(kind::sweep_surface), g2, bits(kind::plane));
 }
 
 HXL3_alignment HXL3_d_node::symmetry_sign() const {

@@ -141,7 +141,7 @@ void HXL3_d_node::remember(bool is_met) const {
     return angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
            dimension_data()->n_help_points() > 0;
   };
-  if (!can_be_checked() || type_class() > HXL3_ANGLE_LIKE || variable_link ||
+  if (!dimension_data() || type_class() > HXL3_ANGLE_LIKE || variable_link ||
       (!joins_points() && depends_on_more()))
     return;
   last_seen_ = present_situation();
@@ -232,9 +232,10 @@ bool HXL3_d_node::directions_in_sense() const {
 // Axes that cross have the distance 0, like axes that coincide: only their directions tell them apart.
 bool HXL3_d_node::directions_ok() const {
   if (joins_points()) return true;
-  const bool is_perpendicular = implies_perpendicular();
-  if (!is_perpendicular && !implies_parallel()) return true;
+  const HXL3_implied_directions implied = implied_directions();
+  if (implied == HXL3_implied_directions::free) return true;
   const double angle = angle_between(*g_node_1()->geometry, *g_node_2()->geometry);
   const double from_parallel = std::min(angle, pi - angle);
-  return HXL3_is_zero_angle(is_perpendicular ? pi / 2.0 - from_parallel : from_parallel);
+  return HXL3_is_zero_angle(implied == HXL3_implied_directions::perpendicular ? pi / 2.0 - from_parallel
+                                                                              : from_parallel);
 }

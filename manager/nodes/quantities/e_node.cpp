@@ -9,12 +9,12 @@
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_e_node::HXL3_e_node(void* application_pointer, HXL3_node_list& list)
-    : HXL3_v_node(list),
+    : HXL3_v_node(list, false),
       application_pointer_(application_pointer),
       type_(HXL3_frustum::HXL3_equation_type(application_pointer)) {}
 
 HXL3_e_node::HXL3_e_node(void* application_pointer, HXL3_node_list& list, double constant)
-    : HXL3_v_node(list),
+    : HXL3_v_node(list, false),
       application_pointer_(application_pointer),
       has_given_constant_(true),
       constant_(constant) {}

@@ -15,7 +15,6 @@ class HXL3_e_node : public HXL3_v_node {
   // --- What it is ---
 
   HXL3_e_node* as_e_node() override { return this; }
-  bool is_internal() const override { return false; }
   void* application_pointer() const override { return application_pointer_; }
   bool is_linear_type() const { return type_ == HXL3_LINEAR_EQUATION; }
   bool is_non_linear_type() const { return type_ == HXL3_NON_LINEAR_EQUATION; }
