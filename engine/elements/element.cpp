@@ -384,7 +384,7 @@ static void tell_host(eng_n* element, double (*matrix)[4], double (*back)[4]) {
       next->mise_a_jour(back);
       for (const auto& [package, told] : packages | std::views::reverse) {
         for (eng_n* each : elements_of(package) | std::views::drop(told)) each->mise_a_jour(back);
-        package->setuptodate(0);
+        note_moved_otherwise(package);
       }
       throw;
     }
@@ -413,7 +413,7 @@ void eng_n::move_opt(double (*matrix)[4]) {
     if (part->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(part), matrix);
     for (eng_c* each : part->as_element->constraints) {
       eng_s* const package = each->inpaq();
-      if (package != nullptr && package->est_un_ancetre_de(this) != 0) package->setuptodate(0);
+      if (package != nullptr && package->est_un_ancetre_de(this) != 0) note_moved_otherwise(package);
     }
   }
 }

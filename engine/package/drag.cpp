@@ -220,7 +220,7 @@ void look_for_clashes_at_start(eng_s* package) {
 
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
-  package->setuptodate(0);
+  note_moved_otherwise(package);
   if (!package->as_package->is_in_drag) {
     if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;

@@ -217,14 +217,21 @@ class contacts_as_drawn {
   std::vector<eng_d*> open_;
 };
 
-// To before the last solve. False when something doesn't hold there; then all stay.
+// Where the package has been moved as a whole since, they lead elsewhere.
+void bring_last_motions_along(eng_s* package) {
+  const double* const noted = package->as_package->solver->motion_of(package);
+  if (noted == nullptr) return;
+  const HXL3_transform_3d of_all = read_motion(noted);
+  for (auto& [element, motion] : package->as_package->last_motions)
+    motion = of_all * motion * of_all.inverse();
+}
+
+// To before the last motions. False when something doesn't hold there; then all stay.
 bool go_back(eng_s* package) {
   if (!may_go_back(package)) return false;
-  const double* const noted = package->as_package->solver->motion_of(package);
-  const HXL3_transform_3d of_all = noted == nullptr ? HXL3_transform_3d() : read_motion(noted);
   untold_motions moved(package);
   for (const auto& [element, motion] : std::vector(package->as_package->last_motions) | std::views::reverse)
-    moved.add(element, of_all * motion.inverse() * of_all.inverse());
+    moved.add(element, motion.inverse());
   const outcome present = evaluate_all(package);
   if (!present.contradicting.empty() || !present.failing.empty()) return false;
   package->as_package->last_motions.clear();
@@ -234,6 +241,7 @@ bool go_back(eng_s* package) {
 
 // Evaluates until nothing more has to be released.
 outcome place_what_can_hold(eng_s* package) {
+  bring_last_motions_along(package);
   if (go_back(package)) return {};
   for (;;) {
     untold_motions moved(package);
@@ -252,7 +260,8 @@ outcome place_what_can_hold(eng_s* package) {
         continue;
       }
     }
-    package->as_package->last_motions = moved.all();
+    eng_s::package_data& its = *package->as_package;
+    if (its.has_lost_constraint || !moved.all().empty()) its.last_motions = moved.all();
     moved.tell();
     return present;
   }

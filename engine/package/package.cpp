@@ -272,9 +272,13 @@ void eng_s::setuptodate(int is_valid) {
   static nested_calls<> calls;
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
   as_package->is_up_to_date = is_valid != 0;
-  if (becomes_stale) as_package->last_motions.clear();
   eng_s* const owner = as_element->owner;
   if (becomes_stale && owner != nullptr) calls.make([owner] { owner->setuptodate(0); });
+}
+
+void note_moved_otherwise(eng_s* package) {
+  package->as_package->last_motions.clear();
+  package->setuptodate(0);
 }
 
 std::vector<eng_d*> failing_dimensions(eng_s* package) {

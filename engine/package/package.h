@@ -28,8 +28,8 @@ struct eng_s::package_data {
 
   finding contradicting;    // each other, after the last solve, and all that doesn't hold
   bool is_checked = false;  // that solve has just ended: what is active and isn't told there holds
-  std::vector<std::pair<eng_n*, HXL3_transform_3d>> last_motions;  // of its elements, by that solve
-  bool has_lost_constraint = false;                                // since then
+  std::vector<std::pair<eng_n*, HXL3_transform_3d>> last_motions;  // of its elements, by a solve
+  bool has_lost_constraint = false;                                // since the last solve
   untold_motions* untold = nullptr;                                // of the present evaluation
   int n_drag_steps = 0;                                            // solves of the present drag
   bool is_in_drag = false;                                         // its solver has been told what stays
@@ -42,6 +42,7 @@ struct eng_s::package_data {
 inline const std::vector<eng_n*>& elements_of(eng_s* package) { return package->as_package->elements; }
 inline const std::vector<eng_c*>& constraints_of(eng_s* package) { return package->as_package->constraints; }
 std::vector<eng_d*> dimensions_of(eng_s* package);
+void note_moved_otherwise(eng_s* package);  // than by a solve: its last motions can't be taken back
 std::vector<eng_d*> failing_dimensions(eng_s* package);        // its own that are asked and don't hold
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves);  // all that isn't a package itself
 

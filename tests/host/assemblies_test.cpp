@@ -153,6 +153,8 @@ TEST(assembly, returns_when_a_wrong_mate_in_a_part_of_it_is_deleted) {
       constraint* const wrong =
           cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), x);
       EXPECT_EQ(bool(cad.solve()), x == 4);
+      bench->package()->setuptodate(0);  // for some other change
+      EXPECT_EQ(bool(cad.solve()), x == 4);
       const vec stays = x == 4 ? foot->at : end;
       const double apart = x == 4 ? 4 : 2;
       wrong->dimension.reset();
