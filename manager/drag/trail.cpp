@@ -79,11 +79,12 @@ void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& m
   thin_out();
 }
 
-bool HXL3_drag_trail::closes(const hand& now, double left, const HXL3_linked_bodies& moving) const {
+bool HXL3_drag_trail::closes(const hand& now, double left, const HXL3_linked_bodies& moving,
+                             double size) const {
   const place& first = places_.front();
   if (!HXL3_is_zero_length(apart(first.at, now)) || first.changes.size() != moving.bodies.size())
     return false;
-  return left > first.left + HXL3_linear_resolution() || first.greatest_way(moving) <= way_;
+  return left > first.left + HXL3_linear_resolution() || first.greatest_way(moving) <= longest_way(size);
 }
 
 double HXL3_drag_trail::close(const HXL3_linked_bodies& moving, numbers tied) const {

@@ -29,9 +29,9 @@ class HXL3_drag_trail {
   // A part of the way back to that place. Answers how far it leaves them, or none where no way leads back.
   std::optional<double> go_back(const hand& now, const HXL3_linked_bodies& moving, double size);
 
-  // Whether the hand is back at the beginning, and all that are close to where they were then, or have lost
-  // it on the way.
-  bool closes(const hand& now, double left, const HXL3_linked_bodies& moving) const;
+  // Whether the hand is back at the beginning, and all can be where they were then without a jump, or have
+  // lost it on the way.
+  bool closes(const hand& now, double left, const HXL3_linked_bodies& moving, double size) const;
   double close(const HXL3_linked_bodies& moving, numbers tied) const;  // answers how far it leaves them
 
   double way() const { return way_; }      // that it has gone by that

@@ -321,9 +321,9 @@ class close_approach {
   HXL3_slide slide(double longest_way) {
     HXL3_group_places start;
     system_.save(start);
-    columns pull(step_.size()), free(pull);
+    columns free(step_.size());
     const double left = HXL3_distance_left(system_);
-    find_free_step(pull, free);
+    find_free_step(free);
     const double way = length(free);
     if (way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
     add_scaled(step_, std::min(1.0, longest_way / way), free);
@@ -390,9 +390,12 @@ class close_approach {
       add_scaled(step_, 1.0, rest_);
     }
   }
-  // Gives all columns the weights by which the distances feel them. The step of the equations is beside.
-  void find_free_step(columns& pull, columns& free) {
-    std::ranges::fill(pull, 0.0);
+  // By conjugate gradients (Hestenes and Stiefel 1952), while all columns have the weights by which the
+  // distances feel them. The step of the equations is beside.
+  void find_free_step(columns& free) {
+    constexpr int most_parts = 6;         // as many as a body has freedoms
+    constexpr double least_slope = 1e-2;  // of the steepest: a tenth of the pull is left
+    columns pull(free.size()), allowed(pull), direction(pull), change(pull);
     std::ranges::fill(normal_.weights(), HXL3_hardly_any);
     for (const HXL3_equation_system::equation& each : system_.minimised()) {
       each.add_to(pull, each.residual);
@@ -401,14 +404,33 @@ class close_approach {
     }
     normal_.read(system_);
     normal_.solve(HXL3_damping, step_);
-    for (int k = 0; k < 2; ++k) {  // the second time, hardly anything is left of what the equations resist
-      normal_.solve_again(pull, free);
-      for (std::size_t i = 0; i < free.size(); ++i) {
-        free[i] *= HXL3_damping;
-        pull[i] = -free[i] * normal_.weights()[i];
-      }
+    double slope = 0.0, steepest = 0.0;
+    for (int part = 0; part < most_parts; ++part) {
+      give_way(pull, allowed);
+      const double before = std::exchange(slope, -dot(pull, allowed));
+      steepest = std::max(steepest, slope);
+      if (slope <= least_slope * steepest) break;
+      const double share = part > 0 ? slope / before : 0.0;
+      for (std::size_t i = 0; i < free.size(); ++i) direction[i] = allowed[i] + share * direction[i];
+      std::ranges::fill(change, 0.0);
+      for (const HXL3_equation_system::equation& each : system_.minimised())
+        each.add_to(change, each.change_by(direction));
+      const double way = slope / dot(direction, change);
+      add_scaled(free, way, direction);
+      add_scaled(pull, way, change);
     }
     std::ranges::fill(normal_.weights(), 1.0);
+  }
+  // To a pull, as far as the equations don't resist it. The second time, hardly anything is left of what they
+  // do.
+  void give_way(columns pull, columns& allowed) {
+    for (int k = 0; k < 2; ++k) {
+      normal_.solve_again(pull, allowed);
+      for (std::size_t i = 0; i < allowed.size(); ++i) {
+        allowed[i] *= HXL3_damping;
+        pull[i] = -allowed[i] * normal_.weights()[i];
+      }
+    }
   }
   // Further than the tangent can tell.
   bool turns_far() const {

@@ -852,6 +852,22 @@ TEST(drag, closes_a_circle_with_all_where_they_were) {
   }
 }
 
+// A part leans on a ball, and the hand holds it far from there: so it has to turn and slide at once.
+TEST(drag, closes_a_circle_with_a_part_that_can_turn_about_the_hand) {
+  for (const double start : {0.0, 1.0, 3.0, 5.0}) {
+    application app;
+    geometry *foot = app.point({0, 0, 4}), *tip = app.point({3, 0, 4}), *part = app.set({foot, tip});
+    app.coincident(foot, app.fixed(app.sphere({}, 4)));
+    for (int i = 0; i <= 48; ++i) {
+      const double angle = start + 2 * std::numbers::pi * i / 48;
+      const vec by = {0, std::cos(angle) - std::cos(start), std::sin(angle) - std::sin(start)};
+      EXPECT_TRUE(app.drag_to_ray(part, vec{0, 1, 0} + by, {1, 0, 0}));
+    }
+    expect_near(foot->at, {0, 0, 4});
+    expect_near(tip->at, {3, 0, 4});
+  }
+}
+
 // On its far side the nearest place is another one. The crank goes there for all to see, and is there soon.
 TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
   for (const double beside : {0.1, 1e-3})
