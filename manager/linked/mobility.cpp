@@ -22,18 +22,18 @@ namespace {
 constexpr double damping = 1e-10;       // what should move freely mustn't feel it
 constexpr double longest_trial = 1e-3;  // of the size of everything
 constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
+constexpr double remaining = 0.02;      // of a pull, where that has come back
 
 void add_scaled(std::vector<double>& sum, double factor, const std::vector<double>& term) {
   HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
 }
 
-// There or back.
-bool is_same_way(const std::vector<double>& a, const std::vector<double>& b) {
-  const auto product = [](const auto& x, const auto& y) {
-    return HXL3_dot(x.data(), y.data(), static_cast<int>(x.size()));
-  };
-  const double along = product(a, b);
-  return along * along > (1.0 - HXL3_only_rounding) * product(a, a) * product(b, b);
+double length_of(const std::vector<double>& step) {
+  return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
+}
+
+double cosine(const std::vector<double>& a, const std::vector<double>& b) {
+  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size())) / (length_of(a) * length_of(b));
 }
 
 // Of a small turn, right-handed.
@@ -212,31 +212,39 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
   }
 }
 
-// By Newton's method, which is soon there; damped where it is far off, or it would end elsewhere. False where
-// something is stretched: each step only leads half of the way back, and not even that where it turns much
-// more or less than it must. So it may take more steps there, until the constraints hold.
+// By Newton's method, damped where it is far off, or it would end elsewhere. Close by, each step is much
+// shorter than the one before, and tells how short the next one would be. False where something is stretched:
+// there a step only leads part of the way back, mostly half of it. So it is taken twice, once what is left of
+// the way is no room to move.
 bool HXL3_mobility::return_to_constraints() {
-  constexpr int most_steps = 48, usual_steps = 16;
+  constexpr int most_steps = 48;
   constexpr double heavy = 3.0;
-  columns step(system_.column_count());
+  columns step(system_.column_count()), before;
   const auto weigh_turns = [this](double weight) {
     std::ranges::transform(
         system_.column_kinds(), normal().weights().begin(),
         [weight](HXL3_column_kind each) { return each == HXL3_column_kind::turn ? weight : 1.0; });
   };
   weigh_turns(heavy);
-  bool is_back = false;
+  bool is_back = false, is_stretched = false, is_twice = false;
   for (int i = 0; i < most_steps && !is_back && system_.evaluate(); ++i) {
-    if (i >= usual_steps && HXL3_greatest_error(system_) <= 1.0) break;
+    if (is_stretched && HXL3_greatest_error(system_) <= 1.0) break;
     normal().read(system_);
     double square = 0.0;
     for (const HXL3_equation_system::equation& each : system_.equations())
       square += each.residual * each.residual;
     normal().solve(std::max(HXL3_only_rounding, square / (system_.size() * system_.size())), step);
+    const double length = length_of(step), left = i > 0 ? length / length_of(before) : HXL3_shrinking;
+    const bool is_slow = left > HXL3_shrinking;
+    is_stretched |= length < HXL3_hardly_room * system_.size() && (is_slow || is_twice);
+    is_back = !is_stretched && length * left * left < HXL3_only_rounding * system_.size();
+    is_twice = is_slow && length < remaining * longest_pull * system_.size() &&
+               cosine(step, before) > 1.0 - HXL3_slight * HXL3_slight;
+    if (is_twice)
+      for (double& column : step) column *= 2.0;
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    const auto [least, most] = std::ranges::minmax(step);
-    is_back = std::max(-least, most) < HXL3_only_rounding * system_.size();
+    before = step;
   }
   weigh_turns(1.0);
   return is_back;
@@ -283,7 +291,6 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
 // pulled at all may still have to follow, such as a plate that tilts while it slides off the top of a ball.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_in_vain = 3;
-  constexpr double remaining = 0.02;
   const double longest = longest_pull * system_.size();
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
@@ -295,7 +302,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   columns before(system_.column_count());
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
     const columns step = pulled_step(++number, longest);
-    if (step.empty() || is_same_way(step, before)) break;
+    if (step.empty() || std::abs(cosine(step, before)) > 1.0 - HXL3_only_rounding) break;
     before = step;
     for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
     system_.take_step(step.data());
@@ -392,8 +399,8 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     add_scaled(step, part, there);
     system_.shorten_to_limit(step);
     system_.take_step(step.data());
-    return_to_constraints();
-    if (HXL3_greatest_error(system_) <= 1.0) {
+    if (!return_to_constraints()) return_to_constraints();  // to the last digits, beside what is stretched
+    if (system_.evaluate() && HXL3_greatest_error(system_) <= 1.0) {
       const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
       const HXL3_vec_3d shift = body.pivot() - body.place().start;
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
