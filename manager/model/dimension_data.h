@@ -32,7 +32,6 @@ class HXL3_dimension_data {
   HXL3_dimension_data& operator=(const HXL3_dimension_data&) = delete;
 
   void* application_pointer() const { return application_pointer_; }
-  bool is_internal() const { return is_internal_; }
 
   std::int32_t type() const { return type_; }
   std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
