@@ -12,6 +12,15 @@
 #include "numeric/row_products.h"
 #include "numeric/ties.h"
 
+namespace {
+
+// Not filled with zeros first, which takes as long as a walk over all of it.
+std::span<double> room_for(std::size_t count, const HXL3_equation_system& system) {
+  return {system.memory().allocate_object<double>(count), count};
+}
+
+}  // namespace
+
 HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
     : size_(system.column_count()),
       sum_count_(HXL3_sum_count(system)),
@@ -26,12 +35,9 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
       places_(system.memory()),
       terms_(system.memory()),
       stretches_(system.memory()),
-      derivatives_(system.memory()),
       held_(size_),
       weights_(size_, 1.0),
       diagonal_(size_ + sum_count_, system.memory()),
-      factor_(system.memory()),
-      updates_(system.memory()),
       gradient_(size_, system.memory()),
       solution_(size_ + sum_count_, system.memory()),
       part_(system.memory()) {
@@ -81,8 +87,8 @@ void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
     most_updates = std::max(most_updates, made.end_of_update());
     most_rows = std::max(most_rows, made.height);
   }
-  factor_.resize(size);
-  updates_.resize(most_updates);
+  factor_ = room_for(size, system);
+  updates_ = room_for(most_updates, system);
   part_.resize(most_rows);
 }
 
@@ -162,7 +168,7 @@ void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
       ++blocks_[i].term_count;
       add_term(blocks_[i], from, &places_[first_places[k]], begins);
     }
-  derivatives_.resize(next);
+  derivatives_ = room_for(next, system);
 }
 
 void HXL3_normal_equations::add_term(const block& own, const source& from, const int* places,

@@ -122,12 +122,12 @@ class HXL3_normal_equations {
   std::pmr::vector<int> places_;     // of the columns of each source
   std::pmr::vector<term> terms_;     // in the order of the blocks, as what belongs to them
   std::pmr::vector<stretch> stretches_;
-  std::pmr::vector<double> derivatives_;
+  std::span<double> derivatives_;
   std::vector<char> held_;
   std::vector<double> weights_;
   std::pmr::vector<double> diagonal_;  // of the matrix, by columns
-  std::pmr::vector<double> factor_;    // L, but 1 / x in place of its diagonal
-  std::pmr::vector<double> updates_;   // that wait for the block that takes them over
+  std::span<double> factor_;           // L, but 1 / x in place of its diagonal
+  std::span<double> updates_;          // that wait for the block that takes them over
   std::pmr::vector<double> gradient_;
   std::pmr::vector<double> solution_;
   std::pmr::vector<double> part_;  // of the solution: the rows of one block
