@@ -133,7 +133,7 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
       const ellipse e = HXL3_ellipse_data(geometry);
       told_data result{e.centre, e.axis, e.major_radius};
       result.reference = e.major_axis;
-      result.minor_radius = e.minor_radius;
+      result.minor_radius = std::max(e.minor_radius, HXL3_linear_resolution());  // else it has no tangents
       return result;
     }
     case HXL3_g_node_type::set: {

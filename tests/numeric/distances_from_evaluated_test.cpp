@@ -794,6 +794,19 @@ TEST(tangency, touches_a_ring_without_a_tube) {
   EXPECT_NEAR(length(ball->at - vec{5, 0, 0}), 1, 1e-7);
 }
 
+// Seen from its side, a circle is drawn as one.
+TEST(tangency, touches_an_ellipse_without_width) {
+  application app;
+  auto *flat = app.fixed(app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 4, 0)), *on_it = app.point({1, 2, 0}),
+       *beside = app.point({1, 0, 3});
+  app.coincident(on_it, flat);
+  app.distance(beside, flat, 1);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(on_it->at - vec{1, 0, 0}), 1e-5);
+  EXPECT_LT(length(beside->at - vec{1, 0, 1}), 1e-5);
+}
+
 // Though something else is added.
 TEST(tangency, stays_at_the_crest_where_it_holds) {
   const auto wave = [](double t) {
