@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "closed_forms/closed_form.h"
 #include "foundation/dense_kernels.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
@@ -183,7 +184,15 @@ class shifts_across {
       longest = std::max(longest, distance(linked_.bodies[i]->centroid(), from_[i]));
     return longest;
   }
-  bool descend() {
+  bool descend() { return linked_.bodies.size() == 1 ? go_alone() : go_together(); }
+  // Without equations, and without a turn.
+  bool go_alone() {
+    HXL3_g_node& body = *linked_.bodies.front();
+    const HXL3_geometry_change before = body.geometry->current_change();
+    return HXL3_place_in_closed_form(body, linked_.constraints, true) == HXL3_placed::there &&
+           !HXL3_has_turned(body, before);
+  }
+  bool go_together() {
     HXL3_equation_system system(size_);
     for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
     const std::vector<HXL3_v_node*> rows(linked_.constraints.begin(), linked_.constraints.end());
