@@ -85,20 +85,17 @@ bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& 
 // there, and more than here. What hangs on a point swings.
 bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
   HXL3_g_node& first = *group.front().body;
+  // Who is held finds the same place from here, where there is no other.
+  const auto may_have_others = [](const HXL3_d_node* d) {
+    return !d->is_concentric() && !d->fixes_direction();
+  };
+  if (!group.front().is_loose() && std::ranges::none_of(held, may_have_others)) return false;
   const auto motion_of = [this](const step& placed) {
     const bool may_lead = placed.last_pass == pass_ && placed.body->type != HXL3_g_node_type::point;
     return may_lead ? last_motion_of(*placed.body) : HXL3_transform_3d();
   };
   const auto stands = [&](const step& each) { return motion_of(each).is_identity(HXL3_strict); };
   if (!std::ranges::all_of(group, stands)) return false;
-  // Who is held finds the same place from here, where that is near by and there is no other.
-  const auto may_have_others = [](const HXL3_d_node* d) {
-    return !d->is_concentric() && !d->fixes_direction();
-  };
-  const auto leads_on = [&](const HXL3_transform_3d& way) {
-    return group.front().is_loose() || std::ranges::any_of(held, may_have_others) ||
-           HXL3_way_by(way, first, size_) > HXL3_noticeable * size_;
-  };
   const bool has_gone = first.geometry->has_changed();
   const HXL3_g_node* last = nullptr;
   std::optional<HXL3_transform_3d> motion;
@@ -117,7 +114,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
         do_others_stay = true;
         continue;
       }
-      if (motion ? !(own * motion->inverse()).is_identity() : !leads_on(own)) return false;
+      if (motion && !(own * motion->inverse()).is_identity()) return false;
       motion = own;
       if (!within) last = holder;
     }
