@@ -998,7 +998,7 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
   // and alignment together.
   virtual void set_halfspace(int side, int end);
   // 0 when it holds. Else 1: it isn't of the kind that was asked for; 2: it looks the wrong way; 3 or 4: it
-  // has another value or lies on the wrong side; 5: there is no side to check against.
+  // has another value or lies on the wrong side.
   virtual int isnotchecked(double& value, double& measured, int& direction, int& side, int& converted);
   // Up to four values that a distance or tangency to round geometry could have.
   virtual int possible_values(double* values, int* codes, int* sides);

@@ -13,7 +13,6 @@ enum dimension_fault : int {
   WRONG_DIRECTION = 2,
   WRONG_VALUE = 3,
   WRONG_DISTANCE_TO_ROUND = 4,
-  NO_SIDE_TO_CHECK = 5,
 };
 
 struct dimension_check {

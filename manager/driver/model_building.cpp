@@ -82,11 +82,7 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
   const bool are_exchanged = !has_order && g1->number < g2->number;
   if (are_exchanged) std::swap(g1, g2);
   const bool is_local = system_.local_evaluation.keeps_rest();
-  HXL3_d_node* node;
-  if (type == HXL3_EQUAL_RADIUS)
-    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer);
-  else
-    node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
+  auto* node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
   node->are_ends_exchanged = are_exchanged;
   node->update_from_application();
   node->update_position_code();
