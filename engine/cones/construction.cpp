@@ -158,10 +158,6 @@ void write(const cone_construction& c, double* tangent, double* meridian, double
   write(c.meridian.point, c.meridian.normal, meridian);
   write(c.generator.point, c.generator.direction, generator);
 }
-template <typename... Pointers>
-bool all_given(const Pointers*... pointers) {
-  return (... && (pointers != nullptr));
-}
 
 }  // namespace
 

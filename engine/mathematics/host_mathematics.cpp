@@ -12,10 +12,6 @@ namespace {
 
 constexpr double shortest = 1e-12;  // below it, a vector has no direction
 
-template <typename... Pointers>
-bool all_given(const Pointers*... pointers) {
-  return (... && (pointers != nullptr));
-}
 // Lines and planes.
 template <typename... Pointers>
 bool all_have_directions(const Pointers*... pointers) {

@@ -18,6 +18,8 @@ inline void write_if_wanted(const HXL3_vec_3d& v, double* out) {
   if (out != nullptr) write_vector(v, out);
 }
 vector_3D host_vector(const HXL3_vec_3d& v);
+// A host may leave out any of them.
+bool all_given(const auto*... pointers) { return (... && (pointers != nullptr)); }
 
 // From 0 to π, between vectors of any length.
 double angle_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <span>
 
 // Operations on plain runs of doubles, the inner loops of the dense solvers, written so that compilers turn
 // them into vector instructions.
@@ -18,6 +19,15 @@ inline double HXL3_dot(const double* a, const double* b, int size) {
 
 inline void HXL3_add_scaled(double* sum, double factor, const double* term, int size) {
   for (int i = 0; i < size; ++i) sum[i] += factor * term[i];
+}
+
+// The same of whole vectors.
+inline double dot(std::span<const double> a, std::span<const double> b) {
+  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
+}
+inline double length(std::span<const double> v) { return std::sqrt(dot(v, v)); }
+inline void add_scaled(std::span<double> sum, double factor, std::span<const double> term) {
+  HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
 }
 
 // A reflection I - v v^T is given by its vector v, of squared length 2 (or 0: nothing moves).

@@ -24,16 +24,8 @@ constexpr double longest_trial = 1e-3;  // of the size of everything
 constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
 constexpr double remaining = 0.02;      // of a pull, where that has come back
 
-void add_scaled(std::vector<double>& sum, double factor, const std::vector<double>& term) {
-  HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
-}
-
-double length_of(const std::vector<double>& step) {
-  return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
-}
-
 double cosine(const std::vector<double>& a, const std::vector<double>& b) {
-  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size())) / (length_of(a) * length_of(b));
+  return dot(a, b) / (length(a) * length(b));
 }
 
 // Of a small turn, right-handed.
@@ -234,11 +226,11 @@ bool HXL3_mobility::return_to_constraints() {
     for (const HXL3_equation_system::equation& each : system_.equations())
       square += each.residual * each.residual;
     normal().solve(std::max(HXL3_only_rounding, square / (system_.size() * system_.size())), step);
-    const double length = length_of(step), left = i > 0 ? length / length_of(before) : HXL3_shrinking;
+    const double gone = length(step), left = i > 0 ? gone / length(before) : HXL3_shrinking;
     const bool is_slow = left > HXL3_shrinking;
-    is_stretched |= length < HXL3_hardly_room * system_.size() && (is_slow || is_twice);
-    is_back = !is_stretched && length * left * left < HXL3_only_rounding * system_.size();
-    is_twice = is_slow && length < remaining * longest_pull * system_.size() &&
+    is_stretched |= gone < HXL3_hardly_room * system_.size() && (is_slow || is_twice);
+    is_back = !is_stretched && gone * left * left < HXL3_only_rounding * system_.size();
+    is_twice = is_slow && gone < remaining * longest_pull * system_.size() &&
                cosine(step, before) > 1.0 - HXL3_slight * HXL3_slight;
     if (is_twice)
       for (double& column : step) column *= 2.0;

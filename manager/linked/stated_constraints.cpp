@@ -33,7 +33,7 @@ std::optional<double> eccentricity(const HXL3_d_node& d) {
   if (!data || (!is_tangent && !(d.is_dimension(HXL3_DISTANCE) && d.stated_value(gap)))) return {};
   const auto radius_of = [&](const HXL3_g_node* end) {
     const HXL3_geometry& g = *end->geometry;
-    return is_tangent || data->help_status(g) != HXL3_DIM_TO_CENTRE ? g.radius_or_none() : 0.0;
+    return is_tangent || !data->is_to_centre(g) ? g.radius_or_none() : 0.0;
   };
   const double room = std::abs(radius_of(d.g_node_1()) - radius_of(d.g_node_2()));
   if (room <= HXL3_linear_resolution()) return {};

@@ -42,7 +42,7 @@ bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const
   switch (dimension.type()) {
     case HXL3_DISTANCE: {
       const auto counts = [&dimension](const HXL3_geometry& g) {
-        return g.n_parameters() > 0 || (g.has_radius() && dimension.help_status(g) != HXL3_DIM_TO_CENTRE);
+        return g.n_parameters() > 0 || (g.has_radius() && !dimension.is_to_centre(g));
       };
       return counts(g1) || counts(g2);
     }

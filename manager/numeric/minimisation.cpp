@@ -20,14 +20,6 @@ namespace {
 // A number for each column of the system: a step, or the derivatives of something.
 using columns = std::vector<double>;
 
-double dot(const columns& a, const columns& b) {
-  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
-}
-double length(const columns& v) { return std::sqrt(dot(v, v)); }
-void add_scaled(columns& sum, double factor, const columns& term) {
-  HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
-}
-
 double length_of(std::span<const HXL3_equation_system::equation> distances) {
   double sum = 0.0;
   for (const HXL3_equation_system::equation& each : distances) sum += each.residual * each.residual;

@@ -31,9 +31,6 @@ bool is_direction(const equation& each, const HXL3_equation_system& system) {
          });
 }
 
-double length_of(const std::vector<double>& step) {
-  return std::sqrt(HXL3_dot(step.data(), step.data(), static_cast<int>(step.size())));
-}
 bool take(const std::vector<double>& step, HXL3_equation_system& system) {
   system.take_step(step.data());
   return system.evaluate();
@@ -264,7 +261,7 @@ class least_motion {
           system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * asked_[k]);
         normal_.solve_again(gradient_, step_);
       }
-      return length_of(step_);
+      return length(step_);
     };
     const auto judge = [&](double way, bool is_shorter) {
       if (first == 0.0) first = way;
@@ -393,7 +390,7 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
       if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
     normal.read(system);
     normal.solve(HXL3_damping, step);
-    return length_of(step);
+    return length(step);
   };
   const auto judge = [&](double, bool) {
     return error_of_directions(system) <= nearly ? HXL3_approached::there : HXL3_approached::not_yet;

@@ -23,11 +23,8 @@ namespace {
 
 using numbers = std::vector<double>;  // three for each body
 
-double product(const numbers& a, const numbers& b) {
-  return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
-}
 numbers sum(numbers a, double factor, const numbers& b) {
-  HXL3_add_scaled(a.data(), factor, b.data(), static_cast<int>(a.size()));
+  add_scaled(a, factor, b);
   return a;
 }
 
@@ -51,7 +48,7 @@ class shifts_across {
       return false;
     put_in_order();
     choose(0, numbers(3 * linked_.bodies.size()));
-    std::ranges::sort(found_, {}, [](const numbers& shift) { return product(shift, shift); });
+    std::ranges::sort(found_, {}, [](const numbers& shift) { return dot(shift, shift); });
     if (std::ranges::any_of(found_, [this](const numbers& shift) { return leads_there(shift); })) {
       for (HXL3_d_node* d : linked_.constraints) d->remember_met();
       return true;
@@ -126,7 +123,7 @@ class shifts_across {
   // What follows from others comes right behind them, and what has no choice before what has one.
   void put_in_order() {
     const auto follows = [](const height& each) {
-      return product(each.upright, each.upright) < HXL3_only_rounding;
+      return dot(each.upright, each.upright) < HXL3_only_rounding;
     };
     std::vector<height> ordered;
     for (height& each : heights_) each.upright = each.slope;
@@ -140,9 +137,8 @@ class shifts_across {
       if (!is_free) added.upright.clear();
       for (height& each : heights_)
         if (is_free)
-          each.upright = sum(std::move(each.upright),
-                             -product(each.upright, added.upright) / product(added.upright, added.upright),
-                             added.upright);
+          add_scaled(each.upright, -dot(each.upright, added.upright) / dot(added.upright, added.upright),
+                     added.upright);
     }
     heights_ = std::move(ordered);
   }
@@ -153,17 +149,17 @@ class shifts_across {
     const double near = HXL3_hardly_any * size_;
     if (found_.size() == most || choices_left_-- <= 0) return;
     if (next == heights_.size()) {
-      if (product(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
+      if (dot(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
       return;
     }
     const height& here = heights_[next];
-    const double now = here.now + product(here.slope, shift);
+    const double now = here.now + dot(here.slope, shift);
     std::vector<double> ways;
     for (const double asked : here.asked) ways.push_back(asked - now);
     std::ranges::sort(ways, {}, [](double way) { return std::abs(way); });
     for (const double way : ways)
       if (!here.upright.empty())
-        choose(next + 1, sum(shift, way / product(here.slope, here.upright), here.upright));
+        choose(next + 1, sum(shift, way / dot(here.slope, here.upright), here.upright));
       else if (std::abs(way) <= near)
         return choose(next + 1, shift);
   }

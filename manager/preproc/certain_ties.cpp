@@ -209,7 +209,7 @@ class tie_reader {
     const int circle_end = is_circle(*d.g_node_1()) ? 0 : 1;
     const HXL3_geometry& circle = *(circle_end == 0 ? d.g_node_1() : d.g_node_2())->geometry;
     double value = 0.0;
-    if (d.dimension_data()->help_status(circle) != HXL3_DIM_TO_CENTRE || !d.stated_value(value)) return false;
+    if (!d.dimension_data()->is_to_centre(circle) || !d.stated_value(value)) return false;
     found.ends[circle_end].is = shape::point;
     found.ends[circle_end].along = {};
     found.gap = std::abs(value);
@@ -219,7 +219,7 @@ class tie_reader {
   bool say_distance(tie& found, const HXL3_d_node& d, double value) const {
     const HXL3_dimension_data& data = *d.dimension_data();
     const auto ends_at_centre = [&data](const HXL3_g_node& g) {
-      return !g.geometry->has_radius() || data.help_status(*g.geometry) == HXL3_DIM_TO_CENTRE;
+      return !g.geometry->has_radius() || data.is_to_centre(*g.geometry);
     };
     HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const bool is_centre1 = ends_at_centre(g1), is_centre2 = ends_at_centre(g2);

@@ -105,7 +105,7 @@ bool HXL3_d_node::has_surface_orientation() const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record || type_class() != HXL3_DISTANCE_LIKE) return false;
   const auto is_oriented = [record](const HXL3_geometry& g) {
-    return g.is_plane() || (g.is_surface() && record->help_status(g) != HXL3_DIM_TO_CENTRE);
+    return g.is_plane() || (g.is_surface() && !record->is_to_centre(g));
   };
   return is_oriented(*g_node_1()->geometry) && is_oriented(*g_node_2()->geometry);
 }

@@ -279,7 +279,7 @@ bool HXL3_d_node::turns_beyond_half() const {
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
   if ((&node != g_node_1() && &node != g_node_2()) || !depends_on_help_points()) return false;
   return is_dimension(HXL3_TANGENT) || is_dimension(HXL3_COINCIDENT) ||
-         dimension_data()->help_status(*node.geometry) != HXL3_DIM_TO_CENTRE;
+         !dimension_data()->is_to_centre(*node.geometry);
 }
 
 bool HXL3_d_node::is_redundant_to(const HXL3_g_node& circle) const {

@@ -13,7 +13,7 @@
 namespace {
 
 bool is_to_centre(const HXL3_d_node& d, const HXL3_g_node& end) {
-  return d.dimension_data()->help_status(*end.geometry) == HXL3_DIM_TO_CENTRE;
+  return d.dimension_data()->is_to_centre(*end.geometry);
 }
 
 HXL3_geo_3d measured(const HXL3_d_node& d, const HXL3_g_node& end) {
