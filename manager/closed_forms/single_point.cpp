@@ -31,8 +31,7 @@ std::optional<HXL3_dir_3d> HXL3_single_point::held_along(const HXL3_g_node& poin
   const HXL3_geometry& g = *other.geometry;
   if (g.is_plane() && (is_distance || by.is_dimension(HXL3_COINCIDENT))) return g.direction();
   HXL3_dir_3d along;
-  double value = 0.0;
-  if (!is_distance || other.type != kind::point || !by.stated_value(value) || value == 0.0 ||
+  if (!is_distance || other.type != kind::point || by.dof() != 1 ||
       normalise(g.position() - point.geometry->position(), along) < HXL3_hardly_any)
     return {};
   return along;

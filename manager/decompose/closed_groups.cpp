@@ -51,8 +51,8 @@ class directions {
   }
 
  private:
-  std::array<slopes, most> all_;
   int count_ = 0;
+  std::array<slopes, most> all_;
 };
 
 class group_search {
@@ -103,9 +103,9 @@ class group_search {
     explicit member(std::pmr::memory_resource* memory) : links(memory), after(memory) {}
 
     int first_column = 0, column_count = 0;
-    directions held;  // by what has its place, and by what others are held to in turn
     std::pmr::vector<link> links;
     std::pmr::vector<int> after;  // others through which it is held
+    directions held;              // by what has its place, and by what others are held to in turn
   };
 
   void begin() {

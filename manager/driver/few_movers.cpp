@@ -16,6 +16,8 @@ namespace {
 
 using bodies = std::vector<HXL3_g_node*>;
 
+constexpr std::size_t most_movers = HXL3_many;
+
 bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::count(all, &body) > 0; }
 // To the radius that it has to have.
 bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
@@ -48,7 +50,7 @@ class few_movers : HXL3_driver_part {
       group == groups_.end() ? groups_.push_back({body}) : group->push_back(body);
       if (groups_.size() > most_groups) return false;
     }
-    return movers_.size() > 1 && movers_.size() <= HXL3_many && std::ranges::any_of(movers_, could_stay);
+    return movers_.size() > 1 && movers_.size() <= most_movers && std::ranges::any_of(movers_, could_stay);
   }
   // Else the model was only drawn somewhere.
   bool are_few_asked() const {
@@ -124,8 +126,11 @@ class few_movers : HXL3_driver_part {
 void HXL3_let_few_move(HXL3_idimension_system& system, const std::vector<HXL3_g_node*>& bodies) {
   if (std::ranges::none_of(bodies, could_stay)) return;
   HXL3_linked_bodies moved;
-  for (HXL3_g_node* body : bodies)
-    if (!body->geometry->step_motion().is_identity()) moved.add_with_constraints(*body);
+  for (HXL3_g_node* body : bodies) {
+    if (body->geometry->step_motion().is_identity()) continue;
+    if (moved.bodies.size() == most_movers) return;
+    moved.add_with_constraints(*body);
+  }
   HXL3_let_few_move(system, moved);
 }
 

@@ -159,9 +159,7 @@ bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
 
 // Such distances follow from nothing else that is certain.
 bool keeps_points_apart(const HXL3_d_node* d) {
-  double value = 0.0;
-  return d->is_dimension(HXL3_DISTANCE) && d->g_node_1()->type == HXL3_g_node_type::point &&
-         d->g_node_2()->type == HXL3_g_node_type::point && d->stated_value(value) && value != 0.0;
+  return d->is_dimension(HXL3_DISTANCE) && d->joins_points() && d->dof() == 1;
 }
 
 // Nor is any point of such a drawing told by others that it lies on the paper.

@@ -68,6 +68,7 @@ bool HXL3_d_node::ask_application() {
   HXL3_v_node::ask_application();
   note_help_points();
   last_seen_ = {};
+  freedom_count_ = -1;
   return is_internal();  // nobody tells a copy
 }
 

@@ -11,21 +11,21 @@
 // --- Freedoms that it removes ---
 
 void HXL3_d_node::compute_dof() const {
-  if (!data_)
+  const HXL3_dimension_data* data = dimension_data();  // of a copy, the original's
+  const auto is_axis = [](const HXL3_g_node* end) {
+    return end->geometry->centre_kind() == HXL3_g_node_type::line;
+  };
+  if (brings_centres_together())
+    freedom_count_ = std::ranges::any_of(ends(), is_axis) ? 2 : 3;
+  else if (!data)
     freedom_count_ = 0;
   else if (is_dimension(HXL3_SHARED_PARAMETER))
     freedom_count_ = 1;
   else
-    freedom_count_ = HXL3_dimension_n_dof(*data_, *g_node_1()->geometry, *g_node_2()->geometry);
+    freedom_count_ = HXL3_dimension_n_dof(*data, *g_node_1()->geometry, *g_node_2()->geometry);
 }
 
 int HXL3_d_node::dof() const {
-  if (brings_centres_together()) {
-    const auto is_axis = [](const HXL3_g_node* end) {
-      return end->geometry->centre_kind() == HXL3_g_node_type::line;
-    };
-    return std::ranges::any_of(ends(), is_axis) ? 2 : 3;
-  }
   if (freedom_count_ < 0) compute_dof();
   return freedom_count_;
 }
