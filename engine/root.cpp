@@ -7,7 +7,6 @@
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/host/settings.h"
 #include "engine/lists.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/trace/trace.h"

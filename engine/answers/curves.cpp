@@ -4,9 +4,7 @@
 #include <limits>
 
 #include "engine/answers/answer.h"
-#include "engine/host/settings.h"
 #include "engine/mathematics/vectors.h"
-#include "engine/trace/trace.h"
 #include "interface/application.h"
 
 namespace {

@@ -1,13 +1,9 @@
-#include <algorithm>
 
 #include "engine/answers/answer.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
-#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
-#include "engine/host/settings.h"
 #include "engine/package/contradictions.h"
-#include "engine/trace/trace.h"
 #include "interface/application.h"
 
 namespace {

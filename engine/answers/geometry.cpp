@@ -6,7 +6,6 @@
 #include "engine/answers/answer.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
-#include "engine/mathematics/vectors.h"
 #include "engine/package/package.h"
 #include "interface/application.h"
 

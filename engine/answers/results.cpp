@@ -5,7 +5,6 @@
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
 #include "engine/package/solve.h"
-#include "engine/root.h"
 #include "engine/trace/trace.h"
 #include "interface/application.h"
 

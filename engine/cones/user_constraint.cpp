@@ -1,6 +1,5 @@
 // One constraint of the user on a composite, as constraints between simple elements.
 
-#include <algorithm>
 #include <utility>
 
 #include "engine/cones/cone.h"

@@ -1,12 +1,9 @@
 #include "engine/constraints/constraint.h"
 
-#include <algorithm>
-
 #include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/host/settings.h"
 #include "engine/lists.h"
 #include "engine/package/package.h"
 #include "engine/trace/trace.h"

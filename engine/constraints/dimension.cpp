@@ -3,7 +3,6 @@
 #include <numbers>
 #include <utility>
 
-#include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
 #include "engine/constraints/group.h"
@@ -11,9 +10,7 @@
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/host_functions.h"
-#include "engine/host/settings.h"
 #include "engine/package/package.h"
-#include "engine/trace/trace.h"
 
 namespace {
 

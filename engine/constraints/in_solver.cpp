@@ -7,7 +7,6 @@
 #include "engine/constraints/constraint_type.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
-#include "engine/host/settings.h"
 #include "engine/package/package.h"
 #include "engine/trace/trace.h"
 

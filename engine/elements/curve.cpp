@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/host/host_functions.h"
-#include "engine/host/settings.h"
 #include "engine/mathematics/vectors.h"
 #include "engine/trace/trace.h"
 

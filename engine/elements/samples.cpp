@@ -6,7 +6,6 @@
 #include <iomanip>
 
 #include "engine/elements/element.h"
-#include "engine/host/settings.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 

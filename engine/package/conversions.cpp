@@ -1,6 +1,5 @@
 // Constraints that can't go to the solver as they are, and packages that are reorganised.
 
-#include <algorithm>
 #include <vector>
 
 #include "engine/cones/cone.h"

@@ -1,8 +1,6 @@
 // A step of a drag: the dragged elements follow the hand, and the rest of their package gives way.
 
-#include <algorithm>
 #include <cmath>
-#include <utility>
 #include <vector>
 
 #include "engine/elements/element.h"

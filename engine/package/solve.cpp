@@ -2,7 +2,6 @@
 
 #include "engine/package/solve.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <ranges>
@@ -13,10 +12,8 @@
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/host_functions.h"
-#include "engine/host/settings.h"
 #include "engine/lists.h"
 #include "engine/package/package.h"
-#include "engine/trace/trace.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "engine/trace/trace.h"
 
-#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstring>

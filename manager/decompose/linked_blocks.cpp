@@ -1,7 +1,6 @@
 #include "decompose/linked_blocks.h"
 
 #include <algorithm>
-#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -13,7 +12,6 @@
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/set_g_node.h"
 
 namespace {
 

@@ -1,12 +1,10 @@
 #include "drag/drag_data.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <unordered_set>
 #include <utility>
 
-#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "nodes/dimensions/d_node.h"

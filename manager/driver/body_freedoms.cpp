@@ -1,10 +1,8 @@
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <optional>
 #include <utility>
 
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/singular_values.h"
 #include "interface/hxl3.h"

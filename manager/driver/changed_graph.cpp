@@ -2,20 +2,16 @@
 #include <unordered_set>
 
 #include "decompose/joined_bodies.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"
 #include "foundation/node_walk.h"
 #include "judge/contradictions.h"
-#include "judge/verdicts.h"
 #include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
-#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "order/outward_order.h"
-#include "order/told_numbers.h"
 #include "preproc/preproc.h"
 
 // A constraint comes or goes, a part is fixed, or a new one is brought in. Where all were placed in

@@ -1,8 +1,6 @@
-#include <algorithm>
 #include <numbers>
 
 #include "driver/accepted_dimensions.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/parameter.h"
 #include "foundation/undoable.h"

@@ -3,12 +3,9 @@
 #include <array>
 #include <cmath>
 
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "linked/mobility.h"
-#include "model/copy_geometry.h"
 #include "model/measure.h"
-#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"

@@ -1,7 +1,6 @@
 #include <vector>
 
 #include "driver/chirality.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/thresholds.h"
 #include "judge/contradictions.h"

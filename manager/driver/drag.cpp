@@ -5,7 +5,6 @@
 #include "drag/drag_ray_data.h"
 #include "drag/dragged_geometry.h"
 #include "drag/rigid_motion.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
 #include "nodes/each_node.h"

@@ -1,7 +1,6 @@
 #include <cmath>
 #include <optional>
 
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "linked/mobility.h"

@@ -6,7 +6,6 @@
 
 #include "drag/drag_data.h"
 #include "driver/chirality.h"
-#include "driver/dimension_system.h"
 #include "driver/few_movers.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
@@ -15,7 +14,6 @@
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
-#include "model/relations.h"
 #include "nodes/creation_order.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"

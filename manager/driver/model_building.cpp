@@ -4,7 +4,6 @@
 
 #include "drag/drag_data.h"
 #include "driver/accepted_dimensions.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
 #include "foundation/journal.h"

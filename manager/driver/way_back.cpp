@@ -1,7 +1,6 @@
 #include "driver/way_back.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <ranges>
 #include <utility>

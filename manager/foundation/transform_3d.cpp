@@ -1,9 +1,7 @@
 #include "foundation/transform_3d.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <numbers>
 
 #include "foundation/globals.h"
 

@@ -46,7 +46,7 @@ bool say_the_same(HXL3_v_node& a, HXL3_v_node& b) {
   return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
 }
 
-// Whichever was made first. Equations come last.
+// In the order of the geometry that they join. Equations come last.
 std::tuple<int, int, int, int> place_of(HXL3_v_node* v) {
   if (const HXL3_d_node* d = v->as_d_node()) return HXL3_place_in_order(*d);
   const HXL3_r_node* r = v->as_r_node();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <cstddef>
-#include <utility>
 
 #include "foundation/random.h"
 #include "foundation/thresholds.h"

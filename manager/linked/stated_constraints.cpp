@@ -1,6 +1,5 @@
 #include "linked/stated_constraints.h"
 
-#include <algorithm>
 #include <cmath>
 #include <optional>
 

@@ -1,6 +1,5 @@
 #include "model/dimension_help_points.h"
 
-#include "foundation/thresholds.h"
 #include "foundation/tolerance.h"
 #include "model/curve_contact.h"
 #include "model/geometry.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <numbers>
 
-#include "model/dimension_help_points.h"
 #include "model/geometry.h"
 
 namespace {

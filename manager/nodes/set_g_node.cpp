@@ -1,9 +1,6 @@
 #include "nodes/set_g_node.h"
 
-#include <algorithm>
 #include <optional>
-#include <ranges>
-#include <utility>
 
 #include "model/locus.h"
 #include "nodes/caller_arrays.h"

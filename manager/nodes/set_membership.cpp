@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"

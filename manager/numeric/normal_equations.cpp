@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <functional>
-#include <utility>
 
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"

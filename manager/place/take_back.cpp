@@ -4,7 +4,6 @@
 #include <iterator>
 #include <vector>
 
-#include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/equation_system.h"

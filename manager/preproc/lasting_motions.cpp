@@ -1,6 +1,5 @@
 #include "preproc/lasting_motions.h"
 
-#include <algorithm>
 #include <unordered_map>
 #include <vector>
 

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <numbers>
 
-#include "foundation/globals.h"
 #include "values/common_normal.h"
 #include "values/cyl_3d.h"
 #include "values/help_point.h"

@@ -1,6 +1,5 @@
 #include "values/cyl_3d.h"
 
-#include "foundation/globals.h"
 #include "values/cir_3d.h"
 #include "values/pla_3d.h"
 #include "values/sph_3d.h"

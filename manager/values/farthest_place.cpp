@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "foundation/globals.h"
-
 namespace {
 
 using piece = HXL3_moving_place::piece;

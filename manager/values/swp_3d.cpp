@@ -1,8 +1,5 @@
 #include "values/swp_3d.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "model/geometry.h"
 
 // --- The profile ---

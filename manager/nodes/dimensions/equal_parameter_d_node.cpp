@@ -1,6 +1,5 @@
 #include "nodes/dimensions/equal_parameter_d_node.h"
 
-#include "model/dimension_help_points.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"

@@ -1,7 +1,5 @@
 #include "nodes/dimensions/symmetric_d_node.h"
 
-#include <cmath>
-
 #include "model/relations.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/node_lists.h"

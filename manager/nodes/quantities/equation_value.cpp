@@ -1,9 +1,7 @@
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "model/frustum.h"
-#include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "values/newton_solver.h"
