@@ -4,15 +4,14 @@
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
-#include "foundation/bounding_box.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
+#include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "model/copy_geometry.h"
 #include "model/relations.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "place/local_change.h"
 
 // An ordinary evaluation that starts from where the application wants some of the geometry.
 
@@ -61,18 +60,17 @@ bool has_radius_asked(const HXL3_g_node* node) {
           HXL3_equal_lengths(node->geometry->current_value(), node->move_record->radius_change));
 }
 
-// What has been moved stays there, and a few that are near make way, if that is enough.
-void let_neighbours_make_way(const HXL3_node_lists& lists) {
-  std::vector<HXL3_d_node*> unmet;
-  for (HXL3_d_node& d : lists.d_nodes)
-    if (!d.between_known && HXL3_is_asked(d) && !d.is_met_as_given()) unmet.push_back(&d);
-  HXL3_correct_nearby(
-      unmet, [](HXL3_g_node& body) { return !body.move_record && !HXL3_has_fixed_member(&body); },
-      [](HXL3_d_node&) { return true; }, HXL3_size_of(lists.bounding_box));
+// From there, what was moved is drawn as near as the others let it: so nobody moves without need.
+void return_to_where_all_held(const HXL3_node_lists& lists) {
+  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
+    if (std::ranges::all_of(each.constraints, HXL3_does_hold)) continue;
+    HXL3_trial back(each.with_numbers());
+    back.before.places.undo_step();
+    back.keep(std::ranges::all_of(each.constraints, HXL3_does_hold));
+  }
 }
 
-// The stages may have given up the moved geometry where others could have made way for it. None when nothing
-// can be drawn.
+// Others make way for what was moved, as far as they can. None when nothing can be drawn.
 std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved, HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
   std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
@@ -108,18 +106,14 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
         motion && moved[i])
-      ask_for(*moved[i],
+      ask_for(*moved[i]->set_or_self(),
               std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
   start_pass();
-  if (asked == HXL3_MOVE_EVAL_RELAXATION) {
-    place_together();
-    choose_among_places({});
-  } else {
-    let_neighbours_make_way(node_lists_);
-    place_together();
-  }
+  return_to_where_all_held(node_lists_);
+  place_together();
+  choose_among_places({});
   for (HXL3_g_node* node : moved)
-    if (HXL3_set_g_node* set = node ? node->as_set_g_node() : nullptr; set && !set->is_fixed())
+    if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr; set && !set->is_fixed())
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
       std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);

@@ -154,7 +154,7 @@ bool HXL3_g_node::radius_free() {
 void HXL3_g_node::apply_move_record() {
   geometry->clear_change();
   geometry->set_transform(move_record->transform);
-  if (geometry->has_radius()) geometry->set_value(move_record->radius_change);
+  if (geometry->has_radius() && !rigid_set()) geometry->set_value(move_record->radius_change);
 }
 
 // --- Moving ---

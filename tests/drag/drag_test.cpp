@@ -1247,6 +1247,29 @@ TEST(move_and_evaluate, leaves_a_body_with_its_fixed_members) {
 constexpr HXL3_move_eval_mode move_modes[] = {HXL3_MOVE_EVAL_STANDARD, HXL3_MOVE_EVAL_RELAXATION,
                                               HXL3_MOVE_EVAL_MINIMUM_MOVE};
 
+TEST(move_and_evaluate, leaves_what_hangs_on_a_point_that_has_to_stay) {
+  for (const HXL3_move_eval_mode mode : move_modes) {
+    application app;
+    geometry *held = app.point({1, 1, 1}), *hung = app.point({1, 5, 1}), *last = app.point({5, 5, 1});
+    for (const vec& corner : {vec{0, 0, 0}, vec{4, 0, 0}, vec{0, 0, 4}})
+      app.distance(held, app.fixed(app.point(corner)), length(vec{1, 1, 1} - corner));
+    app.distance(held, hung, 4);
+    app.distance(hung, last, 4);
+    app.move_and_evaluate(held, motion::translation({0.6, 0, 0.8}), mode);
+    expect_near(held->at, {1, 1, 1});
+    expect_near(hung->at, {1, 5, 1});
+  }
+}
+
+TEST(move_and_evaluate, takes_the_body_of_a_moved_point_along) {
+  application app;
+  geometry *corner = app.point({}), *other = app.circle({3, 0, 0}, {0, 0, 1}, 1);
+  app.set({corner, other});
+  EXPECT_EQ(app.move_and_evaluate(corner, motion::translation({0, 2, 0})), HXL3_M_AND_E_SUCCEEDED_EXACTLY);
+  expect_near(corner->at, {0, 2, 0});
+  expect_near(other->at, {3, 2, 0});
+}
+
 TEST(move_and_evaluate, moves_a_fixed_body_once_with_all_that_it_holds) {
   application app;
   geometry *held = app.point({4, 0, 3}), *other = app.point({2, 0, 0}), *hung = app.point({4, 4, 3});
