@@ -147,7 +147,7 @@ class joint_search : HXL3_other_sides {
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
-    return hop(std::clamp(enough / cost, least, useful_hops())) || go_through_mirror_places();
+    return hop(std::clamp(enough / cost, least, useful_hops()));
   }
   std::ptrdiff_t count_unmet() const {
     return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));

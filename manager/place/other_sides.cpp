@@ -7,12 +7,9 @@
 #include <numbers>
 #include <utility>
 
-#include "closed_forms/closed_form.h"
 #include "linked/trial.h"
 #include "model/measure.h"
 #include "model/relations.h"
-#include "place/mirror_images.h"
-#include "place/place_body.h"
 
 namespace {
 
@@ -150,33 +147,6 @@ bool HXL3_other_sides::change_side(HXL3_d_node& d) const {
 }
 
 // --- From where one of them is somewhere else ---
-
-// What is known may hold one of them alone, and leave it a few places, of which a throw hits only some.
-bool HXL3_other_sides::go_through_mirror_places() {
-  if (linked_.bodies.size() < 2 || linked_.bodies.size() > HXL3_few_bodies) return false;
-  return std::ranges::any_of(linked_.bodies,
-                             [this](HXL3_g_node* body) { return find_from_mirror_place_of(*body); });
-}
-
-// Who can follows it there, and all find together from there. What may also grow has no such places.
-bool HXL3_other_sides::find_from_mirror_place_of(HXL3_g_node& body) {
-  std::vector<HXL3_d_node*> known = constraints_on(body);
-  std::erase_if(known, [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() > 1; });
-  if (known.empty() || body.as_set_g_node() || HXL3_may_have_any_radius(body)) return false;
-  go_to_start();
-  if (HXL3_place_body(body, known) != HXL3_placed::there) return false;
-  const HXL3_geometry_change here = body.geometry->current_change();
-  return std::ranges::any_of(HXL3_find_mirror_images(body, known), [&](const HXL3_transform_3d& motion) {
-    go_to_start();
-    body.geometry->set_change(here);
-    body.geometry->apply_current(motion);
-    for (HXL3_g_node* other : linked_.bodies)
-      if (other != &body) HXL3_place_in_closed_form(*other, constraints_on(*other), false);
-    let_members_follow();
-    read_sides();
-    return descend(true, hastily);
-  });
-}
 
 // Where all get stuck, one of those that are pulled at mostly lies on a wrong side or looks the wrong way.
 // It goes somewhere else, and all find together from there. What has led closer is kept (the basin hopping

@@ -19,7 +19,6 @@ class HXL3_other_sides : protected HXL3_joint_descent {
 
   bool take_sides_one_by_one();
   bool hop(std::size_t most);
-  bool go_through_mirror_places();
   // Axes that were drawn nearly side by side cross far away, so they pull the wrong way.
   bool descend_with_leaning_flat();
   void lay_leaning_flat();
@@ -38,7 +37,6 @@ class HXL3_other_sides : protected HXL3_joint_descent {
   std::vector<HXL3_d_node*> find_pulling();
   bool change_side(HXL3_d_node& d) const;
 
-  bool find_from_mirror_place_of(HXL3_g_node& body);
   void descend_without(const HXL3_d_node* left_out);
   std::vector<HXL3_g_node*> find_pulled();
   void throw_somewhere(HXL3_g_node& body);

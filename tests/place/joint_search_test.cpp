@@ -402,8 +402,6 @@ TEST(joint_search, turns_over_what_nothing_holds_across) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Round in a ring, each shaft is at a right angle to the next. So two that face each other have to be
-// parallel, and as they are drawn, none are.
 // The nearer one is out of reach of the other ball, which has to roll round a third one.
 TEST(joint_search, takes_a_ball_to_the_farther_of_two_places) {
   application app;
@@ -423,6 +421,8 @@ TEST(joint_search, takes_a_ball_to_the_farther_of_two_places) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// Round in a ring, each shaft is at a right angle to the next. So two that face each other have to be
+// parallel, and as they are drawn, none are.
 TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
   application app;
   struct block {
