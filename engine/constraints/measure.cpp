@@ -77,11 +77,13 @@ double snapped(double value, double special, double tolerance) {
 
 // --- Dimensions ---
 
-// As far out as the ends lie, nothing is off by more than a length may be then.
+// As far out as the ends lie, nothing is off by more than a length may be then. What crosses a curve or
+// surface at less than the root of that still touches it.
 double least_turn(const measurement& m) {
   const engine_tolerances tolerance = tolerances();
   const double farthest = std::max(length(m.first.point), length(m.second.point));
-  return tolerance.linear / std::clamp(farthest, 1e-3 * tolerance.size, tolerance.size);
+  const double least = tolerance.linear / std::clamp(farthest, 1e-3 * tolerance.size, tolerance.size);
+  return m.is_contact ? std::sqrt(least) : least;
 }
 
 measurement measure(eng_d& dimension) {
@@ -107,6 +109,7 @@ measurement measure(eng_d& dimension) {
     end.point = read_vector(point);
     end.direction = unit(read_vector(direction));
     if (type_here != asked) type = type_here;
+    result.is_contact |= asked == ZYR_TANGENCY;
     result.is_special = true;
     return end;
   };

@@ -21,6 +21,7 @@ struct measurement {
   dimension_end first;
   dimension_end second;
   bool is_special = false;  // a cylinder, sphere, curve or surface takes part
+  bool is_contact = false;  // with a curve or surface
 };
 measurement measure(eng_d& dimension);
 double least_turn(const measurement& m);  // by which its directions may differ

@@ -44,11 +44,11 @@ class curve_chain {
 double parameter_in_chain(eng_n* element, int piece, double t);
 
 // Whether a constraint with that element holds for the tangent at a place, else for the place alone. What
-// touches there coincides with the tangent; cylinders and spheres only keep their radius.
+// touches there coincides with the tangent; cylinders and spheres only keep their radius, also to an edge.
 inline bool concerns_tangent(ZYR_type_elem other, ZYR_type_cst& type) {
-  if (type != ZYR_TANGENCY) return false;
-  if (!is_round(other)) type = ZYR_COINCIDENCE;
-  return other != ZYR_POINT && other != ZYR_SPHERE;
+  if (type != ZYR_TANGENCY || is_round(other)) return false;
+  type = ZYR_COINCIDENCE;
+  return other != ZYR_POINT;
 }
 
 struct eng_cu::curve_data {

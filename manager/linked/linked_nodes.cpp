@@ -272,5 +272,5 @@ HXL3_linked_nodes HXL3_linked_nodes::with_only(std::vector<HXL3_v_node*> some) c
 
 void HXL3_linked_nodes::stay_on_sides() {
   for (HXL3_v_node* v : constraints)
-    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record();
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record_in_place();
 }

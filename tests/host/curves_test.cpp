@@ -269,6 +269,22 @@ TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
   cad.end_drag();
 }
 
+// The line crosses the wave elsewhere, or nearly.
+TEST(curves, are_touched_where_that_was_solved) {
+  const curve_function wave = [](double t) {
+    return curve_place{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
+  for (int i = 0; i < 20; ++i) {
+    host cad;
+    object *const frame = cad.body(), *const rod = cad.body();
+    cad.fix(frame);
+    cad.constrain(ZYR_CODE_TANGENCY, cad.line(rod, {0.5 * i, 1, -1}, {1, 0.1 * i - 1, 0.5}),
+                  cad.curve(frame, 0, 10, wave));
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty()) << i;
+  }
+}
+
 TEST(surfaces, are_touched_where_they_have_moved) {
   for (const bool is_swept : {false, true})
     for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_TANGENCY}) {
@@ -303,12 +319,29 @@ TEST(surfaces, are_touched_where_they_have_moved) {
     }
 }
 
+surface_place pipe(double u, double v) {
+  const double c = 3 * std::cos(u), s = 3 * std::sin(u);
+  return {{c, v, s}, {-s, 0, c}, {0, 1, 0}, {-c, 0, -s}, {}, {}};
+}
+
+TEST(surfaces, may_be_touched_by_a_roller_at_their_edge) {
+  for (int i = 0; i < 10; ++i) {
+    host cad;
+    object *const stand = cad.body(), *const roller = cad.body();
+    cad.fix(stand);
+    object* const drum = cad.cylinder(roller, {1, 4.5, 2.5 + 0.1 * i}, {1, 0.1 * i, 0.2}, 0.5);
+    cad.constrain(ZYR_CODE_TANGENCY, drum, cad.surface(stand, 0, pi, -4, 4, pipe));
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty()) << i;
+    const auto apart = [drum](double u, double v) {
+      return length(cross(pipe(u, v).point - drum->at, drum->along));
+    };
+    EXPECT_NEAR(least(apart, 0, pi, -4, 4), 0.5, 1e-5) << i;
+  }
+}
+
 // Nothing tells there where along it they touch.
 TEST(surfaces, may_be_touched_all_along_a_line) {
-  const surface_function pipe = [](double u, double v) {
-    const double c = 3 * std::cos(u), s = 3 * std::sin(u);
-    return surface_place{{c, v, s}, {-s, 0, c}, {0, 1, 0}, {-c, 0, -s}, {}, {}};
-  };
   for (int i = 0; i < 30; ++i) {
     host cad;
     object *const stand = cad.body(), *const board = cad.body();

@@ -1,5 +1,6 @@
 #include "nodes/dimensions/d_node.h"
 
+#include "model/dimension_help_points.h"
 #include "model/frustum.h"
 #include "nodes/caller_arrays.h"
 #include "nodes/cf_node.h"
@@ -88,6 +89,19 @@ void HXL3_d_node::update_record() {
   data_->update(g1, g2);
   if (const HXL3_g_node* plane = common_plane())
     data_->update_flat_side(g1, g2, plane->geometry->direction());
+}
+
+// Looked for from where it was drawn, a line that touches a curve could be found where it crosses that.
+void HXL3_d_node::update_record_in_place() {
+  std::vector<std::pair<const HXL3_geometry*, HXL3_help_point>> places;
+  if (data_ && data_->n_help_points() > 0)
+    for (const HXL3_g_node* end : ends()) {
+      HXL3_help_point place(*end->geometry);
+      if (HXL3_help_point_location(*end->geometry, *data_, place))
+        places.emplace_back(end->geometry.get(), place);
+    }
+  update_record();
+  for (const auto& [geometry, place] : places) data_->set_help_parameters_for(*geometry, place);
 }
 
 void HXL3_d_node::report_status(HXL3_undo_mode since) {

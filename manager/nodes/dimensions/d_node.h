@@ -45,7 +45,8 @@ class HXL3_d_node : public HXL3_v_node {
   void reset() override;
   bool ask_application() override;
   void refresh_between_known() override;
-  void update_record();  // reads off the geometry which of the mirror solutions is meant
+  void update_record();           // reads off the geometry which of the mirror solutions is meant
+  void update_record_in_place();  // the same, but it ends where it did
   void update_position_code();
   void report_status(HXL3_undo_mode since) override;
   void move_help_points() override;
