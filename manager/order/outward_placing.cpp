@@ -52,7 +52,12 @@ class kept_group {
 
 HXL3_placed HXL3_outward_order::place(std::span<const step> group, bool had_place) {
   const kept_group before(group);
-  if (go_along(group, held_by(group.front()))) {
+  const std::span<HXL3_d_node* const> held = held_by(group.front());
+  // Who is held finds the same place from here, where there is no other.
+  const auto may_have_others = [](const HXL3_d_node* d) {
+    return !d->is_concentric() && !d->fixes_direction();
+  };
+  if ((group.front().is_loose() || std::ranges::any_of(held, may_have_others)) && go_along(group, held)) {
     if (place_from_here(group, had_place) == HXL3_placed::there) return HXL3_placed::there;
     before.put_back();
   }
@@ -85,11 +90,6 @@ bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& 
 // there, and more than here. What hangs on a point swings.
 bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_node* const> held) const {
   HXL3_g_node& first = *group.front().body;
-  // Who is held finds the same place from here, where there is no other.
-  const auto may_have_others = [](const HXL3_d_node* d) {
-    return !d->is_concentric() && !d->fixes_direction();
-  };
-  if (!group.front().is_loose() && std::ranges::none_of(held, may_have_others)) return false;
   const auto motion_of = [this](const step& placed) {
     const bool may_lead = placed.last_pass == pass_ && placed.body->type != HXL3_g_node_type::point;
     return may_lead ? last_motion_of(*placed.body) : HXL3_transform_3d();
