@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <optional>
 #include <span>
 #include <utility>
@@ -61,33 +60,18 @@ class HXL3_kept_sides {
 
  private:
   struct sides {
-    explicit sides(const HXL3_dimension_data& record)
-        : pair(record.half_space_pair),
-          alignment(record.alignment_value),
-          flat(record.flat_side),
-          to_face(record.sides_to_face),
-          position(record.position_code),
-          contact(record.contact) {}
+    explicit sides(const HXL3_dimension_data& record) : drawn(record.sides()), contact(record.contact) {}
     void give_to(HXL3_dimension_data& record) const {
-      record.half_space_pair = pair;
-      record.alignment_value = alignment;
-      record.flat_side = flat;
-      record.sides_to_face = to_face;
-      record.position_code = position;
+      record.sides() = drawn;
       record.contact = contact;
     }
     // Next to its place a contact moves on by itself.
     bool operator==(const sides& other) const {
-      return pair == other.pair && alignment == other.alignment && flat == other.flat &&
-             to_face == other.to_face && bool(contact) == bool(other.contact) &&
+      return drawn == other.drawn && bool(contact) == bool(other.contact) &&
              (!contact || contact->sides == other.contact->sides);
     }
 
-    HXL3_half_space_pair pair;
-    HXL3_alignment_value alignment;
-    HXL3_flat_side flat;
-    std::array<int, 2> to_face;
-    HXL3_position_code position;
+    HXL3_drawn_sides drawn;
     HXL3_seldom<HXL3_contact> contact;
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;

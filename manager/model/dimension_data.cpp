@@ -185,7 +185,7 @@ HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) con
 namespace {
 
 // On which side of a plane the dimension has to end: 1 or -1, or 0 when that isn't asked for.
-int asked_side(const HXL3_dimension_end& end) {
+std::int8_t asked_side(const HXL3_dimension_end& end) {
   if (!end.geometry->is_plane() || end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED) return 0;
   return end.half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1;
 }
@@ -213,7 +213,7 @@ bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const 
 HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const {
   const HXL3_dimension_end& other_end = ends_[&end == ends_.data() ? 1 : 0];
   const HXL3_geometry& other = *other_end.geometry;
-  const int side = asked_side(other_end);
+  const std::int8_t side = asked_side(other_end);
   const auto facing = [&](const HXL3_vec_3d& point) {
     const bool is_evaluated = other.n_parameters() > 0;
     return is_evaluated ? help_point_position(other) : other.closest_point_to(point, is_to_centre(other));

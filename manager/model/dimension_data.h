@@ -1,10 +1,10 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <cstdint>
 #include <memory>
 #include <optional>
-#include <tuple>
 
 #include "foundation/seldom.h"
 #include "model/bearings.h"
@@ -15,13 +15,28 @@
 class HXL3_d_node;
 enum class HXL3_help_need : std::int32_t;
 
+// Which of the mirror solutions a dimension means, as it was read off the geometry. A contact moves on by
+// itself, and isn't in it.
+struct HXL3_drawn_sides {
+  HXL3_half_space_pair half_space_pair;
+  HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
+  HXL3_flat_side flat_side = HXL3_flat_side::none;
+  HXL3_asked_sides sides_to_face{};  // of surfaces that face each other as asked
+  HXL3_position_code position_code;
+  bool runs_side_by_side = false;  // see HXL3_plane_stacks
+
+  bool operator==(const HXL3_drawn_sides& other) const {  // at once, as they are often compared
+    return std::bit_cast<std::uint64_t>(*this) == std::bit_cast<std::uint64_t>(other);
+  }
+};
+
 // The record of a constraint: what is asked for, and where it ends on its geometries.
 //
 // A dimension of the application is asked for these facts once before an evaluation (reload_cache), and told
 // after it where solving has moved its help points. One of the manager's own is given them when it is made.
 //
 // The functions that name a geometry ask about the end there.
-class HXL3_dimension_data {
+class HXL3_dimension_data : public HXL3_drawn_sides {
  public:
   // Either the application's or the manager's own. Without a type it is that of the internal dimension, or
   // the application tells it. A radius or an equation has neither node nor geometry here.
@@ -73,24 +88,14 @@ class HXL3_dimension_data {
   };
   const HXL3_seldom<parting>& last_parting() const { return last_parting_; }
 
-  HXL3_half_space_pair half_space_pair;
-  HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
-  HXL3_flat_side flat_side = HXL3_flat_side::none;
-  bool runs_side_by_side = false;  // see HXL3_plane_stacks
-  bool joins_images = false;       // of a symmetry: an end lies in the mirror, so both are one
+  HXL3_drawn_sides& sides() { return *this; }
+  const HXL3_drawn_sides& sides() const { return *this; }
+  bool joins_images = false;  // of a symmetry: an end lies in the mirror, so both are one
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
-  bool has_parameter_nodes = false;  // of its places, which are solved for then
-  HXL3_position_code position_code;
-  std::array<int, 2> sides_to_face{};                // of surfaces that face each other as asked
+  bool has_parameter_nodes = false;                  // of its places, which are solved for then
   std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
   HXL3_seldom<HXL3_contact> contact;                 // of a tangency, see tangency.h
-
-  // What was read, as one value. A contact moves on by itself, and isn't in it.
-  auto sides() const {
-    return std::tuple(half_space_pair, alignment_value, flat_side, position_code, sides_to_face[0],
-                      sides_to_face[1], runs_side_by_side);
-  }
 
   // --- Where it ends on a geometry ---
 

@@ -30,7 +30,7 @@ int side_along(const HXL3_geometry& g, const measured_end& end, const HXL3_dir_3
 
 // Of boundaries that touch, by how much of one is within the other. Two of one size touch side by side, but
 // surfaces may also be drawn on each other, as those of a pin and its hole.
-std::int32_t overlap_code(double centre_distance, double radius1, double radius2, bool are_surfaces) {
+std::int8_t overlap_code(double centre_distance, double radius1, double radius2, bool are_surfaces) {
   const double reach = centre_distance + HXL3_linear_resolution();
   const bool first_is_larger = radius1 > radius2 - HXL3_linear_resolution();
   if (reach > radius1 + radius2) return 1;

@@ -68,7 +68,7 @@ bool is_near_or_far_side(const HXL3_geometry& g, const HXL3_help_point& place, c
 
 HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                 const HXL3_geometry& g2) {
-  const auto side = [&dimension](const HXL3_geometry& g) {
+  const auto side = [&dimension](const HXL3_geometry& g) -> std::int8_t {
     const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
     return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
   };
@@ -126,8 +126,8 @@ HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, co
                     value2 = HXL3_new_geo_3d(g2, distance.is_to_centre(g2));
   HXL3_asked_sides best = asked;
   double least = std::numeric_limits<double>::infinity();
-  for (const int side : {1, -1}) {
-    const HXL3_asked_sides sides{side, facing == HXL3_SURFACE_ORIENTATION_ALIGN ? -side : side};
+  constexpr HXL3_asked_sides aligned[] = {{1, -1}, {-1, 1}}, opposed[] = {{1, 1}, {-1, -1}};
+  for (const HXL3_asked_sides& sides : facing == HXL3_SURFACE_ORIENTATION_ALIGN ? aligned : opposed) {
     if (asked[0] == -sides[0] || asked[1] == -sides[1]) continue;
     const double value = std::abs(distance.value()),
                  missing = std::abs(value - HXL3_moving_pair(value1, value2, sides).places_for(value).apart);

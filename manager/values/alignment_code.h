@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 
 #include "interface/enumerations.h"
@@ -51,6 +52,10 @@ using HXL3_alignment_value = HXL3_side;
 // other one or beside it.
 enum class HXL3_flat_side : std::int8_t { none, left, right, within, beside };
 
+// On which side of each of two values all of the other one shall lie: 1 outside of what is round, or where
+// the normal of another surface points, -1 inside or behind; 0 when that isn't asked for.
+using HXL3_asked_sides = std::array<std::int8_t, 2>;
+
 // The factors by which HXL3_position_code::signs explains a distance.
 struct HXL3_position_signs {
   int end1 = 0;
@@ -66,13 +71,13 @@ struct HXL3_position_signs {
 // Up to 6 they touch, and the code says how far the circles overlap. From 10 on it holds the side of each
 // boundary point along the direction of measuring, and whether the centres lie that way round too.
 struct HXL3_position_code {
-  std::int32_t value = 0;  // 0 is unspecified
+  std::int8_t value = 0;  // 0 is unspecified
 
   static constexpr int first_of_sides = 10;
 
   // The sides are 0 none, 1 outwards, 2 inwards.
   static constexpr HXL3_position_code from_sides(int end1, int end2, bool centres_agree) {
-    return {first_of_sides + end1 + 3 * end2 + 9 * centres_agree};
+    return {static_cast<std::int8_t>(first_of_sides + end1 + 3 * end2 + 9 * centres_agree)};
   }
   static constexpr HXL3_position_code from_signs(const HXL3_position_signs& s) {
     return from_sides(s.end1 < 0 ? 2 : s.end1, s.end2 < 0 ? 2 : s.end2, s.third > 0);

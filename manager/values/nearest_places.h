@@ -25,12 +25,8 @@ struct HXL3_nearest_places {
 // both.
 HXL3_dir_3d HXL3_way_between(const HXL3_place_search& search, const HXL3_place_search::result& nearest);
 
-// On which side of each of two values all of the other one shall lie: 1 outside of what is round, or where
-// the normal of another surface points, -1 inside or behind; 0 when that isn't asked for. What isn't there is
-// less than 0 apart.
-using HXL3_asked_sides = std::array<int, 2>;
-
-// Two values that may move, of whatever kinds.
+// Two values that may move, of whatever kinds. What isn't on the sides that are asked for is less than 0
+// apart.
 class HXL3_moving_pair {
  public:
   // With `lie_along`, a sweep lies along a plane, or will: it isn't cut by that far off.

@@ -497,7 +497,7 @@ HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_ve
 
 // --- Ways out ---
 
-std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const std::array<int, 2>& sides) {
+std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const HXL3_asked_sides& sides) {
   for (const int end : {0, 1}) {
     const moving_place &tube = place_of(end), &other = place_of(1 - end);
     if (sides[end] >= 0 || !tube.is_tube() || other.slide_count() != 1) continue;

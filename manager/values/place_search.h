@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "values/alignment_code.h"
 #include "values/endless_cone.h"
 #include "values/moving_place.h"
 
@@ -31,7 +32,7 @@ class HXL3_place_search {
 
   // How the second one has to turn before any shift can take it to the asked sides of both: out of a cone, or
   // into a tube.
-  std::optional<HXL3_endless_cone::turn> turn_for_way_out(const std::array<int, 2>& sides);
+  std::optional<HXL3_endless_cone::turn> turn_for_way_out(const HXL3_asked_sides& sides);
   // If the second one is shifted. What is near enough needn't be the nearest.
   result nearest(const HXL3_vec_3d& shift = {}, double near_enough = 0.0);
   // The nearest ones around these parameters.

@@ -79,10 +79,11 @@ TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
         const auto value = [&](const geometry* g) {
           return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
         };
+        const auto on_side = static_cast<std::int8_t>(side);
         const double asked = in_memory::gap_on_side(in_memory::shape_of(*a), side, in_memory::shape_of(*b));
-        EXPECT_NEAR(HXL3_find_nearest_places(value(a), value(b), {side, 0}).apart, asked, 1e-6)
+        EXPECT_NEAR(HXL3_find_nearest_places(value(a), value(b), {on_side, 0}).apart, asked, 1e-6)
             << walls << ' ' << other << ' ' << side;
-        EXPECT_NEAR(HXL3_find_nearest_places(value(b), value(a), {0, side}).apart, asked, 1e-6)
+        EXPECT_NEAR(HXL3_find_nearest_places(value(b), value(a), {0, on_side}).apart, asked, 1e-6)
             << walls << ' ' << other << ' ' << side;
       }
 }

@@ -2,7 +2,6 @@
 
 #include <array>
 #include <optional>
-#include <utility>
 
 #include "nodes/g_node.h"
 #include "nodes/v_node.h"
@@ -202,7 +201,7 @@ class HXL3_d_node : public HXL3_v_node {
   // Where its ends are, and on which sides they shall be: what was found there needn't be checked again.
   struct situation {
     std::uint32_t revision1 = 0, revision2 = 0;
-    decltype(std::declval<HXL3_dimension_data>().sides()) sides = {};
+    HXL3_drawn_sides sides = {};
     bool operator==(const situation&) const = default;
   };
   situation present_situation() const;

@@ -136,13 +136,13 @@ HXL3_d_node::situation HXL3_d_node::present_situation() const {
 
 // Unless it depends on more than that.
 void HXL3_d_node::remember(bool is_met) const {
-  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
+  const HXL3_dimension_data* const data = dimension_data();
   const auto depends_on_more = [&] {
-    return angle_axis() || g1.geometry->n_parameters() > 0 || g2.geometry->n_parameters() > 0 ||
-           dimension_data()->n_help_points() > 0;
+    return data->angle_axis() || data->n_help_points() > 0 ||
+           std::ranges::any_of(ends_,
+                               [](const HXL3_g_node* end) { return end->geometry->n_parameters() > 0; });
   };
-  if (!dimension_data() || type_class() > HXL3_ANGLE_LIKE || variable_link ||
-      (!joins_points() && depends_on_more()))
+  if (!data || type_class() > HXL3_ANGLE_LIKE || variable_link || (!joins_points() && depends_on_more()))
     return;
   last_seen_ = present_situation();
   was_met_ = is_met;
