@@ -157,7 +157,7 @@ int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constrai
     if (const std::optional<int> held = count_held(body, constraints, least_share)) return all - *held;
   }
   if (body.type == HXL3_g_node_type::set)
-    if (const auto joint = HXL3_find_joint(body, constraints, body.centroid(), size))
-      return joint->freedoms();
+    if (const auto open = HXL3_find_open_motions(body, constraints, body.centroid(), size))
+      return open->now.freedoms();
   return HXL3_single_body(body, constraints, size).freedoms_left(least_share);
 }

@@ -84,13 +84,15 @@ class implied_motions {
   }
 
   void for_each_geometry(auto step) const {
-    for (int body = 1; body < std::ssize(ways_); ++body)
-      if (HXL3_set_g_node* set = linked_.nodes[body - 1]->as_set_g_node()) {
-        for (HXL3_si_node& entry : set->member_list)
-          if (!entry.member.is_auxiliary()) step(entry.member, body);
-      } else {
-        step(*linked_.nodes[body - 1]->as_any_g_node(), body);
-      }
+    for (int body = 1; body < std::ssize(ways_); ++body) for_each_geometry_of(body, step);
+  }
+  void for_each_geometry_of(int body, auto step) const {
+    if (HXL3_set_g_node* set = linked_.nodes[body - 1]->as_set_g_node()) {
+      for (HXL3_si_node& entry : set->member_list)
+        if (!entry.member.is_auxiliary()) step(entry.member, body);
+    } else {
+      step(*linked_.nodes[body - 1]->as_any_g_node(), body);
+    }
   }
 
   void number_bodies() {
@@ -286,6 +288,7 @@ class implied_motions {
     std::vector<link> open = find_links(ring, stands_for);
     const HXL3_vec_3d centre = body_at(ring.bodies.front())->centroid();
     std::vector<HXL3_motion_space> joints;
+    bool are_joints = true;
     std::vector<int> reached{stands_for(ring.top)};
     while (!open.empty()) {
       const auto is_next = [here = reached.back()](const link& each) {
@@ -293,14 +296,16 @@ class implied_motions {
       };
       const auto next = std::ranges::find_if(open, is_next);
       if (next == open.end() || std::ranges::count_if(open, is_next) > (joints.empty() ? 2 : 1)) return false;
-      auto joint = HXL3_find_joint(*body_at(next->second), next->constraints, centre, size_);
-      if (!joint && next->constraints.size() == 1)
-        joint = HXL3_leave_one_value(*next->constraints.front(), centre, size_);
-      if (!joint) return false;
-      joints.push_back(*joint);
+      const auto joint = HXL3_find_open_motions(*body_at(next->second), next->constraints, centre, size_);
+      if (!joint || !joint->can_go_on) return false;
+      are_joints &= joint->is_joint();
+      joints.push_back(joint->now);
       reached.push_back(next->first + next->second - reached.back());
       open.erase(next);
     }
+    // What is no joint may lead on to other motions than all have together, if there are any.
+    const auto all = are_joints ? std::nullopt : HXL3_add_up_joints(joints);
+    if (!are_joints && (!all || all->freedoms() < 6)) return false;
     const auto motions = HXL3_move_closed(joints, random_);
     if (!motions || joints.empty()) return false;
     std::unordered_map<int, HXL3_transform_3d> gone{{reached.front(), top.all}};
@@ -337,14 +342,24 @@ class implied_motions {
       const HXL3_vec_3d centre = body.centroid();
       std::vector<HXL3_d_node*> held;
       for (HXL3_v_node* v : alone.constraints) held.push_back(v->as_d_node());
-      if (const auto joint = held.size() == 1 && HXL3_takes_one_freedom(*held.front())
-                                 ? HXL3_motion_space::of_free_body()
-                                 : HXL3_find_joint(body, held, centre, size_)) {
-        HXL3_small_motion any;
-        for (const HXL3_small_motion& each : joint->basis()) any = any + any_way() * each;
-        const HXL3_transform_3d there = top.all * HXL3_go_along(any, centre, size_);
-        for (const int each : ring.bodies) ways_[each] = {there, there, top.least, joint->freedoms() == 6};
-        return;
+      const auto all = HXL3_motion_space::of_free_body();
+      const auto open = held.size() == 1 && HXL3_takes_one_freedom(*held.front())
+                            ? std::optional(HXL3_open_motions{all, all})
+                            : HXL3_find_open_motions(body, held, centre, size_);
+      if (open && open->can_go_on) {
+        const auto go = [&](const HXL3_motion_space& motions) {
+          HXL3_small_motion any;
+          for (const HXL3_small_motion& each : motions.basis()) any = any + any_way() * each;
+          return HXL3_go_along(any, centre, size_);
+        };
+        const HXL3_transform_3d there = go(open->now);
+        if (open->now.is_empty() || open->is_joint() ||
+            !rests_for_an_instant(ring, there, go(open->anywhere))) {
+          const HXL3_transform_3d all_there = top.all * there;
+          for (const int each : ring.bodies)
+            ways_[each] = {all_there, all_there, top.least, open->now.freedoms() == 6};
+          return;
+        }
       }
     }
     for (const int i : inner) alone.constraints.push_back(linked_.constraints[i]);
@@ -383,15 +398,33 @@ class implied_motions {
 
   void compare(HXL3_g_node& node, const way& gone) {
     if (are_found_.contains(&node)) return;
+    const HXL3_felt_motion felt = felt_by(node, gone.own);
+    if (is_felt(felt, gone.least)) found_.push_back({&node, felt.turned > HXL3_hardly_any, {}});
+  }
+  static HXL3_felt_motion felt_by(const HXL3_g_node& node, const HXL3_transform_3d& there) {
     const HXL3_geometry& g = *node.geometry;
     const HXL3_vec_3d at = g.position();
     const HXL3_dir_3d along = g.direction();
-    const auto& [x, y, z] = gone.own.rotation.row;
-    const auto [turned, moved] =
-        HXL3_felt_by(g, gone.own.apply_to_point(at) - at, gone.own.apply_to_vector(along) - along,
-                     0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y));
-    if (moved + size_ * turned > gone.least * longest_ * size_)
-      found_.push_back({&node, turned > HXL3_hardly_any, {}});
+    const auto& [x, y, z] = there.rotation.row;
+    return HXL3_felt_by(g, there.apply_to_point(at) - at, there.apply_to_vector(along) - along,
+                        0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y));
+  }
+  bool is_felt(const HXL3_felt_motion& felt, double least) const {
+    return felt.moved + size_ * felt.turned > least * longest_ * size_;
+  }
+
+  // As at the centre of a turn, which is elsewhere with the next step.
+  bool rests_for_an_instant(const HXL3_body_ring& ring, const HXL3_transform_3d& there,
+                            const HXL3_transform_3d& anywhere) const {
+    bool does = false;
+    const auto look = [&](const HXL3_g_node& g, int) {
+      const auto moves = [&](const HXL3_transform_3d& to) {
+        return is_felt(felt_by(g, to), HXL3_hardly_any);
+      };
+      does |= !moves(there) && moves(anywhere);
+    };
+    for (const int body : ring.bodies) for_each_geometry_of(body, look);
+    return does;
   }
 
   double any_way() { return longest_ * size_ * (2.0 * random_.uniform() - 1.0); }

@@ -168,26 +168,92 @@ bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
   }
 }
 
-std::optional<HXL3_motion_space> HXL3_leave_one_value(const HXL3_d_node& d, const HXL3_vec_3d& centre,
-                                                      double size) {
-  if (!HXL3_takes_one_freedom(d) || !HXL3_joins_only_its_ends(d)) return {};
-  const HXL3_geometry *point = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
-  HXL3_small_motion push;
-  if (d.is_purely_angular()) {
-    push.turn = unit(cross(point->direction(), other->direction()));
-  } else {
-    if (point->solving_kind() != kind::point) std::swap(point, other);
-    const kind is = other->solving_kind();
-    if (point->solving_kind() != kind::point || (is != kind::point && is != kind::line && is != kind::plane))
-      return {};
-    const HXL3_vec_3d at = point->position();
-    HXL3_dir_3d way = is == kind::plane ? other->direction() : HXL3_dir_3d();
-    if (is != kind::plane && normalise(at - other->closest_point_to(at), way) < HXL3_hardly_any) return {};
-    push = {1.0 / size * cross(at - centre, way), way};
+namespace {
+
+// Along which a distance or an angle pushes its ends apart. None where that isn't clear.
+std::optional<HXL3_motion_basis> find_pushes(const HXL3_d_node& d, const HXL3_motion_space& open,
+                                             const HXL3_vec_3d& centre, double size) {
+  const HXL3_geometry *end = d.g_node_1()->geometry.get(), *on = d.g_node_2()->geometry.get();
+  if (on->solving_kind() < end->solving_kind()) std::swap(end, on);
+  const kind is = end->solving_kind(), is_on = on->solving_kind();
+  HXL3_motion_basis pushes;
+  const auto push = [&](const HXL3_vec_3d& at, const HXL3_dir_3d& way) {
+    pushes.push_back({1.0 / size * cross(at - centre, way), way});
+  };
+  HXL3_dir_3d across;
+  const bool have_directions = end->has_direction() && on->has_direction(),
+             do_cross =
+                 have_directions && normalise(cross(end->direction(), on->direction()), across) > HXL3_slight;
+  if (d.is_purely_angular() || (is == kind::line && is_on == kind::plane)) {
+    if (!do_cross) return {};
+    pushes.push_back({across, {}});
+    if (d.is_purely_angular()) return pushes;
   }
-  HXL3_motion_space left = HXL3_motion_space::of_free_body();
-  left.withstand(push);
-  return left;
+  const bool is_distance = d.is_dimension(HXL3_DISTANCE), lies_on = d.is_dimension(HXL3_COINCIDENT);
+  if ((!is_distance && !lies_on) || (is != kind::point && is != kind::line)) return {};
+  HXL3_vec_3d at = end->position();
+  if (is_on == kind::plane) {
+    push(at, on->direction());
+    return pushes;
+  }
+  if (is_on != kind::point && is_on != kind::line) return {};
+  if (is == kind::point && (lies_on || d.brings_centres_together())) {
+    HXL3_dir_3d first, second;
+    complete_frame(on->direction(), first, second);
+    push(at, first);
+    push(at, second);
+    return pushes;
+  }
+  HXL3_vec_3d way = at - on->closest_point_to(at);
+  if (do_cross) {
+    HXL3_vec_3d there;
+    HXL3_ray_3d(*end).closest_points(at, there, HXL3_ray_3d(*on));
+    way = across;
+  } else if (is == kind::line) {  // side by side, if they stay so
+    const auto turns = [on](const HXL3_small_motion& m) {
+      return length(cross(m.turn, on->direction())) > HXL3_hardly_any;
+    };
+    if (std::ranges::any_of(open.basis(), turns)) return {};
+  }
+  HXL3_dir_3d along;
+  if (normalise(way, along) < HXL3_hardly_any) return {};
+  push(at, along);
+  return pushes;
+}
+
+}  // namespace
+
+std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
+                                                        std::span<HXL3_d_node* const> constraints,
+                                                        const HXL3_vec_3d& centre, double size) {
+  if (const auto joint = HXL3_find_joint(body, constraints, centre, size)) return {{*joint, *joint}};
+  HXL3_motion_space joint = HXL3_motion_space::of_free_body();
+  std::vector<const HXL3_d_node*> values;
+  for (const HXL3_d_node* d : constraints) {
+    if (!HXL3_joins_only_its_ends(*d)) return {};
+    const std::optional<kept> found = find_kept(body, *d);
+    if (!found) {
+      values.push_back(d);
+      continue;
+    }
+    const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
+    if (found->is != kind::point && length(cross(g1.direction(), g2.direction())) > HXL3_hardly_any)
+      return {};
+    keep(joint, *found, centre, size, HXL3_hardly_any);
+  }
+  HXL3_open_motions open{joint, joint};
+  for (const HXL3_d_node* d : values) {
+    const auto pushes = find_pushes(*d, joint, centre, size);
+    if (!pushes) return {};
+    for (const HXL3_small_motion& push : *pushes) {
+      const double felt = length(open.now.part_within(push));
+      if (felt > HXL3_hardly_any && felt < HXL3_slight) return {};
+      open.can_go_on &= felt >= HXL3_slight;
+      open.now.withstand(push);
+    }
+  }
+  open.can_go_on |= open.now.is_empty();
+  return open;
 }
 
 // Angles are right-handed.

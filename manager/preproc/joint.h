@@ -35,9 +35,19 @@ int HXL3_freedoms_taken(const HXL3_d_node& d);
 // it.
 bool HXL3_takes_one_freedom(const HXL3_d_node& d);
 
-// What such a one leaves where the bodies are now. None where only equations know.
-std::optional<HXL3_motion_space> HXL3_leave_one_value(const HXL3_d_node& d, const HXL3_vec_3d& centre,
-                                                      double size);
+// How a body can move from where it is. Where distances and angles hold it besides, that is another way with
+// each step.
+struct HXL3_open_motions {
+  HXL3_motion_space now;
+  HXL3_motion_space anywhere;  // it never has others than these
+  bool can_go_on = true;       // or some may give way for an instant only
+
+  bool is_joint() const { return now.freedoms() == anywhere.freedoms(); }
+};
+// None where only equations know: what holds it is hardly felt, or it leans against what it is to lie on.
+std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
+                                                        std::span<HXL3_d_node* const> constraints,
+                                                        const HXL3_vec_3d& centre, double size);
 
 // Goes on along a small motion, seen from the centre, as far as that says.
 HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size);

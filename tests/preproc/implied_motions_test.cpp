@@ -44,6 +44,21 @@ TEST(implied_motions, are_shared_by_those_that_are_one_body) {
   EXPECT_EQ(app.status(lid), HXL3_G_UNDER_DEFINED);
 }
 
+// A ladder slides down a wall: what is above its foot, and as high as its top, rests for an instant.
+TEST(implied_motions, are_told_at_the_centre_of_a_turn) {
+  application app;
+  const vec y{0, 1, 0};
+  auto *flat = app.plane({}, z), *foot = app.point(3 * x), *top = app.point(4 * y),
+       *lamp = app.point(3 * x + 4 * y);
+  app.set({flat, foot, top, lamp});
+  app.coincident(flat, app.fixed(app.plane({}, z)));
+  app.coincident(foot, app.fixed(app.plane({}, y)));
+  app.coincident(top, app.fixed(app.plane({}, x)));
+  app.evaluate();
+  EXPECT_EQ(app.status(flat), HXL3_G_WELL_DEFINED);
+  for (auto* each : {foot, top, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
+}
+
 // Shafts in bearings of one frame, whose keys look the same way.
 TEST(implied_motions, are_alike_where_only_directions_tie_bodies) {
   for (const bool is_one_held : {false, true}) {

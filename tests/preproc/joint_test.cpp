@@ -71,6 +71,46 @@ TEST(joint, is_what_faces_directions_and_heights_leave_together) {
   }
 }
 
+// What is held straight along its way may only give way for an instant.
+TEST(joint, is_told_from_what_distances_leave_for_now) {
+  struct held {
+    mates by;
+    bool can_go_on;
+  };
+  const auto lie_flat = [](application& app, const part& p) {
+    app.coincident(p.foot, app.fixed(app.plane({}, z)));
+  };
+  const held cases[] = {{{"a corner on an axis, an edge over a floor", 2,
+                          [](application& app, const part& p) {
+                            app.coincident(p.corner, app.fixed(app.line({0, 3, 1}, x)));
+                            app.distance(p.edge, app.fixed(app.plane({}, z)), 2);
+                          }},
+                         true},
+                        {{"flat, a corner so far from a point", 2,
+                          [&](application& app, const part& p) {
+                            lie_flat(app, p);
+                            app.distance(p.corner, app.fixed(app.point({2, -1, 1})), 5);
+                          }},
+                         true},
+                        {{"right above it", 3,
+                          [&](application& app, const part& p) {
+                            lie_flat(app, p);
+                            app.distance(p.corner, app.fixed(app.point({5, 3, 0})), 1);
+                          }},
+                         false}};
+  for (const held& each : cases) {
+    SCOPED_TRACE(each.by.what);
+    for_mated_part(each.by, [&each](HXL3_g_node& node, std::span<HXL3_d_node* const> constraints) {
+      const auto open = HXL3_find_open_motions(node, constraints, node.centroid(), 10.0);
+      ASSERT_TRUE(open);
+      EXPECT_FALSE(open->is_joint() && open->can_go_on);
+      EXPECT_EQ(open->can_go_on, each.can_go_on);
+      EXPECT_EQ(open->now.freedoms(), each.by.freedoms);
+      EXPECT_EQ(HXL3_single_body(node, constraints, 10.0).freedoms_left(), each.by.freedoms);
+    });
+  }
+}
+
 // By a table, and by the equations where the part is.
 TEST(joint, counts_what_a_single_constraint_takes) {
   const mates cases[] = {
