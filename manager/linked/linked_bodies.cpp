@@ -168,6 +168,17 @@ double HXL3_linked_bodies::size() const {
                           : box_of_ends([](const HXL3_g_node&) { return true; }));
 }
 
+double HXL3_linked_bodies::way_between() const {
+  double sum = 0.0;
+  int count = 0;
+  for (HXL3_d_node* d : constraints)
+    if (const HXL3_bodies_there joined = HXL3_free_bodies_at(*d); joined.size() > 1) {
+      sum += distance(joined.front()->centroid(), joined.back()->centroid());
+      ++count;
+    }
+  return sum / std::max(1, count);
+}
+
 double HXL3_linked_bodies::longest_asked() const {
   double longest = 0.0, asked = 0.0;
   for (const HXL3_d_node* d : constraints)

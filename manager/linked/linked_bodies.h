@@ -61,6 +61,7 @@ struct HXL3_linked_bodies {
 
   double size() const;                        // of all that they hang on
   double longest_asked() const;               // of all lengths
+  double way_between() const;                 // two that a constraint joins, on average
   double greatest_motion(double size) const;  // of a body since the step began; with turns as in this size
   // To where each stood when the step began, turned as it is now. What nothing holds, such as a part along
   // its pin, may have gone anywhere: from there it finds a place close by.

@@ -279,14 +279,16 @@ bool HXL3_is_nearly_there(const HXL3_equation_system& system) {
   return std::sqrt(square) < nearly * system.size();
 }
 
-HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                           double way_between) {
   constexpr int often = 8;
+  constexpr double aside = 0.12;  // of the way to a neighbour, however many there are
   HXL3_group_places start;
   system.save(start);
   descent search(system, normal, HXL3_briefly);
   for (int i = 0; i < often; ++i) {
     system.restore(start);
-    search.disturb(HXL3_noticeable * system.size());
+    search.disturb(aside * way_between);
     if (search.run() && search.is_there()) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;

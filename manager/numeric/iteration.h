@@ -27,9 +27,11 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
                                 const HXL3_descent& how = {});
 
 // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of the
-// start, the way down mostly passes that: tries a few such places around where the system is.
+// start, the way down mostly passes that: tries a few such places around where the system is. Told how far
+// neighbours are apart.
 bool HXL3_is_nearly_there(const HXL3_equation_system& system);
-HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal);
+HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal,
+                                           double way_between);
 
 // The greatest error of a constraint, in resolutions: up to 1 it holds. Where several equations tell a
 // direction or a place, it is as long as their errors together.

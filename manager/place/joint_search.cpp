@@ -517,7 +517,9 @@ class joint_search : HXL3_other_sides {
   }
   bool descend_from_aside() {
     go_to_start();
-    return descend(true, HXL3_descend_from_aside);
+    return descend(true, [this](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+      return HXL3_descend_from_aside(system, normal, linked_.way_between());
+    });
   }
   // Where it gets stuck, it goes on without the distances that may be on the wrong side. Then these are read
   // off anew.

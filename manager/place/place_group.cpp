@@ -65,7 +65,7 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
   HXL3_iteration_end end = HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent());
   if (is_in_hurry && end == HXL3_iteration_end::stuck && HXL3_is_nearly_there(system)) {
     system.restore(start);
-    end = HXL3_descend_from_aside(system, normal);
+    end = HXL3_descend_from_aside(system, normal, linked.way_between());
   }
   if (end != HXL3_iteration_end::solved) return HXL3_placed::lost;
   if (!may_be_loose && !normal.determine_all() &&
