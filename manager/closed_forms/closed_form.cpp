@@ -33,17 +33,17 @@ bool take_radius(HXL3_g_node& body) {
 
 // What may be loose only grows where nothing else leads to its place.
 std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                                 bool may_be_loose) {
+                                 bool may_be_loose, bool may_be_far) {
   if (!body.as_set_g_node() && !take_radius(body)) return {};
   bool may_grow = HXL3_may_have_any_radius(body);
   if (const HXL3_geometry* const same = may_grow ? same_round(body, constraints) : nullptr) {
     body.geometry->move_radius_to(same->radius());
     may_grow = false;
   }
-  if (!may_grow) return HXL3_place_directly(body, constraints, may_be_loose);
+  if (!may_grow) return HXL3_place_directly(body, constraints, may_be_loose, may_be_far);
   if (may_be_loose)
-    if (const auto found = HXL3_place_directly(body, constraints, true)) return found;
-  return HXL3_place_and_grow(body, constraints, may_be_loose);
+    if (const auto found = HXL3_place_directly(body, constraints, true, may_be_far)) return found;
+  return HXL3_place_and_grow(body, constraints, may_be_loose, may_be_far);
 }
 
 void turn_over(HXL3_geometry& g) {
@@ -56,16 +56,16 @@ void turn_over(HXL3_geometry& g) {
 
 std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      std::span<HXL3_d_node* const> constraints,
-                                                     bool may_be_loose) {
+                                                     bool may_be_loose, bool may_be_far) {
   const HXL3_geometry_change before = body.geometry->current_change();
   std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints);
   const bool is_led = !point && !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });
   std::optional<HXL3_placed> found =
-      point ? point->place(may_be_loose) : place(body, constraints, may_be_loose);
+      point ? point->place(may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
   // What was only led side by side may lean again.
-  if (is_led && found == HXL3_placed::there) found = place(body, constraints, false);
+  if (is_led && found == HXL3_placed::there) found = place(body, constraints, false, false);
   const auto is_met = [&](HXL3_d_node* d) {
     if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return false;
     d->remember_met();

@@ -96,9 +96,9 @@ class direct_placement {
   }
 
   // None when it takes the equations to tell.
-  std::optional<HXL3_placed> go_there() {
+  std::optional<HXL3_placed> go_there(bool may_be_far) {
     const std::optional<HXL3_placed> found = followed_.empty() ? place() : std::nullopt;
-    return found ? found : step_there(false);
+    return found ? found : step_there(false, may_be_far);
   }
 
   // None when it takes more than a turn and a shift.
@@ -168,9 +168,10 @@ class direct_placement {
   }
 
   // From where it is to a place near by, by nothing but what is asked.
-  std::optional<HXL3_placed> step_there(bool may_grow) {
-    const HXL3_asked_of_steps asked{turned_as_told(), places_, turns_.turns().first(told_turns_),
-                                    turns_.leans().first(told_leans_), followed_};
+  std::optional<HXL3_placed> step_there(bool may_grow, bool may_be_far) {
+    const HXL3_asked_of_steps asked{
+        turned_as_told(), places_,   turns_.turns().first(told_turns_), turns_.leans().first(told_leans_),
+        followed_,        may_be_far};
     const std::optional<HXL3_placed> found = HXL3_step_there(body_, asked, may_grow, may_be_loose_);
     if (set_ && found == HXL3_placed::there) set_->rebase_free_members();
     return found;
@@ -602,15 +603,15 @@ std::optional<HXL3_placed> take_nearer(HXL3_g_node& body, const direct_placement
 }  // namespace
 
 std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                                               bool may_be_loose) {
+                                               bool may_be_loose, bool may_be_far) {
   direct_placement direct(body, constraints.size(), may_be_loose);
   if (!direct.read(constraints)) return {};
   return take_nearer(body, direct, [&](bool beside) {
-    if (!beside) return direct.go_there();
+    if (!beside) return direct.go_there(may_be_far);
     direct_placement laid(body, constraints.size(), may_be_loose);
     laid.read(constraints);
     laid.lay_side_by_side();
-    return laid.go_there();
+    return laid.go_there(may_be_far);
   });
 }
 
@@ -623,7 +624,7 @@ bool HXL3_place_by_choice(HXL3_g_node& body, std::span<HXL3_d_node* const> const
 }
 
 std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                                               bool may_be_loose) {
+                                               bool may_be_loose, bool may_be_far) {
   direct_placement direct(body, constraints.size(), may_be_loose),
       larger(body, constraints.size(), may_be_loose);
   HXL3_geometry& g = *body.geometry;
@@ -636,6 +637,6 @@ std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3
   direct.compare(larger, by);
   return take_nearer(body, direct, [&](bool beside) {
     if (beside) direct.lay_side_by_side();
-    return direct.step_there(true);
+    return direct.step_there(true, may_be_far);
   });
 }

@@ -61,7 +61,7 @@ class short_steps {
       find_step();
       if (!is_held_) return HXL3_placed::loose;
     }
-    if (followed_.empty() && has_turned_far(start.motion)) look_nearer(start);
+    if (followed_.empty() && !asked_.may_be_far && has_turned_far(start.motion)) look_nearer(start);
     return stay();
   }
 
@@ -76,6 +76,8 @@ class short_steps {
     find_step();  // only now a surface may tell how far off it is
     const double missing = std::max(off_as_drawn, error_);
     const state start = save();
+    state nearest = start;
+    double least = std::numeric_limits<double>::infinity();
     for (const may freedom : {may::shift, freedom_}) {
       restore(start);
       columns_ = static_cast<std::size_t>(freedom);
@@ -88,8 +90,11 @@ class short_steps {
       }
       const double most = (freedom == may::shift ? close_by_shift : HXL3_close_by) * missing;
       if (is_there && way() <= most && !has_turned_far(start.motion)) return stay();
+      if (asked_.may_be_far && is_there && way() < least) nearest = save(), least = way();
     }
-    return {};
+    if (!std::isfinite(least)) return {};
+    restore(nearest);
+    return stay();
   }
 
  private:
@@ -112,7 +117,7 @@ class short_steps {
 
   // Where that leads astray, steps are damped until each leads down (Levenberg 1944). False also where it
   // comes to a place slowly, since what holds it there says nearly the same: that place has only half of its
-  // digits.
+  // digits, and is only for who has no other.
   bool go_downhill() {
     const bool is_there = go_down();
     damping_ = 0.0;
@@ -141,7 +146,7 @@ class short_steps {
       }
       find_step();
     }
-    return is_met() && left < hardly_faster;
+    return is_met() && (asked_.may_be_far || left < hardly_faster);
   }
 
   // Then it may have come to the farther one of two places.

@@ -16,6 +16,7 @@ struct HXL3_asked_of_steps {
   std::span<const HXL3_turn> turns;
   std::span<const HXL3_told_turns::lean> leans;
   std::span<HXL3_d_node* const> followed;  // see HXL3_followed_place
+  bool may_be_far;                         // where it may be loose
 };
 
 // Places what nothing tells how to turn before it is there: a line that touches four balls, or a body on six

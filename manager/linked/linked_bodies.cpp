@@ -7,6 +7,7 @@
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
@@ -130,7 +131,7 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
   if (body.as_set_g_node() || body.type == HXL3_g_node_type::sweep_surface)
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
       turn(axis);
-  else if (body.geometry->has_direction())
+  else if (body.geometry->has_direction() || HXL3_has_evaluated_axis(*body.geometry))
     turn(body.geometry->direction());  // nobody sees it turn about that
   return gone + 0.5 * size * turned;
 }

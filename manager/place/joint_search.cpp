@@ -20,6 +20,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/minimisation.h"
+#include "place/all_around.h"
 #include "place/common_contact.h"
 #include "place/least_motion.h"
 #include "place/lined_up_places.h"
@@ -142,12 +143,18 @@ class joint_search : HXL3_other_sides {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
+    if (comes_from_all_around()) return true;
     if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && do_most_fit(linked_) && is_one_wrong_())
       return false;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
     return hop(std::clamp(enough / cost, least, useful_hops()));
+  }
+  bool comes_from_all_around() {
+    if (linked_.bodies.size() != 1) return false;
+    go_to_start();
+    return HXL3_place_from_all_around(*linked_.bodies.front(), linked_.constraints);
   }
   std::ptrdiff_t count_unmet() const {
     return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));

@@ -38,6 +38,22 @@ TEST(single_geometry, looks_the_way_that_it_did) {
   }
 }
 
+TEST(single_geometry, finds_its_place_however_it_was_drawn) {
+  const double half = 0.4, wide = 1 + std::tan(half);
+  const vec out{std::cos(half), 0, -std::sin(half)}, up{0, 0, 1};
+  for (const vec& drawn :
+       {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}, vec{-1, 0, 0}, vec{0, -1, 0}, vec{0, 0, -1}})
+    for (const double far : {1, 10}) {
+      application app;
+      geometry* cone = app.cone(far * vec{-1, 0.3, 0.5}, drawn, 1, half);
+      app.tangent(cone, app.fixed(app.plane({1, 0, 0}, out)));
+      app.coincident(cone, app.fixed(app.point({wide * std::cos(2), wide * std::sin(2), 1})));
+      app.parallel(cone, app.fixed(app.plane({5, 5, 5}, up)));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << drawn.x << drawn.y << drawn.z << ' ' << far;
+    }
+}
+
 // Anywhere along itself, a line is in the same place, too.
 TEST(single_geometry, slides_along_itself_for_nothing) {
   std::mt19937 random;

@@ -1,0 +1,116 @@
+#include "place/all_around.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <tuple>
+#include <utility>
+#include <vector>
+
+#include "closed_forms/closed_form.h"
+#include "linked/trial.h"
+#include "nodes/dimensions/d_node.h"
+#include "place/open_sides.h"
+#include "place/other_sides.h"
+#include "place/turned_over.h"
+
+namespace {
+
+class all_around {
+ public:
+  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose)
+      : body_(body),
+        may_be_loose_(may_be_loose),
+        alone_{{&body}, {constraints.begin(), constraints.end()}},
+        size_(alone_.size()),
+        start_(alone_) {}
+
+  bool find() {
+    HXL3_trial nearest(alone_);
+    const std::vector<HXL3_transform_3d> turns = find_turns();
+    look_from({});
+    for (const HXL3_transform_3d& turn : turns) look_from(turn);
+    for (const HXL3_d_node* d : alone_.constraints) look_from({}, d);
+    if (!nearest_)
+      for (const HXL3_d_node* d : alone_.constraints)
+        for (const HXL3_transform_3d& turn : turns) look_from(turn, d);
+    if (!nearest_) return false;
+    nearest_->put_back();
+    return nearest.keep(true);
+  }
+
+ private:
+  // By right angles, as far as it looks another way then.
+  std::vector<HXL3_transform_3d> find_turns() const {
+    constexpr double quarter = 0.5 * std::numbers::pi;
+    const HXL3_geometry& g = *body_.geometry;
+    const int ways = body_.as_set_g_node() ? 3 : g.n_dof() - g.n_position_dof();
+    std::vector<HXL3_dir_3d> axes(3);
+    axes[0] = ways < 3 && g.has_direction() ? g.direction() : HXL3_dir_3d::x_axis();
+    complete_frame(axes[0], axes[1], axes[2]);
+    if (ways < 3) axes.erase(axes.begin());
+    std::vector<HXL3_transform_3d> turns;
+    for (const HXL3_dir_3d& axis : axes)
+      for (const double angle : {quarter, -quarter, 2.0 * quarter})
+        if (ways > 0)
+          turns.push_back(
+              HXL3_transform_3d::rotation_about(body_.centroid(), axis, std::sin(angle), std::cos(angle)));
+    return turns;
+  }
+
+  void look_from(const HXL3_transform_3d& turn, const HXL3_d_node* across = nullptr) {
+    if (across && !HXL3_has_sides(*across)) return;
+    start_.put_back();
+    body_.geometry->apply_current(turn);
+    if (across)
+      body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
+    HXL3_let_members_follow(alone_.bodies);
+    for (HXL3_d_node* d : alone_.constraints) HXL3_read_sides(*d);
+    HXL3_assume_open_sides(alone_.constraints);
+    if (!go_there() || start_.sides.find_changed().empty()) return;
+    // On these sides there may be a nearer one.
+    start_.places.put_back();
+    go_there();
+  }
+
+  bool go_there() {
+    const auto go = [this] {
+      return HXL3_place_in_closed_form(body_, alone_.constraints, may_be_loose_, true);
+    };
+    std::optional<HXL3_placed> found = go();
+    // Some may have said the same.
+    if (found == HXL3_placed::loose && !std::exchange(may_be_loose_, true)) found = go();
+    if (found != HXL3_placed::there || !alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints))
+      return false;
+    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false),
+                         HXL3_way_by(body_.geometry->step_motion(), body_, size_));
+    if (nearest_ && way >= least_) return true;
+    least_ = way;
+    nearest_.emplace(alone_);
+    return true;
+  }
+
+  HXL3_g_node& body_;
+  bool may_be_loose_;
+  const HXL3_linked_bodies alone_;
+  const double size_;
+  const HXL3_kept_state start_;
+  std::optional<HXL3_kept_state> nearest_;
+  std::tuple<bool, double> least_;  // whether it turns over for that, and how far it is
+};
+
+}  // namespace
+
+bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  // Along a curve or sweep the nearest place is better followed from the start.
+  const auto ends_on_curve = [](const HXL3_g_node* end) { return end->n_parameters() == 1; };
+  int taken = 0;
+  for (HXL3_d_node* d : constraints) {
+    if (HXL3_free_bodies_at(*d).size() > 1 || std::ranges::any_of(d->ends(), ends_on_curve)) return false;
+    taken += d->dof();
+  }
+  // Who is held more often than that mostly contradicts something.
+  return taken <= body.free_dof() && !HXL3_has_fixed_member(&body) &&
+         all_around(body, constraints, taken < body.free_dof()).find();
+}
