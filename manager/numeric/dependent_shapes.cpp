@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/spline_g_node.h"
 
 namespace {
@@ -97,6 +98,7 @@ void HXL3_dependent_shapes::follow() const {
 }
 
 void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints) {
+  if (!HXL3_current_graph().seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   HXL3_g_node* last = nullptr;
   for (const HXL3_d_node* d : constraints)
     if (d->is_dependence() && d->g_node_1() != last) (last = d->g_node_1())->reset_subtree(false);

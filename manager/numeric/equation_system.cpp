@@ -6,6 +6,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
@@ -165,6 +166,7 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
 }
 
 void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) {
+  if (!HXL3_current_graph().seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_v_node* v : among)
     if (HXL3_d_node* d = v->as_d_node(); d && d->is_dependence()) shapes_.add(*d, entry(*d->g_node_2()));
   if (!shapes_.is_empty()) shapes_.put_in_order();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <vector>
 
 #include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
@@ -36,11 +37,12 @@ class row_assembly {
         system_.add_row<HXL3_equation_row>(*e);
       else if (HXL3_r_node* r = constraint->as_r_node())
         system_.add_row<HXL3_radius_row>(*r);
-      else if (HXL3_d_node* d = constraint->as_d_node(); !is_about_parameters(*d))
+      else if (HXL3_d_node* d = constraint->as_d_node(); is_about_parameters(*d))
+        about_parameters_.push_back(d);
+      else
         add(*d);
-    for (HXL3_v_node* constraint : constraints_)
-      if (HXL3_d_node* d = constraint->as_d_node(); d && is_about_parameters(*d)) add(*d);
-    for (const HXL3_common_contact& each : HXL3_find_common_contacts(constraints_))
+    for (HXL3_d_node* d : about_parameters_) add(*d);
+    for (const HXL3_common_contact& each : HXL3_find_common_contacts(tangencies_))
       if (each.is_exact()) each.state(system_);  // and stays so
   }
 
@@ -51,6 +53,7 @@ class row_assembly {
   }
 
   void add(HXL3_d_node& d) {
+    if (d.is_dimension(HXL3_TANGENT)) tangencies_.push_back(&d);
     HXL3_dimension_data* data = d.dimension_data();
     if (data && d.depends_on_help_points() && !HXL3_gap_row::states(d))  // that finds them itself
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
@@ -97,6 +100,8 @@ class row_assembly {
   HXL3_equation_system& system_;
   const std::span<HXL3_v_node* const> constraints_;
   HXL3_known_contacts contacts_;
+  std::vector<HXL3_d_node*> about_parameters_;
+  std::vector<HXL3_v_node*> tangencies_;
   const bool is_as_drawn_;
 };
 
