@@ -67,8 +67,17 @@ bool HXL3_shared_normal::start() {
   leave_pole();
   const HXL3_vec_3d normal = free_.across(HXL3_normal_across(places_, now_));
   const bool is_told = length(normal) > 1e-6;
-  normal_ = unit(is_told ? normal : offset_);
-  return is_told || length(offset_) > HXL3_linear_resolution();
+  if (is_told || length(offset_) > HXL3_linear_resolution()) {
+    normal_ = unit(is_told ? normal : offset_);
+    return true;
+  }
+  // Curves that cross each other have one across both.
+  const auto way_of = [this](int end) {
+    return places_[end]->slide_count() > 0 ? places_[end]->slide(0) : unit(now_[end].u);
+  };
+  const HXL3_vec_3d across = cross(way_of(0), way_of(1));
+  normal_ = unit(across);
+  return length(across) > 1e-6;
 }
 
 // Where one parameter stands still, the other one goes on a bit.

@@ -248,6 +248,17 @@ TEST(single_geometry, has_planes_touch_round_surfaces_next_to_where_they_are) {
   }
 }
 
+TEST(single_geometry, takes_a_line_out_of_the_middle_of_a_tube) {
+  for (const double lean : {0.0, 0.3}) {
+    application app;
+    auto* line = app.line({4, 0, 0}, unit({0, lean, 1}));
+    app.tangent(app.fixed(app.torus({0, 0, 0}, {0, 0, 1}, 4, 1)), line);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(line->at - vec{4, 0, 0}), 1.1) << lean;
+  }
+}
+
 TEST(single_geometry, knows_that_a_point_can_move_along_two_distances) {
   application app;
   auto* point = app.point({0.1, 1.2, 0.3});  // the nearest place isn't along the line
