@@ -1,6 +1,6 @@
 #include "model/dimension_value.h"
 
-#include <algorithm>
+#include <array>
 #include <numbers>
 
 #include "model/geometry.h"
@@ -76,40 +76,57 @@ double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const
 
 namespace {
 
-// Of the pairs that are more closely tied by some types. All other types and pairs take one freedom.
+struct type_dof {
+  std::int8_t coincident;
+  std::int8_t concentric;
+  std::int8_t tangent;
+};
+
 struct pair_dof {
-  kind first;  // in the order of the kinds
+  kind first;
   kind second;
-  int coincident;
-  int concentric;
-  int tangent;
+  type_dof dof;
 };
 
+// The pairs that are more closely tied by some types. All other types and pairs take one freedom.
 constexpr pair_dof special_pairs[] = {
-    {kind::point, kind::point, 3, 3, 1},
-    {kind::point, kind::line, 2, 2, 1},
-    {kind::point, kind::circle, 2, 2, 1},
-    {kind::point, kind::cylinder, 1, 2, 1},
-    {kind::point, kind::sphere, 1, 3, 1},
-    {kind::point, kind::parametric_curve, 2, 1, 1},
-    {kind::line, kind::line, 2, 2, 1},
-    {kind::line, kind::circle, 2, 2, 1},
-    {kind::line, kind::cylinder, 1, 2, 1},
-    {kind::line, kind::sphere, 2, 2, 1},
-    {kind::line, kind::parametric_curve, 1, 1, 3},
-    {kind::circle, kind::circle, 3, 2, 3},
-    {kind::circle, kind::cylinder, 3, 2, 1},
-    {kind::circle, kind::sphere, 1, 2, 1},
-    {kind::circle, kind::parametric_curve, 1, 1, 3},
-    {kind::cylinder, kind::cylinder, 3, 2, 1},
-    {kind::cylinder, kind::sphere, 2, 2, 1},
-    {kind::sphere, kind::sphere, 4, 3, 1},
-    {kind::parametric_curve, kind::parametric_curve, 1, 1, 3},
-    {kind::sweep_surface, kind::sweep_surface, 3, 1, 1},
+    {kind::point, kind::point, {3, 3, 1}},
+    {kind::point, kind::line, {2, 2, 1}},
+    {kind::point, kind::circle, {2, 2, 1}},
+    {kind::point, kind::cylinder, {1, 2, 1}},
+    {kind::point, kind::sphere, {1, 3, 1}},
+    {kind::point, kind::parametric_curve, {2, 1, 1}},
+    {kind::line, kind::line, {2, 2, 1}},
+    {kind::line, kind::circle, {2, 2, 1}},
+    {kind::line, kind::cylinder, {1, 2, 1}},
+    {kind::line, kind::sphere, {2, 2, 1}},
+    {kind::line, kind::parametric_curve, {1, 1, 3}},
+    {kind::circle, kind::circle, {3, 2, 3}},
+    {kind::circle, kind::cylinder, {3, 2, 1}},
+    {kind::circle, kind::sphere, {1, 2, 1}},
+    {kind::circle, kind::parametric_curve, {1, 1, 3}},
+    {kind::cylinder, kind::cylinder, {3, 2, 1}},
+    {kind::cylinder, kind::sphere, {2, 2, 1}},
+    {kind::sphere, kind::sphere, {4, 3, 1}},
+    {kind::parametric_curve, kind::parametric_curve, {1, 1, 3}},
+    {kind::sweep_surface, kind::sweep_surface, {3, 1, 1}},
 };
 
-kind kind_for_dof(const HXL3_geometry& g) {
-  return g.solving_kind() == kind::spline_curve ? kind::parametric_curve : g.solving_kind();
+// Either way round, to be found at once.
+constexpr int kind_count = static_cast<int>(kind::parametric_surface) + 1;
+constexpr auto dof_by_kinds = [] {
+  std::array<std::array<type_dof, kind_count>, kind_count> all{};
+  for (auto& row : all) row.fill({1, 1, 1});
+  for (const pair_dof& pair : special_pairs) {
+    const int first = static_cast<int>(pair.first), second = static_cast<int>(pair.second);
+    all[first][second] = all[second][first] = pair.dof;
+  }
+  return all;
+}();
+
+int kind_for_dof(const HXL3_geometry& g) {
+  const bool is_spline = g.solving_kind() == kind::spline_curve;
+  return static_cast<int>(is_spline ? kind::parametric_curve : g.solving_kind());
 }
 
 }  // namespace
@@ -119,19 +136,16 @@ int HXL3_dimension_n_dof(const HXL3_dimension_data& dimension, const HXL3_geomet
   const std::int32_t type = dimension.type();
   if (dimension.type_class() == HXL3_ANGLE_LIKE) return HXL3_dimension_type::of(type).direction_freedoms;
   if (type == HXL3_EQUAL_PARAMETER) return g1.n_parameters();
-  const auto [first, second] = std::minmax({kind_for_dof(g1), kind_for_dof(g2)});
-  if (second > kind::parametric_surface) return 0;
-
-  for (const pair_dof& pair : special_pairs) {
-    if (pair.first != first || pair.second != second) continue;
-    switch (type) {
-      case HXL3_COINCIDENT: return pair.coincident;
-      case HXL3_CONCENTRIC: return pair.concentric;
-      case HXL3_TANGENT:
-        if (second == kind::circle && dimension.flat_side != HXL3_flat_side::none) return 1;  // in one plane
-        return pair.tangent;
-      default: return 1;
+  const int first = kind_for_dof(g1), second = kind_for_dof(g2);
+  if (first >= kind_count || second >= kind_count) return 0;
+  const type_dof& dof = dof_by_kinds[first][second];
+  switch (type) {
+    case HXL3_COINCIDENT: return dof.coincident;
+    case HXL3_CONCENTRIC: return dof.concentric;
+    case HXL3_TANGENT: {
+      const bool are_in_plane = is_circle(g1) && is_circle(g2) && dimension.flat_side != HXL3_flat_side::none;
+      return are_in_plane ? 1 : dof.tangent;
     }
+    default: return 1;
   }
-  return 1;
 }
