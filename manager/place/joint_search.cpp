@@ -143,13 +143,12 @@ class joint_search : HXL3_other_sides {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
-    if (comes_from_all_around()) return true;
     if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && do_most_fit(linked_) && is_one_wrong_())
       return false;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
     for (const HXL3_d_node* d : linked_.constraints) cost += cost_of(*d);
-    return hop(std::clamp(enough / cost, least, useful_hops()));
+    return hop(std::clamp(enough / cost, least, useful_hops())) || comes_from_all_around();
   }
   bool comes_from_all_around() {
     if (linked_.bodies.size() != 1) return false;
