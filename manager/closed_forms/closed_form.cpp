@@ -67,7 +67,11 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   // What was only led side by side may lean again.
   if (is_led && found == HXL3_placed::there) found = place(body, constraints, false, false);
   const auto is_met = [&](HXL3_d_node* d) {
-    if (HXL3_asks_for_more(*d) && !d->is_met_as_given()) return false;
+    if (!HXL3_asks_for_more(*d)) {
+      d->remember_met_by_ends();
+      return true;
+    }
+    if (!d->is_met_as_given()) return false;
     d->remember_met();
     return true;
   };

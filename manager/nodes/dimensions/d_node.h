@@ -112,6 +112,8 @@ class HXL3_d_node : public HXL3_v_node {
 
   // Who has placed an end by what it asks for needn't have it checked.
   void remember_met() { remember(true); }
+  // The same of one that asks for nothing but how its ends lie.
+  void remember_met_by_ends();
   // In all that it says.
   virtual bool is_met_as_given() const;
 
@@ -180,6 +182,7 @@ class HXL3_d_node : public HXL3_v_node {
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
 
  private:
+  HXL3_implied_directions directions_implied_by_distance() const;
   // The places where it ends on two geometries; `expected` apart, if they can be.
   struct end_places {
     end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,

@@ -200,7 +200,11 @@ HXL3_implied_directions HXL3_d_node::implied_directions() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!have_directions(g1, g2)) return directions::free;
   if (const directions known = directions_together(*this); known != directions::free) return known;
-  if (type_class() != HXL3_DISTANCE_LIKE) return directions::free;
+  return type_class() == HXL3_DISTANCE_LIKE ? directions_implied_by_distance() : directions::free;
+}
+
+HXL3_implied_directions HXL3_d_node::directions_implied_by_distance() const {
+  const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
     return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2);
   if (are(g1, HXL3_axial_kinds | bits(kind::sweep_surface), g2, bits(kind::plane)))

@@ -148,6 +148,12 @@ void HXL3_d_node::remember(bool is_met) const {
   was_met_ = is_met;
 }
 
+void HXL3_d_node::remember_met_by_ends() {
+  if (dimension_data()->n_help_points() > 0) return;
+  last_seen_ = present_situation();
+  was_met_ = true;
+}
+
 // What it implies about directions isn't looked at.
 bool HXL3_d_node::is_value_met() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
