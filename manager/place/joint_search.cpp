@@ -152,8 +152,9 @@ class joint_search : HXL3_other_sides {
   }
   bool comes_from_all_around() {
     if (linked_.bodies.size() != 1) return false;
+    HXL3_trial from_start(linked_);
     go_to_start();
-    return HXL3_place_from_all_around(*linked_.bodies.front(), linked_.constraints);
+    return from_start.keep(HXL3_place_from_all_around(*linked_.bodies.front(), linked_.constraints));
   }
   std::ptrdiff_t count_unmet() const {
     return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));
