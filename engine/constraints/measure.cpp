@@ -55,7 +55,11 @@ nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
   return {a.point, foot(a.point, b)};
 }
 double distance_between(const dimension_end& a, const dimension_end& b) {
-  const auto [on_a, on_b] = closest_points(a, b);
+  const auto place = [](dimension_end end) {
+    if (end.is_bent) end.kind = ZYR_POINT;
+    return end;
+  };
+  const auto [on_a, on_b] = closest_points(place(a), place(b));
   return distance(on_a, on_b);
 }
 
@@ -108,6 +112,7 @@ measurement measure(eng_d& dimension) {
     element->equivaut(other->identify(), parameters.data(), type_here, end.kind, point, direction);
     end.point = read_vector(point);
     end.direction = unit(read_vector(direction));
+    end.is_bent = element->identify() != ZYR_SWEPT_SURFACE;
     if (type_here != asked) type = type_here;
     result.is_contact |= asked == ZYR_TANGENCY;
     result.is_special = true;

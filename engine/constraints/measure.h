@@ -11,6 +11,7 @@ struct dimension_end {
   HXL3_vec_3d point;
   HXL3_vec_3d direction;
   bool stands_for_round = false;  // for a cylinder or sphere
+  bool is_bent = false;           // a curve or surface, which runs that way only there
 };
 
 struct measurement {

@@ -5,11 +5,13 @@
 
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/dependent_shapes.h"
 
-// Where bodies are, and what numbers say, so that trials can begin there again.
+// Where bodies are, where constraints end on them, and what numbers say, so that trials can begin there
+// again.
 class HXL3_kept_places {
  public:
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
@@ -19,16 +21,21 @@ class HXL3_kept_places {
       HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) {
         places_.emplace_back(node.geometry.get(), node.geometry->current_change());
       });
+    for_each_record([this](HXL3_dimension_data& data) {
+      data.for_each_help_point(
+          [this](HXL3_dd_help_point& end) { ends_.emplace_back(&end, end.current_change()); });
+    });
   }
 
   void put_back() const {
     put_numbers_back();
     for (const auto& [geometry, change] : places_) geometry->set_change(change);
-    follow();
+    HXL3_follow_shapes(constraints_);
+    for (const auto& [end, change] : ends_) end->set_change(change);
   }
   void go_as_drawn() const {
     for (const auto& [geometry, change] : places_) geometry->clear_change();
-    follow();
+    begin_again();
   }
   // To where the last step began, with these radii.
   void undo_step() const {
@@ -37,7 +44,7 @@ class HXL3_kept_places {
       geometry->set_undo_change();
       geometry->set_value(change.value);
     }
-    follow();
+    begin_again();
   }
 
  private:
@@ -45,13 +52,20 @@ class HXL3_kept_places {
     for (const auto& [variable, value] : numbers_) variable->set_value(value);
   }
   // What has its shape or its place from these.
-  void follow() const {
+  void begin_again() const {
     HXL3_follow_shapes(constraints_);
+    for_each_record([](HXL3_dimension_data& data) { data.reset_help_points(); });
+  }
+  // Of those that may end on what is curved.
+  template <typename Step>
+  void for_each_record(Step step) const {
+    if (!HXL3_current_graph().seen.has_help_points()) return;
     for (HXL3_d_node* d : constraints_)
-      if (HXL3_dimension_data* data = d->dimension_data()) data->reset_help_points();
+      if (HXL3_dimension_data* data = d->dimension_data()) step(*data);
   }
 
   std::vector<HXL3_d_node*> constraints_;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
+  std::vector<std::pair<HXL3_dd_help_point*, HXL3_stored_place>> ends_;  // of constraints, on what is curved
 };

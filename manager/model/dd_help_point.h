@@ -57,6 +57,8 @@ class HXL3_dd_help_point {
   void move_parameter_to(double t);
   void move_uv_to(double u, double v);
 
+  const HXL3_stored_place& current_change() const { return change_.current(); }
+  void set_change(const HXL3_stored_place& change) { change_.set(change); }
   void reset() { change_.reset(); }
   void set_undo_change();
   void undo() { change_.undo(); }

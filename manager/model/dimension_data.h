@@ -126,6 +126,11 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
 
   // --- Its own help points in the course of an evaluation ---
 
+  template <typename Step>
+  void for_each_help_point(Step step) {
+    for (HXL3_dimension_end& end : ends_)
+      if (end.help_point) step(*end.help_point);
+  }
   void reload_free_help_points();   // to where the application has them
   void reload_fixed_help_points();  // the others
   void reset_help_points();         // back, for a new attempt
@@ -142,12 +147,6 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
  private:
   const HXL3_dimension_end* end_for(const HXL3_geometry& g) const;
   HXL3_dimension_end* end_for(const HXL3_geometry& g);
-  template <typename Step>
-  void for_each_help_point(Step step) {
-    for (HXL3_dimension_end& end : ends_)
-      if (end.help_point) step(*end.help_point);
-  }
-
   void note_parting();  // before they come together
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   bool reload_half_space(HXL3_dimension_end& end);  // the same answer

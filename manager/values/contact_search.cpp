@@ -40,7 +40,7 @@ std::optional<HXL3_vec_3d> way_from_seat(const HXL3_moving_place& cone, const HX
 HXL3_nearest_places between_boundaries(const HXL3_moving_place& first, const HXL3_moving_place& second,
                                        const HXL3_places_on_normal& normal, const std::array<int, 2>& sides) {
   const double out1 = sides[0] * first.radius(), out2 = sides[1] * second.radius();
-  const auto& [at, points, way, ahead] = normal;
+  const auto& [at, points, way, ahead, lean] = normal;
   HXL3_nearest_places there{points[0] + out1 * way, points[1] - out2 * way, way, ahead - out1 - out2, at};
   const HXL3_vec_3d closing = there.apart * way;
   if (const auto back = way_from_seat(first, second, points[0], points[1], points[1] - closing))
@@ -79,8 +79,9 @@ std::optional<HXL3_nearest_places> HXL3_moving_contact::places() {
     if (const HXL3_moving_place& cone = places_[end], &ball = places_[1 - end]; are_cone_and_ball(cone, ball))
       contact_.at[end] = cone.foot_on_cone(ball.centre());
   const std::optional<HXL3_places_on_normal> normal =
-      HXL3_find_common_normal(places_[0], places_[1], contact_.at, true);
+      HXL3_find_common_normal(places_[0], places_[1], contact_.at, true, most_lean_);
   if (!normal) return std::nullopt;
+  most_lean_ = std::min(most_lean_, std::max(normal->lean, 0.1 * HXL3_rounded_lean));
   contact_.at = normal->at;
   return between_boundaries(places_[0], places_[1], *normal, contact_.sides);
 }

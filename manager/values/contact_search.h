@@ -23,6 +23,8 @@ class HXL3_moving_contact {
  private:
   std::array<HXL3_moving_place, 2> places_;
   HXL3_contact contact_;
+  // As it moves on, it leans little more than it did at first: who looks there next has to find it, too.
+  double most_lean_ = HXL3_rounded_lean;
 };
 
 // Where two values touch when one of them is shifted as little as possible. They cut each other nowhere then,

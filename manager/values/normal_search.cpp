@@ -31,8 +31,8 @@ namespace {
 class search : HXL3_shared_normal {
  public:
   search(const HXL3_moving_place& first, const HXL3_moving_place& second,
-         const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along)
-      : HXL3_shared_normal(first, second, from, lie_along) {}
+         const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along, double most_lean)
+      : HXL3_shared_normal(first, second, from, lie_along), most_lean_(most_lean) {}
 
   std::optional<HXL3_places_on_normal> run() {
     constexpr int most_steps = 40;
@@ -78,9 +78,9 @@ class search : HXL3_shared_normal {
     for (int i = 0; i < across_count_; ++i) matrix_[row][first_normal + i] = dot(normal_, across_[i]);
   }
 
-  // What touches an end, or all along a line, leans there as the model was rounded: no step makes that less.
+  // Of what leans as the model was rounded, no step makes that less.
   bool is_met() {
-    constexpr double exact = 1e-13, half_exact = 1e-8;
+    constexpr double exact = 1e-13;
     const double size = std::max({length(now_[0].point), length(now_[1].point), scale_}),
                  last_turn = std::exchange(turn_, 0.0);
     double offset = 0.0;
@@ -89,18 +89,20 @@ class search : HXL3_shared_normal {
       off = std::max(off, std::abs(right_[row]));
     }
     if (offset > 10.0 * exact * size) return false;
-    return turn_ <= 1e-11 || (turn_ <= half_exact && turn_ > HXL3_clearly_less * last_turn);
+    return turn_ <= 1e-11 || (turn_ <= most_lean_ && turn_ > HXL3_clearly_less * last_turn);
   }
 
   // The normal always looks the same way from the same places.
   std::optional<HXL3_places_on_normal> answer() const {
     const double facing = dot(HXL3_normal_across(places_, now_), normal_),
                  sign = (facing == 0.0 ? ahead_ : facing) < 0.0 ? -1.0 : 1.0;
-    HXL3_places_on_normal found{.points = {}, .way = unit(sign * normal_), .ahead = sign * ahead_};
+    HXL3_places_on_normal found{
+        .points = {}, .way = unit(sign * normal_), .ahead = sign * ahead_, .lean = turn_};
     tell(found.at, found.points);
     return found;
   }
 
+  const double most_lean_;
   double ahead_ = 0.0, scale_ = 1.0;
   double turn_ = std::numeric_limits<double>::infinity();  // by which the normal is off
   int size_ = 0;
@@ -112,6 +114,6 @@ class search : HXL3_shared_normal {
 
 std::optional<HXL3_places_on_normal> HXL3_find_common_normal(
     const HXL3_moving_place& first, const HXL3_moving_place& second,
-    const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along) {
-  return search(first, second, from, lie_along).run();
+    const std::array<HXL3_moving_place::parameters, 2>& from, bool lie_along, double most_lean) {
+  return search(first, second, from, lie_along, most_lean).run();
 }

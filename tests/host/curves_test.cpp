@@ -269,16 +269,31 @@ TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
   cad.end_drag();
 }
 
+curve_place wave(double t) { return {{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}}; }
+
 // The line crosses the wave elsewhere, or nearly.
 TEST(curves, are_touched_where_that_was_solved) {
-  const curve_function wave = [](double t) {
-    return curve_place{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
-  };
   for (int i = 0; i < 20; ++i) {
     host cad;
     object *const frame = cad.body(), *const rod = cad.body();
     cad.fix(frame);
     cad.constrain(ZYR_CODE_TANGENCY, cad.line(rod, {0.5 * i, 1, -1}, {1, 0.1 * i - 1, 0.5}),
+                  cad.curve(frame, 0, 10, wave));
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty()) << i;
+  }
+}
+
+// Once the rod touches, it is tried whether the arm could have stayed.
+TEST(curves, are_touched_there_after_others_were_tried) {
+  for (int i = 0; i < 10; ++i) {
+    host cad;
+    object *const frame = cad.body(), *const rod = cad.body(), *const arm = cad.body();
+    cad.fix(frame);
+    cad.coincide(cad.plane(arm, {0, 0, -2}, {0, 0, 1}), cad.plane(frame, {0, 0, -2}, {0, 0, 1}));
+    cad.coincide(cad.point(arm, {9.5, 2, 1}), cad.point(rod, {9.5, 2, 1}));
+    cad.solve();
+    cad.constrain(ZYR_CODE_TANGENCY, cad.line(rod, {9.5, 1, 0.1 * i - 1}, {1, 0.1 * i - 1.5, 0.2}),
                   cad.curve(frame, 0, 10, wave));
     cad.solve();
     EXPECT_TRUE(cad.reported.empty()) << i;
@@ -322,6 +337,18 @@ TEST(surfaces, are_touched_where_they_have_moved) {
 surface_place pipe(double u, double v) {
   const double c = 3 * std::cos(u), s = 3 * std::sin(u);
   return {{c, v, s}, {-s, 0, c}, {0, 1, 0}, {-c, 0, -s}, {}, {}};
+}
+
+// The face goes on far beyond, where the tangent plane runs elsewhere.
+TEST(surfaces, are_measured_where_they_are_touched) {
+  host cad;
+  object *const stand = cad.body(), *const board = cad.body();
+  object* const face = cad.plane(board, {3, 0, 500}, {1, 0, 0});
+  constraint* const touches = cad.constrain(ZYR_CODE_TANGENCY, face, cad.surface(stand, 0, pi, -4, 4, pipe));
+  double u = 1e-7, v = 1, value, measured;
+  int direction, side, converted;
+  touches->dimension->setpoon(touches->second->element.get(), &u, &v);
+  EXPECT_EQ(touches->dimension->isnotchecked(value, measured, direction, side, converted), 0);
 }
 
 TEST(surfaces, may_be_touched_by_a_roller_at_their_edge) {

@@ -8,6 +8,7 @@
 #include "support/current_system.h"
 #include "support/formula_geometry.h"
 #include "support/random_values.h"
+#include "values/contact_search.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
 #include "values/normal_search.h"
@@ -204,6 +205,22 @@ TEST_F(places_around, finds_the_normal_at_the_end_of_a_curve) {
   const auto found = HXL3_find_common_normal(on_rail, on_plane, {{{5.9, 0.0}, {}}});
   ASSERT_TRUE(found);
   EXPECT_EQ(found->at[0][0], 6.0);
+}
+
+// A plane that is led leans less there than a rounding error may: who looks anew still finds that it touches.
+TEST_F(places_around, follows_a_normal_at_the_end_of_a_curve_as_far_as_others_can_find_it) {
+  constexpr double lean = -5e-9;
+  formula_curve curve = helix();
+  const HXL3_geo_3d rail = HXL3_new_geo_3d(curve);
+  const HXL3_dir_3d normal = unit(curve.source_curve(6.0, HXL3_DS_UPPER).second);
+  const auto tilt = HXL3_transform_3d::rotation_about({1, 2, 3}, {0, 0, 1}, lean, 1.0);
+  const HXL3_contact near_end{.at = {{{5.9, 0.0}, {}}}};
+  HXL3_moving_contact led(rail, HXL3_pla_3d({1, 2, 3}, normal), near_end);
+  ASSERT_TRUE(led.places());
+  led.move(1, tilt, 0.0);
+  EXPECT_FALSE(led.places());
+  EXPECT_TRUE(HXL3_moving_contact(rail, HXL3_pla_3d({1, 2, 3}, unit(tilt.apply_to_vector(normal))), near_end)
+                  .places());
 }
 
 }  // namespace
