@@ -35,7 +35,7 @@ namespace {
 // How long it takes, against that of two points. Where it ends on curves and surfaces, it looks for the
 // nearest places of all.
 std::size_t cost_of(const HXL3_d_node& d) {
-  constexpr int for_parameters = 100;
+  constexpr int for_parameters = 50;
   const int count = d.g_node_1()->geometry->n_parameters() + d.g_node_2()->geometry->n_parameters();
   return 1 + for_parameters * count * count;
 }
