@@ -19,6 +19,7 @@
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
+#include "values/nearest_places.h"
 #include "values/ray_3d.h"
 
 namespace {
@@ -107,6 +108,31 @@ bool cross_far_off(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double s
   if (lean <= rounding) return false;
   const double aside = std::abs(dot(second.point - first.point, cross(first.direction, across))) / lean;
   return aside > size * std::max(HXL3_hardly_any, far * lean);
+}
+
+// Along which two touch once they have moved so: their axes, or the ruling of a sweep that is next to the
+// other one's, and that first. None for others.
+using straight_lines = std::optional<std::array<HXL3_ray_3d, 2>>;
+straight_lines find_straight_lines(const HXL3_d_node& d, const std::array<HXL3_transform_3d, 2>& motions) {
+  const auto& ends = d.ends();
+  const auto is_sweep = [&ends](int end) { return ends[end]->type == HXL3_g_node_type::sweep_surface; };
+  const auto is_axis = [&ends](int end) { return ends[end]->has_type(HXL3_axial_kinds); };
+  const int first = is_sweep(1) ? 1 : 0, second = 1 - first;
+  if (!is_axis(second) || !(is_axis(first) || is_sweep(first))) return std::nullopt;
+  std::array<HXL3_ray_3d, 2> lines;
+  for (const int end : {first, second}) {
+    const HXL3_ray_3d before(*ends[end]->geometry);
+    lines[end == second] = {motions[end].apply_to_point(before.point),
+                            unit(motions[end].apply_to_vector(before.direction))};
+  }
+  if (is_sweep(first)) {
+    HXL3_moving_pair pair(HXL3_new_geo_3d(*ends[first]->geometry),
+                          HXL3_new_geo_3d(*ends[second]->geometry, true));
+    pair.move(0, motions[first], 0.0);
+    pair.move(1, motions[second], 0.0);
+    lines[0].point = pair.nearest_places().first;
+  }
+  return lines;
 }
 
 }  // namespace
@@ -264,24 +290,24 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
 // From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as
 // soon as one leant, its distance would be another one.
 bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_stuck) {
-  const auto axis_of = [&system](HXL3_g_node& end) {
-    HXL3_g_node* body = HXL3_free_body_of(end);
-    const HXL3_ray_3d before(*end.geometry);
-    if (!body) return before;
-    const HXL3_transform_3d motion = body_of(system, *body).place().motion();
-    return HXL3_ray_3d(motion.apply_to_point(before.point), unit(motion.apply_to_vector(before.direction)));
+  const auto motion_of = [&system](HXL3_g_node* end) {
+    HXL3_g_node* body = HXL3_free_body_of(*end);
+    return body ? body_of(system, *body).place().motion() : HXL3_transform_3d();
+  };
+  const auto cross_far = [this](const std::array<HXL3_ray_3d, 2>& lines) {
+    return cross_far_off(lines[0], lines[1], size_);
   };
   const std::size_t count = side_by_side_.size();
   for (HXL3_d_node* d : felt_) {
-    HXL3_g_node &end1 = *d->g_node_1(), &end2 = *d->g_node_2();
-    const bool joins_axes = (d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE)) &&
-                            end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds);
-    if (!joins_axes || std::ranges::count(side_by_side_, d) > 0) continue;
-    const HXL3_ray_3d axis1(*end1.geometry), axis2(*end2.geometry);
-    const bool are_parallel = parallel(axis1.direction, axis2.direction);
-    if (is_stuck ? are_parallel
-                 : cross_far_off(axis_of(end1), axis_of(end2), size_) &&
-                       (are_parallel || !cross_far_off(axis1, axis2, size_)))
+    const bool may_touch = d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE);
+    if (!may_touch || std::ranges::count(side_by_side_, d) > 0) continue;
+    const straight_lines before = find_straight_lines(*d, {});
+    if (!before) continue;
+    const bool are_parallel = parallel((*before)[0].direction, (*before)[1].direction);
+    if (is_stuck
+            ? are_parallel
+            : cross_far(*find_straight_lines(*d, {motion_of(d->g_node_1()), motion_of(d->g_node_2())})) &&
+                  (are_parallel || !cross_far(*before)))
       side_by_side_.push_back(d);
   }
   return side_by_side_.size() > count;

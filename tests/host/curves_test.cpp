@@ -367,6 +367,31 @@ TEST(surfaces, may_be_touched_by_a_roller_at_their_edge) {
   }
 }
 
+// A beam that runs along a roof ever more closely would only touch it far outside of the model.
+TEST(surfaces, stay_next_to_a_roller_that_is_led_along_them) {
+  const curve_function arch = [](double t) {
+    return curve_place{{t, 0, -0.2 * t * t}, {1, 0, -0.4 * t}, {0, 0, -0.4}};
+  };
+  for (const double side : {1, -1}) {
+    host cad;
+    object *const house = cad.body(), *const beam = cad.body();
+    cad.fix(house);
+    object* const roof = cad.sweep(house, -4, 4, arch, -5, 5, {0, 1, 0});
+    object* const roller = cad.cylinder(beam, {0, 0, 0.5}, {0.35, 1, 0}, 0.5);
+    cad.constrain(ZYR_CODE_TANGENCY, roller, roof);
+    cad.coincide(cad.point(beam, {2, 1, -0.8}), roof);
+    cad.solve();
+    const auto apart = [&](double u, double v) {
+      return length(cross(arch(u).point + vec{0, v, 0} - roller->at, roller->along));
+    };
+    for (int i = 0; i < 12; ++i) {
+      cad.drag({beam}, motion::translation({0.15, 0.26 * side, 0}));
+      EXPECT_NEAR(least(apart, -4, 4, -60, 60), 0.5, 0.05) << side << " " << i;
+    }
+    cad.end_drag();
+  }
+}
+
 // Nothing tells there where along it they touch.
 TEST(surfaces, may_be_touched_all_along_a_line) {
   for (int i = 0; i < 30; ++i) {
