@@ -90,9 +90,10 @@ void extracone::forget_source() {
   given_ = {};
 }
 
-void take_copies_along(eng_cn* cone, double (*matrix)[4]) {
+void take_copies_along(eng_cn* cone, eng_n& moved, double (*matrix)[4]) {
   const auto [first, last] = copies.equal_range(cone);
-  for (auto each = first; each != last; ++each) each->second->move(matrix);
+  for (auto each = first; each != last; ++each)
+    if (moved.est_un_ancetre_de(each->second) == 0) each->second->move(matrix);
 }
 
 int extracone::de_type_extra_cone() { return 1; }

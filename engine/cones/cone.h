@@ -69,8 +69,9 @@ class extracone : public eng_cn {
   std::array<eng_n*, 3> given_{};
 };
 
-// The host has moved the cone, and knows nothing of its copies.
-void take_copies_along(eng_cn* cone, double (*matrix)[4]);
+// The host has moved the cone, or what it belongs to, and knows nothing of its copies. Those that lie in
+// there have moved with it.
+void take_copies_along(eng_cn* cone, eng_n& moved, double (*matrix)[4]);
 
 // Turns a constraint on a composite into up to three pairs of elements, with the host code for each; answers
 // how many.

@@ -76,6 +76,7 @@ int last_change(eng_c* constraint) {
 
 eng_c::eng_c(void* app, int host_code) : eng_e(app), as_constraint(new_data(app, host_code)) {
   note_change(this);
+  as_constraint->made_at = as_constraint->last_change;
 }
 eng_c::~eng_c() {
   host::free_constraint(getAPP());

@@ -19,6 +19,7 @@ struct eng_c::constraint_data {
   eng_n* fixed = nullptr;      // by a fix constraint
   bool has_specified = false;  // that alone has made it stay
   int last_change = 0;         // of what is asked for: the greatest came last
+  int made_at = 0;             // the first one
 
   // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
   // it is active only during its step.

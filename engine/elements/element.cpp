@@ -410,7 +410,7 @@ void eng_n::maj_and_apply(double (*matrix)[4]) {
 void eng_n::move_opt(double (*matrix)[4]) {
   move(matrix);
   for (eng_n* part : with_all_below(this)) {
-    if (part->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(part), matrix);
+    if (part->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(part), *this, matrix);
     for (eng_c* each : part->as_element->constraints) {
       eng_s* const package = each->inpaq();
       if (package != nullptr && package->est_un_ancetre_de(this) != 0) note_moved_otherwise(package);

@@ -147,13 +147,15 @@ std::vector<eng_d*> find_open_contacts(eng_s* package, const std::vector<eng_c*>
   return found;
 }
 
-// Another value may let them touch as they were drawn.
+// Another value may let them touch as they were drawn. What has been added since leaves no more room.
 void touch_as_drawn_again(eng_s* package) {
   for (eng_d* each : dimensions_of(package)) {
     if (!each->as_dimension->is_turned_around) continue;
+    const auto was_changed = [chosen_at = each->as_dimension->chosen_at](eng_c* other) {
+      return last_change(other) > chosen_at && other->as_constraint->made_at <= chosen_at;
+    };
     std::vector<eng_c*> changed;
-    std::ranges::copy_if(constraints_of(package), std::back_inserter(changed),
-                         [each](eng_c* other) { return last_change(other) > each->as_dimension->chosen_at; });
+    std::ranges::copy_if(constraints_of(package), std::back_inserter(changed), was_changed);
     if (!contains(find_open_contacts(package, changed), each)) continue;
     turn_around({each});
     each->as_dimension->chosen_at = 0;  // nor has it to stay so

@@ -137,6 +137,23 @@ TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
   }
 }
 
+TEST(composites, go_on_touching_as_they_do_when_more_is_asked) {
+  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  host cad;
+  object *const ground = cad.body(), *const ring = cad.body();
+  cad.fix(ground);
+  object* const around = cad.cylinder(ring, {3, 0, 0}, z, 4);
+  cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
+  cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
+  constraint* const height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), 24);
+  EXPECT_TRUE(cad.solve());
+  const vec outside = around->at;
+  height->dimension.reset();
+  cad.distance(cad.plane(ground, {}, z), cad.plane(ring, {}, z), 1);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(length(around->at - outside), 1, 1e-6);
+}
+
 TEST(composites, are_the_same_where_they_are_as_large) {
   host cad;
   const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
@@ -206,6 +223,21 @@ TEST(cones, are_touched_as_asked) {
     ground->move(motion::translation({3, 4, 0}));
     EXPECT_TRUE(cad.solve()) << what;
   }
+}
+
+TEST(cones, are_moved_once_with_their_unit) {
+  constexpr vec x{1, 0, 0}, z{0, 0, 1};
+  host cad;
+  object *const unit = cad.body(), *const cup = cad.body(unit), *const lid = cad.body(unit);
+  object* const above = cad.cone(lid, {}, z, pi / 6);
+  cad.join(ZYR_COINCIDENCE, cad.cone(cup, {}, z, pi / 6), above);
+  EXPECT_TRUE(cad.solve());
+  double aside[4][4] = {{1, 0, 0, 3}, {0, 1, 0, 4}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+  unit->element->move_opt(aside);
+  unit->move(motion::translation({3, 4, 0}));
+  cad.parallel(cad.plane(cup, {}, x), cad.plane(lid, {}, {0.8, 0.6, 0}));
+  EXPECT_TRUE(cad.solve());
+  EXPECT_LT(length(above->at - vec{3, 4, 0}), 1e-9);
 }
 
 TEST(cones, are_touched_where_a_drag_has_led) {
