@@ -184,17 +184,19 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_change
 
 namespace {
 
-// What the application has moved across known geometry belongs there now. Others go along with it, unless all
-// holds as it was put there.
-void read_sides_anew(HXL3_basic_g_node& node) {
+// What the application has moved across others that stand belongs there now. Who hangs on it goes along with
+// it, unless all holds as it was put there.
+void read_sides_anew(HXL3_basic_g_node& node, const HXL3_outward_order& order) {
   HXL3_g_node* g = node.as_any_g_node();
-  if (!g || !g->is_put_there || !HXL3_free_body_of(*g)) return;
+  const HXL3_g_node* const body = g && g->is_put_there ? HXL3_free_body_of(*g) : nullptr;
+  if (!body) return;
+  const std::span<HXL3_d_node* const> own = order.held_by(*body);
   for (const HXL3_h_node& half : g->h_nodes) {
     HXL3_d_node& d = half.d_node();
     HXL3_kept_sides before;
     before.keep(d);
     HXL3_read_sides(d);
-    if (HXL3_free_bodies_at(d).size() > 1 && !d.is_met_as_given()) before.restore();
+    if (std::ranges::count(own, &d) == 0 && !d.is_met_as_given()) before.restore();
   }
 }
 
@@ -205,7 +207,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
   const std::vector<HXL3_g_node*> led = system_.chirality.go_to_chosen(prepare, changes.are_none());
   HXL3_changes all = changes;
   for (HXL3_g_node* node : led) all.note(static_cast<HXL3_basic_g_node&>(*node));
-  for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node);
+  for (HXL3_basic_g_node* node : changes.geometry()) read_sides_anew(*node, outward_order_);
   for (HXL3_v_node* v : changes.constraints())  // the application may ask for the other side
     if (HXL3_d_node* d = v->as_d_node();
         d && (d->half_space_of(*d->g_node_1()) || d->half_space_of(*d->g_node_2())))

@@ -142,7 +142,7 @@ class least_motion {
       let_go(kind::turn, of_others);
       HXL3_turn_first(system_, normal_, nearly);
       if (const double gone = way_gone();
-          error_of_directions(system_) < leans && gone < HXL3_clearly_less * nearest) {
+          error_of_directions(system_) < leans && gone <= farthest_ && gone < HXL3_clearly_less * nearest) {
         nearest = gone;
         system_.save(turned);
       }

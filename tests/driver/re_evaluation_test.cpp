@@ -348,6 +348,40 @@ TEST(re_evaluation, lets_a_part_pass_again_from_where_an_undo_or_a_hand_has_put_
   }
 }
 
+// A lamp hangs on a panel that could still move itself.
+TEST(re_evaluation, leaves_a_part_on_the_side_to_which_a_hand_has_put_it) {
+  application app;
+  geometry *panel = app.plane(10 * z, z), *lamp = app.point(12 * z);
+  app.distance(panel, app.fixed(app.plane({}, z)), 10);
+  app.distance(panel, lamp, 2);
+  app.evaluate();
+  lamp->at = 7 * z;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(panel->at - 10 * z), 1e-9);
+  EXPECT_LT(length(lamp->at - 8 * z), 1e-9);
+}
+
+// Alone, the plate could only turn over to reach the angle: its rail looks almost along that axis.
+TEST(re_evaluation, turns_two_a_little_rather_than_one_round) {
+  application app;
+  const double leaning = std::numbers::pi / 2 + 0.03;
+  const vec up = std::cos(leaning) * x + std::sin(leaning) * z, across = unit(cross(y, up) + 0.01 * y);
+  geometry *face = app.plane({}, up), *side = app.plane({}, across), *rail = app.line(-9 * across, up),
+           *pivot = app.point({5, 6, -9});
+  app.set({face, side});
+  app.set({rail, pivot});
+  app.coincident(pivot, app.fixed(app.point({5, 6, -9})));
+  app.distance(rail, side, 9);
+  dimension* angle = app.angle(app.fixed(app.plane({}, x)), face, leaning);
+  app.evaluate();
+  angle->value = std::numbers::pi / 2;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(dot(face->along, up), 0.99);
+  EXPECT_GT(dot(side->along, across), 0.99);
+}
+
 // Two rods of other lengths join the same joints. The one on which fewer others hang is to blame, or the
 // last.
 TEST(re_evaluation, blames_a_known_contradiction_on_who_hangs_there_now) {
