@@ -185,16 +185,19 @@ struct outcomes {
   outcome ours, of_ceres;
 };
 
-outcomes solve_beside_ceres(drawing& model, double disturbance) {
-  model.disturb(disturbance);
+outcomes solve_beside_ceres(application& app, const std::vector<in_memory::dimension*>& asked) {
   ceres_model equations;
-  for (const in_memory::dimension* each : model.distances) equations.add(*each);
-  model.app.system();
+  for (const in_memory::dimension* each : asked) equations.add(*each);
+  app.system();
   outcomes both;
-  both.ours = time([&] { return model.app.evaluate(), true; });
-  both.ours.is_solved = static_cast<bool>(model.app.satisfied());
+  both.ours = time([&] { return app.evaluate(), true; });
+  both.ours.is_solved = static_cast<bool>(app.satisfied());
   both.of_ceres = time([&] { return equations.solve(); });
   return both;
+}
+outcomes solve_beside_ceres(drawing& model, double disturbance) {
+  model.disturb(disturbance);
+  return solve_beside_ceres(model.app, model.distances);
 }
 
 void one_model(benchmark::State& state, void (*draw)(drawing&, int), double disturbance) {
@@ -244,17 +247,16 @@ void mixed(benchmark::State& state, bool has_only_bodies) {
   constexpr int changes = 10;
   double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_first_change = 0.0, seconds_of_changes = 0.0;
   int solved = 0, solved_by_ceres = 0;
+  mixed_model first(100, has_only_bodies, 0);
+  solve_beside_ceres(first.app, first.asked);  // which loads what either needs of the program
   for (auto _ : state)
     for (int i = 1; i <= n_models; ++i) {
       mixed_model model(n, has_only_bodies, i);
-      ceres_model equations;
-      for (const in_memory::dimension* each : model.asked) equations.add(*each);
-      model.app.system();
-      seconds += time([&] { return model.app.evaluate(), true; }).seconds;
+      const outcomes both = solve_beside_ceres(model.app, model.asked);
+      seconds += both.ours.seconds;
       solved += model.is_solved();
-      const outcome of_ceres = time([&] { return equations.solve(); });
-      seconds_of_ceres += of_ceres.seconds;
-      solved_by_ceres += of_ceres.is_solved;
+      seconds_of_ceres += both.of_ceres.seconds;
+      solved_by_ceres += both.of_ceres.is_solved;
       if (!model.last_distance) continue;
       for (int change = 0; change <= changes; ++change) {
         model.last_distance->value += 0.01;
