@@ -43,6 +43,7 @@ void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_c
 }
 
 void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
+  if (d.joins_points()) return add_closed_form_row(system, d);  // as most do: nothing below is about them
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   const int parameter_count1 = HXL3_place_parameter_count(d, end1);
   const int parameter_count2 = HXL3_place_parameter_count(d, end2);
