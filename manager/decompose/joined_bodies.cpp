@@ -118,6 +118,7 @@ void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
   constraints.reserve(edges.size());
   for (const edge& each : edges) constraints.push_back(each.constraint);
   const HXL3_implied repeated = HXL3_current_preproc().find_repeated(constraints);
+  if (repeated.empty()) return;
   // Around a free mirror further pairs count: else it would move rather than one of the two bodies.
   std::erase_if(edges, [&](const edge& each) {
     const bool is_left_out = each.third == none && repeated.contains(each.constraint);

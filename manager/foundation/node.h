@@ -102,24 +102,23 @@ class HXL3_node_iterator {
  public:
   HXL3_node_iterator() = default;
   explicit HXL3_node_iterator(const HXL3_node_list& nodes) : list(&nodes), current(nodes.first()) {
-    fetch_next();
+    if (current) fetch(current->next());
   }
 
   Node& operator*() const { return static_cast<Node&>(*current); }
   Node* operator->() const { return static_cast<Node*>(current); }
   HXL3_node_iterator& operator++() {
-    current = current->next() == list->first() ? nullptr : current->next();
-    fetch_next();
+    HXL3_node* const next = current->next();
+    fetch(next->next());
+    current = next == list->first() ? nullptr : next;
     return *this;
   }
   bool operator==(std::default_sentinel_t) const { return !current; }
 
  private:
-  void fetch_next() const {
-    if (!current) return;
+  static void fetch(const HXL3_node* node) {
     constexpr int cache_line = 64, lines = 3;  // that hold what most walks ask for
-    const char* next = reinterpret_cast<const char*>(current->next());
-    for (int i = 0; i < lines; ++i) __builtin_prefetch(next + i * cache_line);
+    for (int i = 0; i < lines; ++i) __builtin_prefetch(reinterpret_cast<const char*>(node) + i * cache_line);
   }
 
   const HXL3_node_list* list = nullptr;

@@ -1,7 +1,6 @@
 #include "foundation/transform_3d.h"
 
 #include <cmath>
-#include <cstring>
 
 #include "foundation/globals.h"
 
@@ -109,12 +108,13 @@ HXL3_transform_3d HXL3_transform_3d::from_4x4(const double (*rows)[4]) {
 }
 
 void HXL3_transform_3d::to_4x4(double (*rows)[4]) const {
-  const auto& [x, y, z] = rotation.row;
-  const double matrix[4][4] = {{x.x, x.y, x.z, translation.x},
-                               {y.x, y.y, y.z, translation.y},
-                               {z.x, z.y, z.z, translation.z},
-                               {0, 0, 0, 1}};
-  std::memcpy(rows, matrix, sizeof matrix);
+  const auto write = [](double* row, const HXL3_vec_3d& v, double last) {
+    row[0] = v.x, row[1] = v.y, row[2] = v.z, row[3] = last;
+  };
+  write(rows[0], rotation.row[0], translation.x);
+  write(rows[1], rotation.row[1], translation.y);
+  write(rows[2], rotation.row[2], translation.z);
+  write(rows[3], {}, 1.0);
 }
 
 HXL3_transform_3d HXL3_transform_3d::inverse() const {

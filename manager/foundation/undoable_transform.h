@@ -25,7 +25,9 @@ class HXL3_undoable_transform {
   virtual ~HXL3_undoable_transform() = default;
 
   void set_transform(const HXL3_transform_3d& motion) { change_.set({motion, current_value()}); }
-  void apply_current(const HXL3_transform_3d& motion) { set_transform(motion * current_transform()); }
+  void apply_current(const HXL3_transform_3d& motion) {
+    set_transform(has_changed() ? motion * current_transform() : motion);
+  }
   void set_value(double value) { change_.set({current_transform(), value}); }
   void set_change(const HXL3_geometry_change& change) { change_.set(change); }
   void add_to_value(double growth) { set_value(current_value() + growth); }

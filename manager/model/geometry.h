@@ -167,7 +167,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
  private:
   void set_kind(HXL3_g_node_type kind);
   void move_data(const HXL3_transform_3d& motion);
-  bool is(auto... kinds) const { return ((solving_kind_ == kinds) || ...); }
+  bool is(auto... kinds) const { return ((HXL3_kind_bit(kinds) | ...) & HXL3_kind_bit(solving_kind_)) != 0; }
 
   // What is read most often stands together.
   HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;

@@ -19,6 +19,8 @@ using kind = HXL3_g_node_type;
 constexpr std::uint32_t bits(std::same_as<kind> auto... kinds) { return (HXL3_kind_bit(kinds) | ...); }
 
 constexpr std::uint32_t has_radius = bits(kind::circle, kind::cylinder, kind::sphere);
+constexpr std::uint32_t has_direction =
+    bits(kind::line, kind::circle, kind::plane, kind::cylinder, kind::sweep_surface);
 
 // Whether the two are of these kinds, in either order.
 bool are(const HXL3_g_node& a, std::uint32_t kinds1, const HXL3_g_node& b, std::uint32_t kinds2) {
@@ -37,7 +39,7 @@ bool fit_without_radius(const HXL3_g_node& a, const HXL3_g_node& b) {
 }
 
 bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return a.geometry->has_direction() && b.geometry->has_direction();
+  return a.has_type(has_direction) && b.has_type(has_direction);
 }
 
 }  // namespace
@@ -137,7 +139,7 @@ directions directions_together(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
   const bool lies_together = d.is_coincident();
   if (!lies_together && !d.is_concentric()) return directions::free;
-  if (g1.geometry->is_plane() == g2.geometry->is_plane()) return directions::parallel;
+  if (g1.has_type(bits(kind::plane)) == g2.has_type(bits(kind::plane))) return directions::parallel;
   const bool has_circle = g1.has_type(bits(kind::circle)) || g2.has_type(bits(kind::circle));
   return lies_together && has_circle ? directions::parallel : directions::perpendicular;
 }
@@ -186,7 +188,7 @@ bool belong_side_by_side(const HXL3_d_node& d) {
 bool HXL3_d_node::fixes_direction() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   const auto is_directed = [](const HXL3_g_node& g) {
-    return g.geometry->has_direction() || HXL3_has_evaluated_axis(*g.geometry);
+    return g.has_type(has_direction) || HXL3_has_evaluated_axis(*g.geometry);
   };
   if (!is_directed(g1) || !is_directed(g2)) return false;
   if (is_dimension(HXL3_PARALLEL) || joins_evaluated_axes()) return true;
