@@ -102,6 +102,7 @@ bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints
 }
 
 bool HXL3_asks_for_more(const HXL3_d_node& d) {
+  if (d.joins_points() && d.type_class() == HXL3_DISTANCE_LIKE) return d.variable_link;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const auto has_no_direction = [](const HXL3_geometry& g) {
     if (!g.has_direction()) return false;

@@ -4,7 +4,6 @@
 #include <numbers>
 #include <utility>
 
-#include "foundation/dense_kernels.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
@@ -176,34 +175,29 @@ void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) 
 
 void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
   rows_.push_back(&row);
-  const std::span<const int> columns = row.columns();
+  const std::span columns(std::pmr::polymorphic_allocator<int>(&columns_).allocate(row_columns_.size()),
+                          row_columns_.size());
+  std::ranges::copy(row_columns_, columns.begin());
+  row_columns_.clear();
   for (int i = 0; i < row.equation_count(); ++i)
     equations_.push_back({&row, i, row.is_angle(i), 0.0, columns, {}});
   if (!row.is_minimised()) held_count_ = equations_.size();
 }
 
 // Whoever walks over them, step by step, finds all side by side.
-void HXL3_equation_system::lay_out_equations() {
-  std::size_t count = 0, row_count = 0;
-  for (const equation& each : equations_) {
-    count += each.columns.size();
-    if (each.index == 0) row_count += each.columns.size();
-  }
+void HXL3_equation_system::lay_out_derivatives() {
+  std::size_t count = 0;
+  for (const equation& each : equations_) count += each.columns.size();
   derivatives_.resize(count);
-  columns_.resize(row_count);
   double* next = derivatives_.data();
-  int* next_column = columns_.data();
   for (equation& each : equations_) {
-    const std::span<const int> columns = each.row->columns();
-    if (each.index == 0) next_column = std::ranges::copy(columns, next_column).out;
-    each.columns = {next_column - columns.size(), columns.size()};
-    each.derivatives = {next, columns.size()};
-    next += columns.size();
+    each.derivatives = {next, each.columns.size()};
+    next += each.columns.size();
   }
 }
 
 bool HXL3_equation_system::evaluate() {
-  if (!equations_.empty() && !equations_.back().derivatives.data()) lay_out_equations();
+  if (!equations_.empty() && !equations_.back().derivatives.data()) lay_out_derivatives();
   bring_followers();
   if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
   for (std::size_t i = 0; i < accepted_.size(); ++i) equations_[i].residual -= accepted_[i];
@@ -222,7 +216,8 @@ void HXL3_equation_system::divide_shape_columns() {
   std::vector<std::size_t> first_equations;
   for (std::size_t row = 0, first = 0; row < rows_.size(); first += rows_[row++]->equation_count()) {
     first_equations.push_back(first);
-    for (const int column : rows_[row]->columns())
+    if (rows_[row]->equation_count() == 0) continue;
+    for (const int column : equations_[first].columns)
       if (felt_by[column].empty() || felt_by[column].back() != row) felt_by[column].push_back(row);
   }
   std::vector<std::vector<char>> is_felt(rows_.size());  // each step, by each row
@@ -288,33 +283,37 @@ bool HXL3_equation_system::evaluate_with_shapes() {
 }
 
 bool HXL3_equation_system::evaluate_rows() {
-  std::ranges::fill(derivatives_, 0.0);
   equation* next = equations_.data();
   for (const HXL3_matrix_row* row : rows_) {
     if (!evaluate_row(*row, next, false)) return false;
     next += row->equation_count();
   }
-  const int count = static_cast<int>(derivatives_.size());
-  return std::isfinite(HXL3_dot(derivatives_.data(), derivatives_.data(), count));
+  return true;
 }
 
 bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   const std::span<equation> equations(first, row.equation_count());
-  if (is_beside) unread_.resize(std::max(unread_.size(), row.columns().size()));
   for (std::size_t k = 0; k < equations.size(); ++k) {
+    const std::span<double> derivatives = equations[k].derivatives;
+    if (is_beside)
+      unread_.resize(std::max(unread_.size(), derivatives.size()));
+    else
+      std::ranges::fill(derivatives, 0.0);
     stated[k].residual = 0.0;
-    stated[k].derivatives_ = is_beside ? unread_.data() : equations[k].derivatives.data();
+    stated[k].derivatives_ = is_beside ? unread_.data() : derivatives.data();
   }
   if (!(is_beside ? row.evaluate_beside(stated.data()) : row.evaluate(stated.data()))) return false;
   for (std::size_t k = 0; k < equations.size(); ++k) {
+    const std::span<double> derivatives = is_beside ? std::span<double>() : equations[k].derivatives;
     equations[k].residual = stated[k].residual;
     if (equations[k].is_angle) {
       equations[k].residual *= length_per_radian_;
-      if (!is_beside)
-        for (double& derivative : equations[k].derivatives) derivative *= length_per_radian_;
+      for (double& derivative : derivatives) derivative *= length_per_radian_;
     }
-    if (!std::isfinite(equations[k].residual)) return false;
+    double sum = equations[k].residual;  // finite as long as each is
+    for (const double derivative : derivatives) sum += derivative;
+    if (!std::isfinite(sum)) return false;
   }
   return true;
 }

@@ -133,6 +133,7 @@ class HXL3_equation_system {
   void commit() const;  // moves the nodes to where the iteration has taken them
 
  private:
+  friend class HXL3_matrix_row;
   using help_place = HXL3_group_places::help_place;
 
   template <typename Step>
@@ -150,7 +151,7 @@ class HXL3_equation_system {
   bool evaluate_with_shapes();
   void enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number);
   void enter_row(HXL3_matrix_row& row);
-  void lay_out_equations();
+  void lay_out_derivatives();
   static std::pmr::memory_resource* kept_memory();
 
   alignas(std::max_align_t) std::array<std::byte, 32768> first_piece_;  // a small group needs no more
@@ -186,8 +187,9 @@ class HXL3_equation_system {
   HXL3_group_places before_shapes_;
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
-  std::pmr::vector<int> columns_{&memory_};         // of all rows, one after the other
-  std::pmr::vector<double> derivatives_{&memory_};  // of all equations, the same
+  std::pmr::vector<int> row_columns_{&memory_};  // of the row that is being made, one for each derivative
+  std::pmr::monotonic_buffer_resource columns_{&memory_};  // of all rows, one after the other
+  std::pmr::vector<double> derivatives_{&memory_};         // of all equations, the same
   std::size_t held_count_ = 0;
   std::vector<double> accepted_;  // errors, of each equation that has to vanish
 };

@@ -143,9 +143,25 @@ class HXL3_outward_order::search {
              return each.bodies.size() + HXL3_few >= count;
            });
   }
+  // In the order of the model, as they mostly lie in memory: thousands are looked through sooner so than in
+  // that of the steps.
+  HXL3_linked_bodies linked_in(std::span<const step> part) const {
+    std::vector<char> are_among(model_.count());
+    for (const step& each : part) are_among[each.body->tag] = true;
+    HXL3_linked_bodies linked;
+    linked.bodies.reserve(part.size());
+    for (int body = 0; body < model_.count(); ++body) {
+      if (!are_among[body]) continue;
+      linked.bodies.push_back(model_.bodies[body]);
+      const auto has_it = [&](int other) { return other != none && other < body && are_among[other]; };
+      for (const joint& each : model_.joints_of(body))
+        if (!has_it(each.other) && !has_it(each.third)) linked.constraints.push_back(each.constraint);
+    }
+    return linked;
+  }
   // A few rigid clusters in which one body comes after the other take the least.
   bool place_great_group(std::span<const step> part) const {
-    const HXL3_linked_bodies linked = order_.linked_in(part);
+    const HXL3_linked_bodies linked = linked_in(part);
     if (linked.hold()) return true;
     std::vector<int> numbers;
     for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);

@@ -6,9 +6,7 @@
 #include "numeric/rows/asked_distance.h"
 
 HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count)
-    : system_(system), constraint_(constraint), equation_count_(equation_count), columns_(system.memory()) {
-  columns_.reserve(12);  // those of two bodies
-}
+    : system_(system), constraint_(constraint), equation_count_(equation_count) {}
 
 HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
     : HXL3_matrix_row(system, &constraint, equation_count) {}
@@ -20,9 +18,10 @@ HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, int equation_coun
 
 HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> bent_near) {
   const HXL3_subdiagram_geometry_entry& entry = system_.entry(g_node);
-  const HXL3_row_end result(entry, static_cast<int>(columns_.size()));
-  for (const HXL3_body::freedom& f : entry.carrier->body) columns_.push_back(f.column);
-  for (const int column : system_.shapes().columns_of(g_node, bent_near)) columns_.push_back(column);
+  std::pmr::vector<int>& columns = system_.row_columns_;
+  const HXL3_row_end result(entry, static_cast<int>(columns.size()));
+  for (const HXL3_body::freedom& f : entry.carrier->body) columns.push_back(f.column);
+  for (const int column : system_.shapes().columns_of(g_node, bent_near)) columns.push_back(column);
   return result;
 }
 
@@ -32,8 +31,8 @@ HXL3_row_end HXL3_matrix_row::end_at_place(const HXL3_d_node& d, HXL3_g_node& g_
 
 HXL3_row_number HXL3_matrix_row::use(const HXL3_solved_number& number) {
   if (number.column < 0) return HXL3_row_number(number, -1);
-  columns_.push_back(number.column);
-  return HXL3_row_number(number, static_cast<int>(columns_.size()) - 1);
+  system_.row_columns_.push_back(number.column);
+  return HXL3_row_number(number, static_cast<int>(system_.row_columns_.size()) - 1);
 }
 
 HXL3_row_number HXL3_matrix_row::radius(const HXL3_row_end& end) { return use(end.entry_->number); }

@@ -1,9 +1,6 @@
 #pragma once
 
-#include <memory_resource>
 #include <optional>
-#include <span>
-#include <vector>
 
 #include "numeric/subdiagram_geometry_entry.h"
 
@@ -138,7 +135,6 @@ class HXL3_matrix_row {
 
   HXL3_v_node& constraint() const { return *constraint_; }  // not for a pull, which states none
   int equation_count() const { return equation_count_; }
-  std::span<const int> columns() const { return columns_; }  // one for each derivative
 
  protected:
   HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count);
@@ -172,5 +168,4 @@ class HXL3_matrix_row {
   HXL3_equation_system& system_;
   HXL3_v_node* const constraint_;
   const int equation_count_;
-  std::pmr::vector<int> columns_;
 };
