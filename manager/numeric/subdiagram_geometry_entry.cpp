@@ -24,7 +24,7 @@ HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
 double number_of(HXL3_basic_g_node& node) {
   if (const HXL3_variable_g_node* variable = node.as_variable_g_node()) return variable->value();
   const HXL3_geometry& geometry = geometry_of(node);
-  return geometry.has_radius() ? geometry.radius() : 0.0;
+  return geometry.has_declared_radius() ? geometry.radius() : 0.0;
 }
 
 // Geometry that slides along itself, or turns about itself, doesn't move.

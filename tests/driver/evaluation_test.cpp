@@ -406,6 +406,17 @@ TEST(evaluation, places_a_ball_that_has_the_radius_of_another) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST(evaluation, gives_a_ball_the_radius_of_what_keeps_its_own) {
+  application app;
+  for (auto* round : {app.torus({}, {0, 0, 1}, 4, 1), app.cone({}, {0, 0, 1}, 3, 0.5),
+                      app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 3, 2)}) {
+    auto* ball = app.sphere({9, 0, 0}, 1);
+    app.equal_radius(ball, round);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 // Both balls touch the wall, and may have any radius.
 TEST(evaluation, places_mirrored_balls_with_what_hangs_on_them) {
   application app;
