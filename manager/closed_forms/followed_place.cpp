@@ -42,7 +42,7 @@ bool is_curve(const HXL3_g_node* end) {
 
 bool HXL3_followed_place::lies_along(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return d.is_dimension(HXL3_TANGENT) && !is_gap(d) &&
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) && !is_gap(d) &&
          ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
 }
 
@@ -67,22 +67,22 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
       radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();
-  if (lies_along(d)) {
-    const auto read = [](const HXL3_geometry& g) {
-      return is_sweep(g) ? HXL3_new_geo_3d(g) : HXL3_geo_3d(HXL3_sph_3d(g.position(), g.radius_or_none()));
-    };
-    const HXL3_geo_3d value1 = read(g1), value2 = read(g2);
-    if (const auto contact = HXL3_find_contact(value1, value2, [](const auto&) { return true; }))
-      gap_.emplace(value1, value2, *contact);
-    return;
-  }
-  if (!is_gap(d)) {
+  const bool is_along = lies_along(d);
+  if (!is_along && !is_gap(d)) {
     HXL3_initialise_help_points(data, g1, g2);
     ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
     return;
   }
-  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(d, g1)),
-                    value2 = HXL3_new_geo_3d(g2, is_to_centre(d, g2));
+  const auto read = [&](const HXL3_geometry& g) {
+    return is_along && !is_sweep(g) ? HXL3_geo_3d(HXL3_sph_3d(g.position(), g.radius_or_none()))
+                                    : HXL3_new_geo_3d(g, is_to_centre(d, g));
+  };
+  const HXL3_geo_3d value1 = read(g1), value2 = read(g2);
+  if (is_along && d.is_dimension(HXL3_TANGENT)) {
+    if (const auto contact = HXL3_find_contact(value1, value2, [](const auto&) { return true; }))
+      gap_.emplace(value1, value2, *contact);
+    return;
+  }
   if (data.contact) {
     gap_.emplace(value1, value2, *data.contact);
     return;
@@ -148,6 +148,7 @@ bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion, double gro
   }
   if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
   place_ = moving_ == 0 ? now->first : now->second;
+  at_ = now->at;
   equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
   if (radius_ > 0.0)
     gap.growth = dot(gap.way, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
@@ -311,15 +312,16 @@ std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<
 }
 
 void HXL3_followed_place::keep() const {
-  if (!ends_) return;
-  for (const end& each : *ends_) {
-    const HXL3_geometry& g = *each.geometry;
+  if (!ends_ && is_gap(dimension_)) return;
+  const parameters at = ends_ ? save() : at_;
+  for (std::size_t i = 0; i < 2; ++i) {
+    const HXL3_geometry& g = *(i == 0 ? dimension_.g_node_1() : dimension_.g_node_2())->geometry;
     if (g.n_parameters() == 0) continue;
     HXL3_help_point there(g);
     if (g.n_parameters() == 2)
-      there.set_uv(each.parameters[0].value, each.parameters[1].value);
+      there.set_uv(at[i][0], at[i][1]);
     else
-      there.set_parameter(each.parameters[0].value);
+      there.set_parameter(at[i][0]);
     if (g.solving_kind() == kind::sweep_surface) there.set_point(place_);
     dimension_.dimension_data()->set_help_parameters_for(g, there);
   }

@@ -82,6 +82,7 @@ class HXL3_followed_place {
   // Else the two shall meet.
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;
+  parameters at_{};  // the gap ends there
   std::array<equation, 5> equations_;
   std::size_t count_ = 0;
 };

@@ -415,6 +415,19 @@ TEST(direct_placement, lets_a_loose_line_lean_on_a_sweep) {
   EXPECT_LT(length(line->at - drawn), 1);
 }
 
+// Beside the end of the sweep, what is nearest isn't square to it.
+TEST(direct_placement, lays_a_line_on_a_sweep_from_beyond_its_end) {
+  const auto wave = [](double t) {
+    return in_memory::curve_point{{t, 2 * std::sin(t), 0}, {1, 2 * std::cos(t), 0}, {0, -2 * std::sin(t), 0}};
+  };
+  for (const vec& along : {x, y, x + z}) {
+    application app;
+    app.coincident(app.line(6 * x, along), app.fixed(app.sweep(wave, z, {-4, 4})));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
   application app;
   auto *axle = app.line({}, {0, std::sin(0.1), std::cos(0.1)}), *heel = app.point({}),
