@@ -12,6 +12,7 @@
 
 #include "closed_forms/single_point.h"
 #include "foundation/thresholds.h"
+#include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/normal_equations.h"
@@ -501,5 +502,6 @@ class group_search {
 std::vector<std::vector<int>> HXL3_find_closed_groups(const HXL3_joined_bodies& model,
                                                       const std::vector<int>& bodies,
                                                       const std::vector<char>& is_placed, double size) {
+  const HXL3_timer timer("HXL3_find_closed_groups");
   return group_search(model, bodies, is_placed, size).find();
 }

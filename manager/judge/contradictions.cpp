@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "decompose/linked_blocks.h"
+#include "foundation/timer.h"
 #include "foundation/tolerance.h"
 #include "foundation/undoable.h"
 #include "judge/certain_contradiction.h"
@@ -463,6 +464,7 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
 }  // namespace
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed) {
+  const HXL3_timer timer("HXL3_contradictions::find_more");
   std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
   std::vector<HXL3_kept_state> starts;
   for (HXL3_linked_nodes& linked : all) {

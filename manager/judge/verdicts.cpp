@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "foundation/timer.h"
 #include "judge/contradictions.h"
 #include "linked/kept_sides.h"
 #include "linked/mobility.h"
@@ -211,10 +212,12 @@ class verdicts {
 }  // namespace
 
 void HXL3_judge(HXL3_node_lists& lists, const HXL3_contradictions& contradictions) {
+  const HXL3_timer timer("HXL3_judge");
   verdicts(lists, contradictions).run();
 }
 
 void HXL3_judge(const HXL3_linked_nodes& part, HXL3_node_lists& lists,
                 const HXL3_contradictions& contradictions) {
+  const HXL3_timer timer("HXL3_judge");
   verdicts(lists, contradictions).run(part);
 }

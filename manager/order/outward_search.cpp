@@ -7,6 +7,7 @@
 #include "decompose/place_by_clusters.h"
 #include "decompose/rigid_clusters.h"
 #include "foundation/thresholds.h"
+#include "foundation/timer.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/quantities/r_node.h"
@@ -404,6 +405,7 @@ class HXL3_outward_order::search {
 };
 
 bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
+  const HXL3_timer timer("HXL3_outward_order::place");
   forget();
   ++pass_;
   size_ = HXL3_size_of(lists.bounding_box);

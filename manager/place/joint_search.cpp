@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "foundation/thresholds.h"
+#include "foundation/timer.h"
 #include "foundation/undoable.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
@@ -563,6 +564,7 @@ bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain,
                              const std::function<bool()>& is_one_wrong) {
+  const HXL3_timer timer("HXL3_search_joint_place");
   return joint_search(linked, joint_search::from::start, HXL3_look::all, true, is_in_vain, is_one_wrong)
       .find_near();
 }

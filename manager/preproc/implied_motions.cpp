@@ -11,6 +11,7 @@
 #include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
+#include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/kinds_seen.h"
 #include "nodes/quantities/r_node.h"
@@ -448,5 +449,6 @@ class implied_motions {
 
 std::optional<std::vector<HXL3_mobility::movable>> HXL3_find_implied_motions(
     const HXL3_linked_nodes& linked) {
+  const HXL3_timer timer("HXL3_find_implied_motions");
   return implied_motions(linked).find();
 }

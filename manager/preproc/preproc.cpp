@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/timer.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "preproc/mirrored.h"
@@ -22,6 +23,7 @@ HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto
 }
 
 HXL3_implied HXL3_preproc::find_repeated(std::span<HXL3_v_node* const> constraints) {
+  const HXL3_timer timer("HXL3_preproc::find_repeated");
   return look_up(repeated_, constraints, [constraints] {
     HXL3_implied found = HXL3_find_duplicate_constraints(constraints);
     found.merge(HXL3_find_mirrored(constraints));
@@ -30,6 +32,7 @@ HXL3_implied HXL3_preproc::find_repeated(std::span<HXL3_v_node* const> constrain
 }
 
 HXL3_implied HXL3_preproc::find_implied(const HXL3_linked_bodies& linked) {
+  const HXL3_timer timer("HXL3_preproc::find_implied");
   return look_up(implied_, linked.constraints, [&] { return HXL3_find_implied(linked, planes); });
 }
 

@@ -298,17 +298,24 @@ TEST(a_profiler, hears_of_each_step_of_a_drag) {
 
 TEST(a_profiler, hears_how_long_each_stage_took) {
   static int now;
-  static std::string last_stage;
+  static std::string stages, last_stage;
   application app;
-  auto* point = app.point({1, 1, 1});
-  app.distance(point, app.fixed(app.line({}, {0, 0, 1})), 2);
+  in_memory::geometry* corners[6];  // of an octahedron
+  for (int i = 0; i < 6; ++i) {
+    const double side = i % 2 ? 2.1 : -2;
+    corners[i] = app.point({i / 2 == 0 ? side : 0, i / 2 == 1 ? side : 0, i / 2 == 2 ? side : 0});
+    for (int k = 0; k < i - i % 2; ++k) app.distance(corners[i], corners[k], 3);
+  }
   HXL3_set_profiler(app.system(), {.clock =
                                        [](int* seconds, int* milliseconds) {
                                          *seconds = 0;
                                          *milliseconds = ++now;
                                        },
-                                   .stage = [](const char* text, int) { last_stage = text; }});
+                                   .stage = [](const char* text, int) { stages += last_stage = text; }});
   app.evaluate();
+  for (const std::string stage : {"HXL3_preproc::find_implied", "HXL3_outward_order::place",
+                                  "HXL3_find_closed_groups", "HXL3_find_implied_motions", "HXL3_judge"})
+    EXPECT_NE(stages.find("HXL3_timer <" + stage + " - "), std::string::npos) << stage;
   EXPECT_EQ(last_stage, "HXL3_timer <HXL3_idimension_system::evaluate");
 
   HXL3_set_profiler(app.system(), {});
