@@ -22,10 +22,10 @@ void HXL3_evaluation::hand_out() {
 }
 
 bool HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one,
-                                     const std::function<bool()>& is_in_vain) {
+                                     HXL3_contradictions* contradictions) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   follow_shapes();
-  return HXL3_place_failed_together(node_lists_, do_stand, one_by_one, is_in_vain);
+  return HXL3_place_failed_together(node_lists_, do_stand, one_by_one, contradictions);
 }
 
 std::vector<HXL3_g_node*> HXL3_evaluation::free_bodies() const {

@@ -203,9 +203,8 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);
   };
-  const auto is_contradiction_proven = [this] { return contradictions_.find_all_certain(node_lists_); };
   bool are_placed = place_outwards(listed);
-  if (!are_placed && !reached && !place_together(stands, true, is_contradiction_proven)) {
+  if (!are_placed && !reached && !place_together(stands, true, &contradictions_)) {
     reset();
     are_placed = place_outwards(listed);
     if (!are_placed) place_together(stands);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -57,7 +56,7 @@ class HXL3_evaluation : HXL3_driver_part {
 
   void start_together();
   bool place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true,
-                      const std::function<bool()>& is_in_vain = {});
+                      HXL3_contradictions* contradictions = nullptr);
   void hand_out();
   std::vector<HXL3_g_node*> free_bodies() const;
   HXL3_linked_bodies all_free() const;  // with what the application asks of them

@@ -463,6 +463,19 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
 
 }  // namespace
 
+void HXL3_contradictions::note_without_place(const HXL3_linked_bodies& linked) {
+  const auto is_own = [&linked](HXL3_g_node* body) { return contains(linked.bodies, body); };
+  // Where others only stood, all together may have a place. And what is internal ends.
+  const auto may_not_last = [&is_own](HXL3_d_node* d) {
+    return d->is_internal() || !std::ranges::all_of(HXL3_free_bodies_at(*d), is_own);
+  };
+  if (std::ranges::any_of(linked.constraints, may_not_last)) return;
+  std::vector<HXL3_v_node*>& asked = without_place_.emplace_back();
+  asked.assign(linked.constraints.begin(), linked.constraints.end());
+  std::ranges::copy_if(linked.radii.value(), std::back_inserter(asked),
+                       [&is_own](HXL3_r_node* r) { return is_own(HXL3_free_body_of(r->g_node())); });
+}
+
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed) {
   const HXL3_timer timer("HXL3_contradictions::find_more");
   std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
@@ -525,7 +538,7 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
     if (is_out(*v)) continue;  // with its group
     others.constraints.insert(others.constraints.begin(), v);
     if (HXL3_does_hold(v)) continue;
-    auto [contradicting, is_proven] = HXL3_find_impossible(*v, others, are_many);
+    auto [contradicting, is_proven] = HXL3_find_impossible(*v, others, are_many, without_place_);
     // The few around it may have gone to where others can't follow.
     if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
       contradicting = HXL3_find_opposed(others);
@@ -676,6 +689,7 @@ bool HXL3_contradictions::all_stand() const {
 void HXL3_contradictions::forget(HXL3_node_lists& lists) {
   put_back(lists);
   found_.clear();
+  without_place_.clear();
 }
 
 void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& changes) {

@@ -28,6 +28,8 @@ class HXL3_contradictions {
   void find_certain(std::span<HXL3_d_node* const> mates);
   // The same of all, once they find no places one after the other.
   bool find_all_certain(const HXL3_node_lists& lists);
+  // A thorough search has found none for these: nobody has to search again.
+  void note_without_place(const HXL3_linked_bodies& linked);
   // Looks for more among all that hang together, where something doesn't hold as placed; the others stay
   // there. False when there are none: then this may have led to where all hold.
   bool find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed);
@@ -92,6 +94,7 @@ class HXL3_contradictions {
   contradiction examine(std::vector<HXL3_v_node*> contradicting, const HXL3_linked_nodes& linked) const;
 
   std::vector<contradiction> found_;
+  std::vector<std::vector<HXL3_v_node*>> without_place_;  // together, in this evaluation
   HXL3_typed_list<HXL3_d_node> constraints_out_;
   HXL3_typed_list<HXL3_r_node> radii_out_;
   HXL3_typed_list<HXL3_e_node> equations_out_;

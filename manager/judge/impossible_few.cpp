@@ -24,6 +24,7 @@
 namespace {
 
 using constraints = std::vector<HXL3_v_node*>;
+using constraint_sets = std::vector<constraints>;
 
 // Of all, what doesn't hold beside some and joins the fewest others. Of these, rather the plane in which most
 // lie than where one of them is. Null when there is none.
@@ -162,10 +163,13 @@ constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked
 // In a drawing, those that are moved freely in space may miss the place that they have in its plane.
 bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
   if (can_never_hold(some, linked)) return false;
-  // Among many, nobody comes near before all hold.
+  // Among many, nobody comes near before all hold, nor does a single body that is searched for long.
+  const HXL3_linked_bodies joined = joined_by(some, linked);
   const bool are_many = linked.constraints.size() > HXL3_most_examined;
-  const constraints others = are_many ? linked.constraints : constraints();
-  if (HXL3_find_joint_place(joined_by(some, linked), descents, others)) return true;
+  const bool is_long_search = descents == HXL3_look::all && joined.bodies.size() == 1;
+  const bool do_others_wait = some.size() < linked.constraints.size() && (are_many || is_long_search);
+  const constraints others = do_others_wait ? linked.constraints : constraints();
+  if (HXL3_find_joint_place(joined, descents, others)) return true;
   const constraints drawn = descents == HXL3_look::all ? with_common_planes(some, linked) : some;
   if (drawn.size() == some.size()) return false;
   const HXL3_linked_bodies few = joined_by(drawn, linked);
@@ -281,12 +285,19 @@ bool find_place_from(const HXL3_kept_state& start, const HXL3_linked_nodes& link
   return there.keep(HXL3_go_where_all_hold(linked));
 }
 
+bool contain_any(const constraints& some, const constraint_sets& sets) {
+  const auto is_there = [&some](HXL3_v_node* v) { return std::ranges::find(some, v) != some.end(); };
+  return std::ranges::any_of(sets,
+                             [&](const constraints& each) { return std::ranges::all_of(each, is_there); });
+}
+
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well: first what joins the fewest others, later all. True where nothing does. With many, no other
 // starts are tried, but that of all if they haven't been placed from there.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
-                       std::size_t one_by_one, const HXL3_kept_state* start = nullptr) {
-  while (find_place(some, linked, descents)) {
+                       std::size_t one_by_one, const HXL3_kept_state* start,
+                       const constraint_sets& without_place = {}) {
+  while (!contain_any(some, without_place) && find_place(some, linked, descents)) {
     const std::size_t before = some.size();
     if (before < one_by_one) {
       if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) {
@@ -320,7 +331,8 @@ void leave_out_needless(constraints& few, HXL3_v_node& unmet, const HXL3_linked_
 // to where all hold. Where it takes too many to forbid them all places, those that pull are told. With a
 // start, all haven't been placed together yet.
 constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, constraints few,
-                         bool is_one_of_many, const HXL3_kept_state* start) {
+                         bool is_one_of_many, const constraint_sets& without_place,
+                         const HXL3_kept_state* start) {
   if (few.empty()) few = {&unmet};     // nothing pulls: they only got stuck on their way
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
@@ -332,7 +344,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   few = some;
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
-  if (find_place_beside(some, ring, HXL3_look::all, enough)) return {};
+  if (find_place_beside(some, ring, HXL3_look::all, enough, nullptr, without_place)) return {};
   if (some.size() > most_reduced) return few;
   if (some.size() > enough) leave_out_needless(some, unmet, ring);
   return some;
@@ -378,8 +390,8 @@ bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
          !is_end_drawn_behind(*missed.front(), linked);
 }
 
-HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked,
-                                     bool is_one_of_many) {
+HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many,
+                                     const constraint_sets& without_place) {
   const HXL3_linked_bodies all = linked.with_numbers();
   // Numbers can't be brought along.
   const HXL3_linked_nodes ring = all.numbers.empty() ? HXL3_find_ring_around(unmet, linked) : linked;
@@ -394,7 +406,7 @@ HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes
   if (few.empty()) few = HXL3_find_opposed(ring);
   if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
     const constraints pulling = few;
-    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, untried);
+    few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, without_place, untried);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
     if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
   }

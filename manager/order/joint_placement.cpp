@@ -10,11 +10,13 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
+#include "judge/contradictions.h"
 #include "judge/impossible_few.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
+#include "place/joint_descent.h"
 #include "place/joint_search.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
@@ -53,22 +55,26 @@ bool comes_to_other(const HXL3_linked_bodies& block) {
 }  // namespace
 
 bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_nodes& do_stand,
-                                bool one_by_one, const std::function<bool()>& is_in_vain) {
-  bool has_asked = !is_in_vain, has_ended = false;
+                                bool one_by_one, HXL3_contradictions* contradictions) {
+  bool has_asked = !contradictions, has_ended = false;
   const auto ends = [&] {
-    if (!std::exchange(has_asked, true)) has_ended = is_in_vain();
+    if (!std::exchange(has_asked, true)) has_ended = contradictions->find_all_certain(lists);
     return has_ended;
   };
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
     if (has_ended) return false;
-    return HXL3_shift_across(block) || comes_to_other(block) ||
-           HXL3_search_joint_place(
-               block, [&] { return ends() || HXL3_certainly_contradict(block); },
-               [&] {
-                 return HXL3_is_one_length_too_many({{block.bodies.begin(), block.bodies.end()},
-                                                     {block.constraints.begin(), block.constraints.end()}});
-               }) ||
-           (ends(), false);
+    if (HXL3_shift_across(block) || comes_to_other(block) ||
+        HXL3_search_joint_place(
+            block, [&] { return ends() || HXL3_certainly_contradict(block); },
+            [&] {
+              return HXL3_is_one_length_too_many({{block.bodies.begin(), block.bodies.end()},
+                                                  {block.constraints.begin(), block.constraints.end()}});
+            }))
+      return true;
+    // Many are only looked at briefly, and who was drawn far off may be found a place from elsewhere.
+    if (!ends() && contradictions && block.bodies.size() <= HXL3_few_bodies && HXL3_do_most_fit(block))
+      contradictions->note_without_place(block);
+    return false;
   };
   const auto place_all = [&](const way_to_place& place, bool is_last) {
     for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand))
