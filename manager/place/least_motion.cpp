@@ -75,6 +75,8 @@ class least_motion {
     if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
     system_.save(start_);
     read_asked();
+    const double most = std::abs(std::ranges::max(asked_, {}, [](double each) { return std::abs(each); }));
+    farthest_ = astray * most, close_by_ = HXL3_close_by * most;
     const HXL3_group_places drawn = start_;
     const bool has_turned = turn_first();
     give_weights();
@@ -115,13 +117,7 @@ class least_motion {
     return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
   }
 
-  void read_asked() {
-    for (std::size_t i = 0; i < asked_.size(); ++i) {
-      asked_[i] = system_.equations()[i].residual;
-      farthest_ = std::max(farthest_, astray * std::abs(asked_[i]));
-      close_by_ = std::max(close_by_, HXL3_close_by * std::abs(asked_[i]));
-    }
-  }
+  void read_asked() { std::ranges::transform(system_.equations(), asked_.begin(), &equation::residual); }
 
   // Where a direction is asked for that isn't there yet, shifts don't lead there. False when none is.
   bool turn_first() {
