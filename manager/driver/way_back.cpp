@@ -122,6 +122,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   const auto can_hold = [&changed] {
     return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || HXL3_does_hold(v); });
   };
+  if (equations.empty() && can_hold()) return {};  // where they stand, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
