@@ -95,7 +95,7 @@ void HXL3_ellipse_data(void* g, double* centre, double* axis, double* major_axis
   *minor_radius = ellipse.minor_radius;
 }
 
-HXL3_dof HXL3_dof_of_set(void*) { return HXL3_DOF_ALL; }
+HXL3_dof HXL3_dof_of_set(void* g) { return geometry_at(g).freedoms; }
 
 void HXL3_transform(const double (*matrix)[4], void* g) {
   motion by;

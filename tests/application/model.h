@@ -72,6 +72,7 @@ struct geometry {
 
   geometry* set = nullptr;
   std::vector<geometry*> members = {};  // of a set
+  HXL3_dof freedoms = HXL3_DOF_ALL;     // of a set
   vec at_in_set = {};                   // where it was when the set got its last member
   vec along_in_set = {};
   motion placement_in_set = {};

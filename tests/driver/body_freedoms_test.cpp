@@ -4,9 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <random>
 #include <sstream>
+#include <vector>
 
 #include "application/application.h"
 
@@ -332,6 +334,46 @@ TEST(body_freedoms, of_a_chain_are_those_of_its_joints_together) {
     EXPECT_EQ(found.finite_rotations + found.instantaneous_rotations, turns) << round;
     EXPECT_EQ(found.finite_translations + found.instantaneous_translations, all - turns) << round;
   }
+}
+
+// A set of one line looks the same however far it slides, and the application may not count that.
+TEST(body_freedoms, that_move_no_member_count_only_where_the_application_counts_them) {
+  struct set_of {
+    const char* name;
+    std::function<std::vector<geometry*>(application&)> members;
+    int turns, shifts;
+  };
+  const set_of sets[] = {
+      {"a point", [](application& app) { return std::vector{app.point({})}; }, 0, 3},
+      {"two points",
+       [](application& app) {
+         return std::vector{app.point({}), app.point(x)};
+       },
+       2, 3},
+      {"a line", [](application& app) { return std::vector{app.line({}, x)}; }, 2, 2},
+      {"a plane", [](application& app) { return std::vector{app.plane({}, x)}; }, 2, 1},
+      {"two planes",
+       [](application& app) {
+         return std::vector{app.plane({}, x), app.plane({}, y)};
+       },
+       3, 2},
+      {"a ring", [](application& app) { return std::vector{app.circle({}, x, 2)}; }, 2, 3},
+  };
+  for (const set_of& each : sets)
+    for (const bool are_all_counted : {false, true}) {
+      application app;
+      geometry* set = app.set({});
+      if (!are_all_counted) set->freedoms = HXL3_DOF_GEOMETRIES_ONLY;
+      for (geometry* member : each.members(app)) app.move_to_set(member, set);
+      app.evaluate();
+      HXL3_freedoms freedoms;
+      EXPECT_EQ(HXL3_underdefined_dof(app.system(), app.node(set), &freedoms), HXL3_DOF_SUCCEED);
+      EXPECT_EQ(freedoms.finite_rotations, are_all_counted ? 3 : each.turns) << each.name;
+      EXPECT_EQ(freedoms.finite_translations, are_all_counted ? 3 : each.shifts) << each.name;
+      int all = 0;
+      HXL3_constraint_balance(app.system(), &all, nullptr, nullptr);
+      EXPECT_EQ(all, are_all_counted ? 6 : each.turns + each.shifts) << each.name;
+    }
 }
 
 // --- When there is nothing to tell ---

@@ -151,10 +151,11 @@ TEST(spline_data, that_make_no_curve_are_refused) {
       },
       [](described& d) { d.rationality = HXL3_BS_RATIONAL; },
   };
+  geometry curve;
   application app;
   const auto add = [&](const described& data) {
     HXL3_bs_status status = HXL3_BS_NOT_A_SPLINE;
-    const HXL3_g_node* node = HXL3_add_spline_g(app.system(), &app, &data, &status);
+    const HXL3_g_node* node = HXL3_add_spline_g(app.system(), &curve, &data, &status);
     EXPECT_EQ(node != nullptr, status == HXL3_BS_OK);
     return status;
   };
