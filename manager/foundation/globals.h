@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "interface/enumerations.h"
 
 class HXL3_idimension_system;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 // Brings a parameter into the period between two bounds, given in either order. What lies less than the
 // tolerance above the lower bound comes out at the upper end.

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "foundation/dense_matrix.h"
 
 // A matrix as the sum over k of values[k] * left[k] * right[k]^T, the largest value first. The vectors are

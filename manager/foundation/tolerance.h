@@ -1,8 +1,6 @@
 #pragma once
 
-#include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "foundation/globals.h"
 

@@ -7,7 +7,6 @@
 
 #include "foundation/globals.h"
 #include "foundation/seldom.h"
-#include "foundation/vec_3d.h"
 
 // Every undoable value has two working copies. The phase of the current system says which of them counts: 1,
 // but for comparisons, which use the other one as long as this lives.

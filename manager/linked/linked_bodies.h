@@ -3,7 +3,6 @@
 #include <array>
 #include <optional>
 #include <span>
-#include <utility>
 #include <vector>
 
 #include "foundation/short_list.h"

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "foundation/undoable_transform.h"
 #include "interface/enumerations.h"

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstdint>
-
 #include "foundation/vec_3d.h"
 
 class HXL3_geometry;

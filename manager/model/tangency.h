@@ -1,9 +1,7 @@
 #pragma once
 
-#include <cmath>
 #include <optional>
 
-#include "foundation/tolerance.h"
 #include "values/contact.h"
 #include "values/help_point.h"
 

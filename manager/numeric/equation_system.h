@@ -4,7 +4,6 @@
 #include <cstddef>
 #include <deque>
 #include <map>
-#include <memory>
 #include <memory_resource>
 #include <span>
 #include <utility>

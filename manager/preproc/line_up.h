@@ -3,7 +3,6 @@
 #include <limits>
 #include <map>
 #include <optional>
-#include <utility>
 #include <vector>
 
 #include "preproc/certain_ties.h"

@@ -3,8 +3,6 @@
 #include <array>
 #include <cstdint>
 
-#include "interface/enumerations.h"
-
 class HXL3_dimension_data;
 class HXL3_geometry;
 
