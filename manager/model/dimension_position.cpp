@@ -130,7 +130,11 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
 
   const HXL3_vec_3d gap = end1.point - end2.point, between_centres = end1.centre - end2.centre;
   const double tolerance = HXL3_linear_resolution();
-  if (length(gap) <= tolerance) {
+  const auto is_ball = [](const HXL3_geometry& g) { return g.solving_kind() == HXL3_g_node_type::sphere; };
+  // Of one size, they would be one if they touched from inside.
+  const bool are_equal_balls = dimension.type() == HXL3_TANGENT && is_ball(g1) && is_ball(g2) &&
+                               HXL3_equal_lengths(g1.radius(), g2.radius());
+  if (length(gap) <= tolerance || are_equal_balls) {
     if ((centre1 && g1.has_radius()) || (centre2 && g2.has_radius()))  // only one radius counts
       return HXL3_position_code::from_sides(centre1 ? 0 : 2, centre2 ? 0 : 1, true);
     return {overlap_code(length(between_centres), g1.radius_or_none(), g2.radius_or_none(),

@@ -642,10 +642,14 @@ TEST(evaluation, lays_equal_round_parts_side_by_side_when_they_shall_touch) {
     auto *roller = app.fixed(app.cylinder({}, {0, 0, 1}, 1)), *other_roller = app.cylinder(at, {0, 0, 1}, 1);
     app.radius(other_roller, 1);
     app.tangent(roller, other_roller);
+    auto *ball = app.fixed(app.sphere({}, 1)), *other_ball = app.sphere(at, 1);
+    app.radius(other_ball, 1);
+    app.tangent(ball, other_ball);
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
     EXPECT_NEAR(length(other_coin->at), 2, 1e-7) << beside;
-    // What was drawn as a pin in its hole stays there.
+    // What was drawn as a pin in its hole, or a ball in its seat, stays there.
+    EXPECT_NEAR(length(other_ball->at), beside > 0 ? 2 : 0, 1e-7) << beside;
     EXPECT_NEAR(length(other_roller->at), beside > 0 ? 2 : 0, 1e-7) << beside;
   }
 }
