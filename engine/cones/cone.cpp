@@ -7,7 +7,9 @@
 #include "engine/elements/composite.h"
 #include "engine/elements/element.h"
 #include "engine/lists.h"
+#include "engine/mathematics/vectors.h"
 #include "engine/package/package.h"
+#include "engine/root.h"
 
 namespace {
 
@@ -20,6 +22,15 @@ std::array<double, 7> definition_of(eng_cn* cone) {
   std::array<double, 7> definition;
   cone->getbmat(definition.data());
   return definition;
+}
+
+// What a solve has put there stands as close as it has to. Nothing has changed then, and nobody hears of it.
+void put_unless_there(eng_n& element, double* definition) {
+  std::array<double, 7> now;
+  element.getbmat(now.data());
+  if (distance(read_vector(now.data()), read_vector(definition)) > tolerances().linear ||
+      angle_between(read_vector(&now[3]), read_vector(definition + 3)) > tolerances().angular())
+    element.setbmat(definition);
 }
 
 }  // namespace
@@ -117,12 +128,13 @@ eng_n* extracone::source_elem_of(eng_n* element) {
 }
 
 void extracone::update_construction_elements(double* tangent, double* meridian, double* generator) {
-  if (source_ != nullptr) setbmat(definition_of(source_).data());  // it may have moved: the copy stays whole
+  // The source may have moved: the copy stays whole.
+  if (source_ != nullptr) put_unless_there(*this, definition_of(source_).data());
   double* const definitions[] = {tangent, meridian, generator};
   for (int i = 0; i < 3; ++i) {
     eng_n* const own = get_elem(n_parts + i);
     if (given_[i] == nullptr || own == nullptr) continue;
-    given_[i]->setbmat(definitions[i]);
-    own->setbmat(definitions[i]);
+    put_unless_there(*given_[i], definitions[i]);
+    put_unless_there(*own, definitions[i]);
   }
 }

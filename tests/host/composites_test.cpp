@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <vector>
 
@@ -238,6 +239,38 @@ TEST(cones, are_moved_once_with_their_unit) {
   cad.parallel(cad.plane(cup, {}, x), cad.plane(lid, {}, {0.8, 0.6, 0}));
   EXPECT_TRUE(cad.solve());
   EXPECT_LT(length(above->at - vec{3, 4, 0}), 1e-9);
+}
+
+// A solve turns the faces that touch them only as closely as it has to.
+TEST(cones, leave_all_in_place_far_from_the_origin_when_nothing_has_changed) {
+  constexpr double half = 0.5;
+  constexpr vec o{1e5, -1e5, 1e5}, x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  const vec on_x{-std::sin(half), 0, std::cos(half)}, on_z{std::cos(half), 0, -std::sin(half)};
+  for (const double angle : {0.07, 0.08}) {
+    host cad;
+    object *const ground = cad.body(), *const arm = cad.body(), *const link = cad.body();
+    cad.fix(ground);
+    const auto drawn_off = [&o](double by) {
+      return motion::rotation(o, unit({1, 2, 2}), by) * motion::translation({0.3, -0.2, 0.5});
+    };
+    const motion a = drawn_off(angle), b = drawn_off(-0.7 * angle);
+    object* const end = cad.point(arm, a(o + vec{5, 1, 2}));
+    const vec apex = o + vec{3, 4, 5}, other_apex = o + vec{-3, 2, 1}, cup = o + vec{-5, 3, 1};
+    cad.join(ZYR_TANGENCY, cad.cone(ground, apex, x, half), cad.plane(arm, a(apex), a.turn(on_x)));
+    cad.constrain(ZYR_CODE_TANGENCY, cad.sphere(ground, o + vec{9, 9, 9}, 1),
+                  cad.plane(arm, a(o + vec{8, 9, 9}), a.turn(x)));
+    cad.coincide(cad.cylinder(arm, a(o + vec{1, 2, 3}), a.turn(y), 1),
+                 cad.cylinder(link, b(o + vec{1, 2, 3}), b.turn(y), 1));
+    cad.join(ZYR_TANGENCY, cad.cone(ground, other_apex, z, half),
+             cad.plane(link, b(other_apex), b.turn(on_z)));
+    cad.join(ZYR_COINCIDENCE, cad.cone(arm, a(cup), a.turn(z), half),
+             cad.circle(link, b(cup + 1 / std::tan(half) * z), b.turn(z), 1));
+    EXPECT_TRUE(cad.solve());
+    const vec there = end->at;
+    cad.assembly()->package()->setuptodate(0);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_LT(length(end->at - there), 1e-6) << angle;
+  }
 }
 
 TEST(cones, are_touched_where_a_drag_has_led) {
