@@ -415,7 +415,8 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
 }
 
 // Where the nearest place ceases to be one, such as the side of a circle that a hand leaves through the
-// middle, the next one may be far off. So they go on to there step by step, for all to see.
+// middle, the next one may be far off. So they go on to there step by step, for all to see. Held close to the
+// axis about which it turns, a body would spin far for a hand that comes hardly nearer by it.
 bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
   double gone = 0.0;
   for (HXL3_g_node* body : dragged_bodies_) {
@@ -425,8 +426,9 @@ bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
     gone = std::max(gone, length(way));
   }
   return std::ranges::all_of(moving_.bodies, [&](HXL3_g_node* body) {
-    return HXL3_way_by(body_of(system, *body).place().motion(), *body, 0.0) <=
-           gone + trail_.longest_way(size_);
+    const double own_size = 2.0 * felt_reach_of(*body);
+    return HXL3_way_by(body_of(system, *body).place().motion(), *body, own_size) <=
+           gone + trail_.longest_way(std::max(size_, own_size));
   });
 }
 

@@ -151,6 +151,23 @@ TEST(drag, does_not_spin_a_wheel_that_is_held_beside_its_axle) {
   expect_near(rim->at, {20, 1, 0});
 }
 
+// Close to its axis, the direction to the hand says little.
+TEST(drag, turns_a_shaft_step_by_step_for_a_hand_that_passes_its_axis) {
+  application app;
+  geometry *axis = app.line({0, 0, 0}, up), *end = app.plane({0, 0, 0}, up),
+           *key = app.plane({0, 0, 4}, {1, 0, 0});
+  geometry* handle = app.point({0.5, 0, 0});
+  app.set({axis, end, key, handle, app.point({0, 0, 5})});
+  app.coincident(axis, app.fixed(app.line({0, 0, 0}, up)));
+  app.coincident(end, app.fixed(app.plane({0, 0, 0}, up)));
+  for (int i = 0; i <= 20; ++i) {
+    const vec before = key->along;
+    EXPECT_TRUE(app.drag_to_ray(handle, {0.5 - 0.2 * i, 0.05, 0}, up));
+    EXPECT_GT(dot(key->along, before), 0.7) << i;
+  }
+  EXPECT_LT(key->along.x, -0.99);
+}
+
 TEST(drag, leaves_a_shaft_upright_in_a_wide_bore) {
   application app;
   geometry *bore = app.fixed(app.cylinder({0, 0, 0}, up, 3)), *shaft = app.cylinder({0, 0, 0}, up, 1);
