@@ -145,6 +145,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
     present_step_.bring_all(node_lists_);
   HXL3_later_start start(node_lists_);
   const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
+  have_come_in_vain_ = !have_come && contradictions_.is_empty();
   std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
   if (have_come) {
     start.go_on();

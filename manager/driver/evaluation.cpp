@@ -70,7 +70,8 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
 void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
   contradictions_.forget(node_lists_);
   HXL3_later_start start(node_lists_);
-  if (goes_outwards(listed) && let_newcomers_come()) start.go_on();
+  if (goes_outwards(listed) && !system_.local_evaluation.have_come_in_vain() && let_newcomers_come())
+    start.go_on();
   place_what_can_hold(listed);
   if (outward_order_.is_known() && outward_order_.leaves_any_loose())
     HXL3_let_few_move(system_, free_bodies());

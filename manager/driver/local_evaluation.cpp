@@ -47,6 +47,7 @@ void ask_anew_where_put(const HXL3_changes& changes) {
 std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes(HXL3_evaluate_mode asked,
                                                                                  HXL3_g_node_span staying) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
+  have_come_in_vain_ = false;
   take_in_members();
   news found{.is_new_graph = has_new_graph()};
   HXL3_changes changes = node_lists_.changes;

@@ -29,6 +29,7 @@ class HXL3_local_evaluation : HXL3_driver_part {
   // Places what the changes concern, and judges it. None when it takes more than that, or when something has
   // moved that should stay.
   std::optional<news> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
+  bool have_come_in_vain() const { return have_come_in_vain_; }  // newcomers, while it followed
   void tell(const news& found);
   void output_moved(const HXL3_linked_bodies& moved);
 
@@ -65,5 +66,6 @@ class HXL3_local_evaluation : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> place_open(const HXL3_changes& changes);
   bool goes_with_model(const HXL3_model_part& part) const;
 
+  bool have_come_in_vain_ = false;
   std::vector<HXL3_g_node*> unjudged_;  // a hand has moved them, or other members tell how they can move
 };

@@ -106,15 +106,12 @@ class groups_apart {
   std::unordered_map<const HXL3_eq_elt*, std::size_t> ranks_;
 };
 
-// The youngest one that is mated, if what holds leaves it no freedom. It may only have come to the wrong
-// side.
-HXL3_linked_bodies find_held(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
+HXL3_linked_bodies youngest_at(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
   HXL3_g_node* youngest = nullptr;
   for (HXL3_g_node* body : HXL3_free_bodies_at(mate))
     if (std::ranges::count(all.bodies, body) > 0 && (!youngest || body->number > youngest->number))
       youngest = body;
-  HXL3_linked_bodies alone = with_constraints(*youngest);
-  return is_held(alone) ? alone : HXL3_linked_bodies();
+  return with_constraints(*youngest);
 }
 
 std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) {
@@ -177,13 +174,14 @@ class newcomers {
 
  private:
   // One group after the other comes to all that stand by then. Only who can't keep what ties it to all of
-  // them comes to one, and the others follow. A mate at somebody who is held already is mostly wrong: nobody
-  // is placed for it at first sight.
+  // them comes to one, and the others follow. Who is held already may only have come to the wrong side, but
+  // mostly its mate is wrong: nobody is placed for that at first sight, nor for what contradicts itself.
   bool bring_next(std::span<HXL3_d_node* const> unmet) {
     for (HXL3_d_node* mate : unmet) {
-      const HXL3_linked_bodies held = find_held(*mate, all_);
-      if (look_ == HXL3_look::here && !held.bodies.empty()) return false;
-      if (bring(held)) return true;
+      const HXL3_linked_bodies mated = youngest_at(*mate, all_);
+      const bool is_youngest_held = is_held(mated);
+      if (look_ == HXL3_look::here && (is_youngest_held || HXL3_certainly_contradict(mated))) return false;
+      if (is_youngest_held && bring(mated)) return true;
     }
     groups_apart groups(all_, unmet);
     for (std::size_t coming = 1; coming <= groups.in_order().size(); ++coming) {
