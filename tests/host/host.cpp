@@ -140,6 +140,7 @@ struct callbacks {
 host::host(double tolerance, double size, bool solves_round_as_such)
     : root_(tolerance, size, !solves_round_as_such) {
   current = this;
+  USE_CYL_AND_SPH_OF_HXL = solves_round_as_such;  // a host before this one may have asked for it
   setREFENGINE(&root_);
   setMODE_SOLVE(0);
   EngineTransform(callbacks::transform);
