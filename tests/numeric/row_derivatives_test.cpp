@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "application/application.h"
+#include "linked/stated_constraints.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/p_node.h"
@@ -200,6 +201,20 @@ TEST(ordinary_row, keeps_lines_on_their_side_that_ran_side_by_side) {
       ASSERT_TRUE(system.evaluate());
       EXPECT_GT(system.equations()[0].residual, -3.01) << column << ", " << by;
     }
+}
+
+// A search among a few states one after the other: before that, nothing holds them parallel.
+TEST(ordinary_row, measures_where_lines_cross_that_others_will_hold_parallel) {
+  graph g;
+  HXL3_g_node &a = g.line({{}, {1, 0, 0}}), &b = g.line({{1, 2, 3}, {0, 1, 0}});
+  HXL3_d_node& apart = g.dimension(HXL3_DISTANCE, a, b, 3);
+  g.dimension(HXL3_PARALLEL, a, b);
+  HXL3_stated_constraints alone;
+  alone.state(apart, HXL3_ALIGNMENT_NOT_SPECIFIED);
+  HXL3_equation_system system(10.0);
+  HXL3_add_rows(system, alone.nodes());
+  ASSERT_TRUE(system.evaluate());
+  EXPECT_NEAR(system.equations()[0].residual, 0.0, 1e-9);
 }
 
 // --- All others ---

@@ -18,7 +18,9 @@ bool HXL3_are_held_parallel(const HXL3_d_node& d) {
   if (d.implies_parallel()) return true;
   if (!g1.geometry->has_axis() || !g2.geometry->has_axis()) return false;
   for (const HXL3_h_node& half : g1.h_nodes)
-    if (half.partner()->owner() == &g2 && half.d_node().is_dimension(HXL3_PARALLEL)) return true;
+    if (half.partner()->owner() == &g2 && half.d_node().is_dimension(HXL3_PARALLEL) &&
+        half.d_node().list() == d.list())
+      return true;
   return false;
 }
 

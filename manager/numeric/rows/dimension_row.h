@@ -5,8 +5,8 @@
 // Distances between centres, axes and planes, and their coincidence. (Where one ends at a place on a curve, a
 // circle or a surface: curve_rows.h and surface_row.h.)
 
-// Whether both axes are, by the constraint itself or by another one. Else those that lean ever so little
-// would cross far off.
+// Whether both axes are, by the constraint itself or by another one that is stated with it. Else those that
+// lean ever so little would cross far off.
 bool HXL3_are_held_parallel(const HXL3_d_node& d);
 
 // It pushes its ends apart along the direction in which it is measured, at the places between which it is:
