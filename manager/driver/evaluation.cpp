@@ -60,7 +60,6 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
       start.go_on();
     reset();
     HXL3_restore_creation_order(node_lists_);
-    present_step_.bring_all(node_lists_);
     system_.mode = asked;
     place_anew(listed);
   }
@@ -222,7 +221,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
 bool HXL3_evaluation::place_outwards(HXL3_g_node_span listed) {
   if (system_.state != HXL3_driver_state::prepared) reset();
   start_together();
-  start_pass();
+  if (node_lists_.seen.has_help_points()) start_pass();  // where constraints end on curves and surfaces
   return goes_outwards(listed) && outward_order_.place(node_lists_);
 }
 
@@ -337,16 +336,17 @@ void HXL3_evaluation::start_together() {
 }
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.
+// Each is brought into the present step as it is reached: a large model isn't fetched from memory once more.
 void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   system_.state = HXL3_driver_state::prepared;
   system_.statistics = {};
-  present_step_.bring_all(node_lists_);
   if (system_.p3_set) system_.p3_set->move_to_back();
 
   std::vector<HXL3_set_g_node*> sets;
   node_lists_.bounding_box.clear();
   for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) {
+    present_step_.bring(node);
     if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
     HXL3_g_node* g = node.as_g_node();
     if (!g) continue;
@@ -360,18 +360,27 @@ void HXL3_evaluation::initialise_graph() {
   // All stays on its side of what has moved within its set.
   std::optional<HXL3_places_before> before(std::in_place);
   system_.preproc = {};
-  for (HXL3_d_node& d : node_lists_.d_nodes) system_.preproc.planes.note(d);
+  for (HXL3_d_node& d : node_lists_.d_nodes) {
+    present_step_.bring(d);
+    system_.preproc.planes.note(d);
+  }
   for (HXL3_d_node& d : node_lists_.d_nodes)
     if (d.between_known)
       d.refresh_between_known();
     else
       d.reset();
-  for (HXL3_r_node& r : node_lists_.r_nodes)
+  for (HXL3_r_node& r : node_lists_.r_nodes) {
+    present_step_.bring(r);
     if (!r.between_known) r.reset();
+  }
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (node.as_variable_g_node()) node.reset();
-  for (HXL3_e_node& e : node_lists_.e_nodes) e.reset();
+  for (HXL3_e_node& e : node_lists_.e_nodes) {
+    present_step_.bring(e);
+    e.reset();
+  }
+  present_step_.forget();
   before.reset();
 
   hold_determined_sets();

@@ -15,7 +15,7 @@
 void HXL3_g_node::reset() {
   HXL3_basic_g_node::reset();
   geometry->read_discontinuities();
-  geometry->clear_change();
+  geometry->set_undo_change();
 }
 
 void HXL3_g_node::start_step() {

@@ -102,7 +102,7 @@ void HXL3_variable_g_node::read_start_value() {
 
 void HXL3_variable_g_node::reset() {
   read_start_value();
-  value_.change.clear();
+  start_step();
   is_told = false;
   HXL3_basic_g_node::reset();
 }
