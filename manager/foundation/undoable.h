@@ -39,7 +39,7 @@ class HXL3_undoable {
  public:
   const Change& current() const { return is_changed() ? copy(phase()) : unchanged; }
   bool is_changed() const { return is_changed_[phase()]; }
-  const Change& total() const { return has_total_ ? total_ : unchanged; }
+  const Change& total() const { return has_total_ ? *total_ : unchanged; }
   // What the change was, also when it has been taken in.
   const Change& made() const { return is_changed() || is_taken_in() ? copy(phase()) : unchanged; }
   bool is_folded() const { return is_folded_; }
@@ -93,17 +93,18 @@ class HXL3_undoable {
     if (is_inverted_) return false;
     if (is_folded_) set(compose(made(), inverse(total())));
     is_folded_ = false;
-    total_ = compose(made(), total());
-    has_total_ = true;
+    set_total(compose(made(), total()));
     set(inverse(made()));
     return true;
   }
 
   // Closes a step: its change enters the total.
   void commit() {
-    const Change change = is_inverted_ ? inverse(made()) : made();
-    total_ = is_folded_ ? change : compose(change, total());
-    has_total_ = true;
+    const bool has_moved = is_changed() || is_taken_in();
+    if (has_moved || is_folded_) {
+      const Change change = is_inverted_ ? inverse(made()) : made();
+      set_total(is_folded_ ? change : compose(change, total()));
+    }
     is_folded_ = is_folded_ && is_inverted_;
     is_inverted_ = false;
   }
@@ -120,6 +121,11 @@ class HXL3_undoable {
     else
       second_copy_ = change;
     is_changed_[for_phase] = true;
+  }
+
+  void set_total(const Change& total) {
+    total_ = total;
+    has_total_ = true;
   }
 
   static Change compose(const Change& later, const Change& earlier) {
@@ -142,9 +148,9 @@ class HXL3_undoable {
   // In each phase; as drawn nothing is. Most are unchanged, and then the copies needn't be read or written.
   std::array<bool, 3> is_changed_{};
   bool has_total_ = false;
-  Change first_copy_{};
-  Change total_{};
+  HXL3_seldom<Change> total_;  // none in a first evaluation
   HXL3_seldom<Change> second_copy_;
+  Change first_copy_{};
 };
 
 using HXL3_undoable_real = HXL3_undoable<double>;

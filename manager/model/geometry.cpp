@@ -232,9 +232,7 @@ bool is_known_by_evaluation(HXL3_g_node_type kind) {
 }  // namespace
 
 void HXL3_geometry::start_from_here() {
-  if (is_known_by_evaluation(declared_kind_))
-    led_ =
-        std::make_shared<const HXL3_transform_3d>(led_ ? current_transform() * *led_ : current_transform());
+  if (is_known_by_evaluation(declared_kind_)) led_ = led_ ? current_transform() * *led_ : current_transform();
   move_data(current_transform());
   if (has_radius()) data_.radius += current_value();
   clear_change();
@@ -245,7 +243,7 @@ void HXL3_geometry::start_from(const HXL3_geometry_data& source, const HXL3_geom
   const HXL3_transform_3d motion = current_transform() * since.motion;
   const double growth = current_value() + since.value;
   data_ = source;
-  led_.reset();  // the last one that is taken back was the first
+  led_ = std::nullopt;  // the last one that is taken back was the first
   set_transform(motion);
   set_value(growth);
 }

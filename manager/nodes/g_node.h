@@ -103,6 +103,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   void apply_move_record();  // puts it where the application has asked for
 
   // What is asked for most often stands together.
+  HXL3_status_history<HXL3_g_node_status> under_status;
+  bool is_put_there = false;  // by the application, since the last evaluation
   std::unique_ptr<HXL3_geometry> geometry;
   HXL3_set_g_node* holding_set = nullptr;
   HXL3_si_node* set_entry = nullptr;                                // in the list of that
@@ -110,8 +112,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry
   HXL3_typed_list<HXL3_p_node, HXL3_g_node> p_nodes{this};
   std::vector<HXL3_d_node*> symmetries;  // that this plane mirrors, oldest first
-  HXL3_status_history<HXL3_g_node_status> under_status;
-  bool is_put_there = false;  // by the application, since the last evaluation
 
   h_node_list set_aside_h_nodes{this};                // the halves of constraints that don't count for now
   std::vector<HXL3_spline_g_node*> point_of_splines;  // the splines that run through this point
