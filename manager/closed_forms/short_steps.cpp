@@ -59,7 +59,7 @@ class short_steps {
       restore(start);
       if (!go_downhill()) return {};
       find_step();
-      if (!is_held_ && !is_slow_) return HXL3_placed::loose;  // what can only just touch has no way aside
+      if (!is_held_) return HXL3_placed::loose;
     }
     if (followed_.empty() && !asked_.may_be_far && has_turned_far(start.motion)) look_nearer(start);
     return stay();
@@ -135,21 +135,18 @@ class short_steps {
       const state here = save();
       const double before = squares_;
       take_step();
-      if (ask_for_all() && squares_ < before) {
+      if (std::isfinite(find_step()) && squares_ < before) {
         left = squares_ / before;
         damping_ *= std::max(HXL3_slight, left);
         growth = 2.0;
-        if (!followed_.empty()) ask_for_all();  // these end closer to there now
       } else {
         restore(here);
-        ask_for_all();
         damping_ *= growth;
         growth *= 2.0;
       }
-      solve();
+      find_step();
     }
-    is_slow_ = left >= hardly_faster;
-    return is_met() && (asked_.may_be_far || !is_slow_);
+    return is_met() && (asked_.may_be_far || left < hardly_faster);
   }
 
   // Then it may have come to the farther one of two places.
@@ -310,16 +307,14 @@ class short_steps {
     return column == 6 ? HXL3_reluctance[2] : column >= 3 && may_be_loose_ ? to_turn : 1.0;
   }
 
-  // Answers its length.
-  double find_step() { return ask_for_all() ? solve() : std::numeric_limits<double>::infinity(); }
-  // By Cholesky's method.
-  double solve() {
-    const bool is_damped = damping_ > 0.0 || may_be_loose_;
-    const double least_damping = may_be_loose_ ? HXL3_damping : HXL3_only_rounding;
+  // By Cholesky's method; answers its length.
+  double find_step() {
     is_held_ = true;
+    if (!ask_for_all()) return std::numeric_limits<double>::infinity();
     step_ = pull_;
+    const bool is_damped = damping_ > 0.0 || may_be_loose_;
     for (std::size_t i = 0; i < columns_; ++i) {
-      if (is_damped) square_[i][i] += (damping_ + least_damping) * reluctance(i);
+      if (is_damped) square_[i][i] += (damping_ + HXL3_damping) * reluctance(i);
       const double whole = square_[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
         double& left = square_[i][k];
@@ -378,7 +373,7 @@ class short_steps {
   step pull_, step_;
   double error_ = 0.0, leaning_ = 0.0;  // the greatest of all, and of the directions, as an angle
   double squares_ = 0.0, damping_ = 0.0;
-  bool is_held_ = true, has_moved_ = false, is_slow_ = false;
+  bool is_held_ = true, has_moved_ = false;
 };
 
 }  // namespace

@@ -19,9 +19,8 @@ namespace {
 
 class all_around {
  public:
-  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool is_held, bool may_be_loose)
+  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose)
       : body_(body),
-        is_held_(is_held),
         may_be_loose_(may_be_loose),
         alone_{{&body}, {constraints.begin(), constraints.end()}},
         size_(alone_.size()),
@@ -31,9 +30,8 @@ class all_around {
     HXL3_trial nearest(alone_);
     const std::vector<HXL3_transform_3d> turns = find_turns();
     look_from({});
-    if (nearest_ && is_held_) return false;
-    for (const HXL3_d_node* d : alone_.constraints) look_from({}, d);
     for (const HXL3_transform_3d& turn : turns) look_from(turn);
+    for (const HXL3_d_node* d : alone_.constraints) look_from({}, d);
     if (!nearest_)
       for (const HXL3_d_node* d : alone_.constraints)
         for (const HXL3_transform_3d& turn : turns) look_from(turn, d);
@@ -67,8 +65,6 @@ class all_around {
     body_.geometry->apply_current(turn);
     if (across)
       body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
-    // What begins farther off than the nearest place mostly leads to no nearer one.
-    if (nearest_ && !across && std::tuple(false, way_gone()) > least_) return;
     HXL3_let_members_follow(alone_.bodies);
     for (HXL3_d_node* d : alone_.constraints) HXL3_read_sides(*d);
     HXL3_assume_open_sides(alone_.constraints);
@@ -78,17 +74,17 @@ class all_around {
     go_there();
   }
 
-  double way_gone() const { return HXL3_way_by(body_.geometry->step_motion(), body_, size_); }
   bool go_there() {
     const auto go = [this] {
       return HXL3_place_in_closed_form(body_, alone_.constraints, may_be_loose_, true);
     };
     std::optional<HXL3_placed> found = go();
     // Some may have said the same.
-    if (found == HXL3_placed::loose && !is_held_ && !std::exchange(may_be_loose_, true)) found = go();
+    if (found == HXL3_placed::loose && !std::exchange(may_be_loose_, true)) found = go();
     if (found != HXL3_placed::there || !alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints))
       return false;
-    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false), way_gone());
+    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false),
+                         HXL3_way_by(body_.geometry->step_motion(), body_, size_));
     if (nearest_ && way >= least_) return true;
     least_ = way;
     nearest_.emplace(alone_);
@@ -96,7 +92,6 @@ class all_around {
   }
 
   HXL3_g_node& body_;
-  const bool is_held_;
   bool may_be_loose_;
   const HXL3_linked_bodies alone_;
   const double size_;
@@ -107,7 +102,7 @@ class all_around {
 
 }  // namespace
 
-bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool is_held) {
+bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   // Along a curve or sweep the nearest place is better followed from the start.
   const auto ends_on_curve = [](const HXL3_g_node* end) { return end->n_parameters() == 1; };
   int taken = 0;
@@ -115,6 +110,7 @@ bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const>
     if (HXL3_free_bodies_at(*d).size() > 1 || std::ranges::any_of(d->ends(), ends_on_curve)) return false;
     taken += d->dof();
   }
-  return (is_held || taken <= body.free_dof()) && !HXL3_has_fixed_member(&body) &&
-         all_around(body, constraints, is_held, !is_held && taken < body.free_dof()).find();
+  // Who is held more often than that mostly contradicts something.
+  return taken <= body.free_dof() && !HXL3_has_fixed_member(&body) &&
+         all_around(body, constraints, taken < body.free_dof()).find();
 }

@@ -8,7 +8,5 @@ class HXL3_g_node;
 // What known geometry alone holds may have no place near by, or none on the sides as drawn. Then closed forms
 // lead there from all around: from where it looks another way, or is on the other side of one that holds it.
 // It takes the nearest place, and turns over only where there is no other. False when nothing leads there;
-// then it stays. What is held has no place where it can move, and one near by is left to the equations: what
-// holds it there says nearly the same, and only they know all of its digits.
-bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                                bool is_held = false);
+// then it stays.
+bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);

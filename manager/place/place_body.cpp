@@ -10,7 +10,6 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/all_around.h"
 #include "place/common_contact.h"
 #include "place/open_sides.h"
 #include "place/shift_across.h"
@@ -47,10 +46,6 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
     if (known == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may look back now
     return *known;
   }
-  // Where only a value has changed, there is one near by, or mostly none.
-  const bool is_new = std::ranges::any_of(constraints, [](const HXL3_d_node* d) { return !d->has_held; });
-  if (!may_be_loose && is_new && HXL3_place_from_all_around(body, constraints, true))
-    return HXL3_placed::there;
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });
