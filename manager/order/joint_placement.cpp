@@ -71,9 +71,8 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
                                                   {block.constraints.begin(), block.constraints.end()}});
             }))
       return true;
-    // Many are only looked at briefly. Of a few that were drawn far off, others may begin elsewhere.
-    if (!ends() && contradictions && block.bodies.size() <= HXL3_few_bodies &&
-        (block.bodies.size() == 1 || HXL3_do_most_fit(block)))
+    // Many are only looked at briefly, and who was drawn far off may be found a place from elsewhere.
+    if (!ends() && contradictions && block.bodies.size() <= HXL3_few_bodies && HXL3_do_most_fit(block))
       contradictions->note_without_place(block);
     return false;
   };
