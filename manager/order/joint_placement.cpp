@@ -16,7 +16,6 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
-#include "place/joint_descent.h"
 #include "place/joint_search.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
@@ -71,8 +70,8 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
                                                   {block.constraints.begin(), block.constraints.end()}});
             }))
       return true;
-    // Many are only looked at briefly, and who was drawn far off may be found a place from elsewhere.
-    if (!ends() && contradictions && block.bodies.size() <= HXL3_few_bodies && HXL3_do_most_fit(block))
+    // Several may still find places one after the other, and who was drawn far off from elsewhere.
+    if (!ends() && contradictions && block.bodies.size() == 1 && HXL3_do_most_fit(block))
       contradictions->note_without_place(block);
     return false;
   };
