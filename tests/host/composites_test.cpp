@@ -122,35 +122,39 @@ TEST(composites, touch_the_other_way_where_others_leave_only_that) {
   }
 }
 
-TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
-  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+// It touches a pin of radius 1 from around it, and keeps its direction.
+struct ring_around_pin {
+  explicit ring_around_pin(double asked_height) {
+    constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+    cad.fix(ground);
+    around = cad.cylinder(ring, {3, 0, 0}, z, 4);
+    cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
+    cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
+    height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), asked_height);
+  }
+
   host cad;
   object *const ground = cad.body(), *const ring = cad.body();
-  cad.fix(ground);
-  object* const around = cad.cylinder(ring, {3, 0, 0}, z, 4);
-  cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
-  cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
-  constraint* const height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), 20);
+  object* around;
+  constraint* height;
+};
+
+TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
+  ring_around_pin model(20);
   for (const auto& [value, from_axis] : {std::pair(20., 3.), {24., 5.}, {24.5, 5.}, {20., 3.}}) {
-    height->dimension->value(height->value = value);
-    EXPECT_TRUE(cad.solve());
-    EXPECT_NEAR(std::hypot(around->at.x, around->at.y), from_axis, 1e-6);
+    model.height->dimension->value(model.height->value = value);
+    EXPECT_TRUE(model.cad.solve());
+    EXPECT_NEAR(std::hypot(model.around->at.x, model.around->at.y), from_axis, 1e-6);
   }
 }
 
 TEST(composites, go_on_touching_as_they_do_when_more_is_asked) {
-  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
-  host cad;
-  object *const ground = cad.body(), *const ring = cad.body();
-  cad.fix(ground);
-  object* const around = cad.cylinder(ring, {3, 0, 0}, z, 4);
-  cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
-  cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
-  constraint* const height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), 24);
+  ring_around_pin model(24);
+  auto& [cad, ground, ring, around, height] = model;
   EXPECT_TRUE(cad.solve());
   const vec outside = around->at;
   height->dimension.reset();
-  cad.distance(cad.plane(ground, {}, z), cad.plane(ring, {}, z), 1);
+  cad.distance(cad.plane(ground, {}, {0, 0, 1}), cad.plane(ring, {}, {0, 0, 1}), 1);
   EXPECT_TRUE(cad.solve());
   EXPECT_NEAR(length(around->at - outside), 1, 1e-6);
 }
