@@ -210,10 +210,14 @@ bool HXL3_drag::undo_step() {
   if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !drag_data_->is_by_hand_alone ||
       node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     return false;
+  const auto undo = [this](auto& node) {
+    present_step_.bring(node);
+    node.undo_to_previous();
+  };
   const HXL3_linked_bodies& moving = drag_data_->moving();
-  HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.undo_to_previous(); });
-  for (HXL3_d_node* d : moving.constraints) d->undo_to_previous();
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->undo_to_previous();
+  HXL3_for_each_moving(moving, undo);
+  for (HXL3_d_node* d : moving.constraints) undo(*d);
+  for (HXL3_variable_g_node* variable : drag_data_->variables()) undo(*variable);
   output_drag();
   return true;
 }
@@ -225,7 +229,7 @@ bool HXL3_drag::undo_step() {
 // together with what has moved is judged anew.
 void HXL3_drag::end() {
   const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data_);
-  if (!ended || system_.state != HXL3_driver_state::dragged || !HXL3_current_globals().undo_enabled) return;
+  if (!ended || system_.state != HXL3_driver_state::dragged) return;
   HXL3_linked_bodies unchanged = ended->moving();
   for (HXL3_v_node* changed : node_lists_.changes.constraints())
     std::erase(unchanged.constraints, changed->as_d_node());

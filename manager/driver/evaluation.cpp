@@ -436,6 +436,8 @@ bool HXL3_evaluation::begin_step() {
   return true;
 }
 
+void HXL3_evaluation::begin_history() { present_step_.begin_history(); }
+
 void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   if (system_.stays_undone() && undo_mode == HXL3_UNDO_TO_PREVIOUS) return;
   if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;

@@ -19,6 +19,7 @@ class HXL3_evaluation : HXL3_driver_part {
   HXL3_m_and_e_outcome move_and_evaluate(HXL3_g_node_span moved, const double (*const* matrices)[4],
                                          const double* values, HXL3_move_eval_mode mode);
   void undo_evaluation(HXL3_undo_mode mode);
+  void begin_history();  // an undo leads back to here
   // From where all is now. True when it follows an undo to the initial state.
   bool begin_step();
   // Forgets what the last evaluation found out about the graph, as every change of the model must. Nothing to

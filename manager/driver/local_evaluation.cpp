@@ -102,7 +102,7 @@ bool HXL3_local_evaluation::misses(const HXL3_changes& changes) const {
 // --- What has changed ---
 
 bool HXL3_local_evaluation::is_graph_known() const {
-  if (system_.state != HXL3_driver_state::computed || !HXL3_current_globals().undo_enabled) return false;
+  if (system_.state != HXL3_driver_state::computed) return false;
   return node_lists_.unknown_g_nodes.is_empty() && !node_lists_.resolved_g_nodes.is_empty();
 }
 

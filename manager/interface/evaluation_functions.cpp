@@ -88,7 +88,8 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
                    HXL3_journal_output{result}, mode, option);
 }
 
-// --- The older forms. Their result in the journal is whether the solve was incremental ---
+// --- The older forms, which leave nothing to undo. Their result in the journal is whether the solve was
+// incremental ---
 
 namespace {
 
@@ -100,6 +101,7 @@ HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* syste
     current.building.update_cache();
     const HXL3_solve_type type = work(current);
     HXL3_current_globals().undo_enabled = true;
+    current.evaluation.begin_history();
     return type == HXL3_INCREMENTAL;
   };
   return HXL3_call(name, system, without_undo, arguments...) ? HXL3_INCREMENTAL : HXL3_FULL;

@@ -124,6 +124,39 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_EQ(HXL3_list_d_nodes(system, 0, nullptr, nullptr), 1);
 }
 
+// They do what the newer ones do.
+TEST(older_calls, leave_nothing_to_undo) {
+  const vec x{1, 0, 0}, y{0, 1, 0};
+  for (const int form : {0, 1, 2})
+    for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+      SCOPED_TRACE(form);
+      application app;
+      auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x);
+      auto* reach = app.distance(wall, lamp, 3);
+      app.evaluate();
+      HXL3_g_node* node = lamp->node;
+      HXL3_drag_result result = HXL3_DRAG_FAILED;
+      const double up[4][4] = {{0, -1, 0, 0}, {1, 0, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+      const double above[] = {0, 9, 0}, beside[] = {9, 9, 0}, down[] = {0, -1, 0};
+      vec there = 3 * y;
+      if (form == 0) {
+        there = 4 * x, reach->value = 4;
+        EXPECT_EQ(HXL3_old_re_evaluate(app.system(), false), HXL3_INCREMENTAL);
+      } else if (form == 1) {
+        HXL3_old_transform_and_evaluate(app.system(), 1, &node, up, HXL3_DRAG_MINIMUM_MOVE, &result,
+                                        HXL3_DT_GENERAL);
+      } else {
+        for (const double* from : {beside, above})
+          HXL3_old_transform_and_evaluate_ray(app.system(), node, from, down, HXL3_DRAG_MINIMUM_MOVE,
+                                              &result);
+      }
+      EXPECT_EQ(result, form == 0 ? HXL3_DRAG_FAILED : HXL3_DRAG_SUCCEEDED);
+      EXPECT_LT(length(lamp->at - there), 1e-9);
+      app.undo(mode);
+      EXPECT_LT(length(lamp->at - there), 1e-9);
+    }
+}
+
 TEST(calls, that_add_nothing_say_why_in_the_journal) {
   const std::string path = testing::TempDir() + "refusals";
   const auto count = [&path] {
