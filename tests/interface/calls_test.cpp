@@ -124,6 +124,42 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_EQ(HXL3_list_d_nodes(system, 0, nullptr, nullptr), 1);
 }
 
+TEST(equations, hold_until_they_are_erased_with_the_constant_that_the_call_gives) {
+  application app;
+  auto *wall = app.fixed(app.point({})), *lamp = app.point({5, 0, 0});
+  auto* reach = app.value_of(app.distance(wall, lamp, 5));
+  in_memory::equation told{.terms = {{1, reach}}, .constant = -4};  // the distance is 4
+  in_memory::term& only = told.terms[0];
+  HXL3_dimension_system* system = app.system();
+  for (const double constant : {-3, -4}) {
+    HXL3_e_node* equation = constant == -4 ? HXL3_add_e(system, &told) : HXL3_add_e_const(system, &told, -3);
+    EXPECT_TRUE(HXL3_add_v_to_e(system, &only, equation, reach->node));
+    app.re_evaluate();
+    EXPECT_NEAR(lamp->at.x, -constant, 1e-9);
+    HXL3_erase_e(system, equation);
+  }
+  EXPECT_EQ(HXL3_list_e_nodes(system, 0, nullptr, nullptr), 0);
+}
+
+TEST(places_on_surfaces_and_splines, are_told_by_their_parameters) {
+  application app;
+  const auto level = [](double u, double v) {
+    return in_memory::surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  };
+  auto* floor = app.fixed(app.surface(level, {0, 4}, {0, 9}));
+  auto* height = app.distance(app.point({3, 7, 5}), floor, 2);
+  auto* curve =
+      app.spline({.points = {{}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}}, .knots = {2, 2, 2, 2, 5, 5, 5, 5}});
+  app.evaluate();
+  double u = 0, v = 0, low = 0, high = 0;
+  HXL3_enquire_help_parameters(app.system(), floor->node, height->node, &u, &v);
+  EXPECT_NEAR(u, 3, 1e-9);
+  EXPECT_NEAR(v, 7, 1e-9);
+  EXPECT_EQ(HXL3_spline_parameter_limits(app.system(), curve->node, &high, &low), HXL3_BS_OK);
+  EXPECT_EQ(low, 2);
+  EXPECT_EQ(high, 5);
+}
+
 // They do what the newer ones do.
 TEST(older_calls, leave_nothing_to_undo) {
   const vec x{1, 0, 0}, y{0, 1, 0};
