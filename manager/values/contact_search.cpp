@@ -198,21 +198,44 @@ bool cut_elsewhere(HXL3_moving_pair& pair, const candidate& at, double radius) {
   });
 }
 
+double radius_of(const HXL3_geo_3d& value) {
+  return value.cyl()   ? value.cyl()->radius
+         : value.sph() ? value.sph()->radius
+         : value.cir() ? value.cir()->radius
+                       : 0.0;
+}
+
+const candidate& choose(const std::vector<candidate>& found, const HXL3_geo_3d& first,
+                        const HXL3_geo_3d& second) {
+  const double least = std::abs(found.front().places.apart);
+  if (HXL3_is_zero_length(least)) return found.front();
+  HXL3_moving_pair pair(first, second);
+  for (const candidate& each : found)
+    if (!cut_elsewhere(pair, each, radius_of(second)))
+      return least < HXL3_slight * std::abs(each.places.apart) ? found.front() : each;
+  return found.front();
+}
+
+// What runs straight along a plane meets it only at its end once one of them has turned, whichever way.
+bool is_on_straight(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const candidate& at) {
+  constexpr double a_bit = 1e-3;
+  const auto is_lost = [&](const HXL3_dir_3d& axis) {
+    HXL3_moving_contact turned(first, second, at.contact);
+    const HXL3_vec_3d& pivot = at.places.second;
+    turned.move(1, HXL3_transform_3d::rotation_about(pivot, axis, std::sin(a_bit), std::cos(a_bit)),
+                radius_of(second));
+    return !turned.places();
+  };
+  const HXL3_dir_3d along = any_perpendicular(at.normal), across = unit(cross(at.normal, along));
+  return (is_lost(along) && is_lost(-along)) || (is_lost(across) && is_lost(-across));
+}
+
 }  // namespace
 
 std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                               const HXL3_contact_test& is_asked_for) {
   const std::vector<candidate> found = contact_search(first, second, is_asked_for).run();
   if (found.empty()) return std::nullopt;
-  const double least = std::abs(found.front().places.apart);
-  if (HXL3_is_zero_length(least)) return found.front().contact;
-  HXL3_moving_pair pair(first, second);
-  const double radius = second.cyl()   ? second.cyl()->radius
-                        : second.sph() ? second.sph()->radius
-                        : second.cir() ? second.cir()->radius
-                                       : 0.0;
-  for (const candidate& each : found)
-    if (!cut_elsewhere(pair, each, radius))
-      return least < HXL3_slight * std::abs(each.places.apart) ? found.front().contact : each.contact;
-  return found.front().contact;
+  const candidate& chosen = choose(found, first, second);
+  return is_on_straight(first, second, chosen) ? std::nullopt : std::optional(chosen.contact);
 }

@@ -28,7 +28,8 @@ class HXL3_moving_contact {
 };
 
 // Where two values touch when one of them is shifted as little as possible. They cut each other nowhere then,
-// if they can, unless they nearly touch at another place. None when they would have to turn.
+// if they can, unless they nearly touch at another place. None when they would have to turn, nor on a
+// straight line: any turn would end that.
 using HXL3_contact_test = std::function<bool(const HXL3_nearest_places&)>;
 std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                               const HXL3_contact_test& is_asked_for);

@@ -392,7 +392,8 @@ TEST(surfaces, stay_next_to_a_roller_that_is_led_along_them) {
   }
 }
 
-// Nothing tells there where along it they touch.
+// Nothing tells there where along it they touch. And the hand that leads one over the other hardly ever does
+// so exactly.
 TEST(surfaces, may_be_touched_all_along_a_line) {
   for (int i = 0; i < 30; ++i) {
     host cad;
@@ -406,6 +407,9 @@ TEST(surfaces, may_be_touched_all_along_a_line) {
     EXPECT_TRUE(cad.reported.empty()) << i;
     EXPECT_NEAR(std::abs(dot(face->at, face->along)), 3, 1e-5) << i;
     EXPECT_NEAR(face->along.y, 0, 1e-5) << i;
+    const vec before = face->at, way = 0.3 * cross(face->along, {0, 1, 0}) + 0.01 * face->along;
+    cad.drag({board}, motion::translation(way));
+    EXPECT_LT(length(face->at - before - way), 0.05) << i;
   }
 }
 
