@@ -219,11 +219,13 @@ const candidate& choose(const std::vector<candidate>& found, const HXL3_geo_3d& 
 // What runs straight along a plane meets it only at its end once one of them has turned, whichever way.
 bool is_on_straight(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const candidate& at) {
   constexpr double a_bit = 1e-3;
+  const HXL3_transform_3d until_they_touch =
+      HXL3_transform_3d::translation_by(at.places.first - at.places.second);
   const auto is_lost = [&](const HXL3_dir_3d& axis) {
     HXL3_moving_contact turned(first, second, at.contact);
-    const HXL3_vec_3d& pivot = at.places.second;
-    turned.move(1, HXL3_transform_3d::rotation_about(pivot, axis, std::sin(a_bit), std::cos(a_bit)),
-                radius_of(second));
+    const HXL3_transform_3d turn =
+        HXL3_transform_3d::rotation_about(at.places.first, axis, std::sin(a_bit), std::cos(a_bit));
+    turned.move(1, turn * until_they_touch, radius_of(second));
     return !turned.places();
   };
   const HXL3_dir_3d along = any_perpendicular(at.normal), across = unit(cross(at.normal, along));
