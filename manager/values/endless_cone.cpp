@@ -229,22 +229,49 @@ HXL3_endless_cone::place_pair HXL3_endless_cone::nearest_to(const HXL3_endless_c
   return *std::ranges::min_element(pairs, {}, apart);
 }
 
+namespace {
+
+// A turn about it leads from the axis to the direction.
+HXL3_dir_3d axis_of_turn(const HXL3_dir_3d& axis, const HXL3_dir_3d& along) {
+  const HXL3_vec_3d normal = cross(axis, along);
+  return length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis);
+}
+
+}  // namespace
+
+// Until it runs along the ruling on its side, unless past the apex it is nearer. There, a shift leads.
+std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_beside(const HXL3_pla_3d& plane) const {
+  const double half = std::atan2(sine_, cosine_), a_bit = std::min(HXL3_noticeable, 0.5 * half);
+  const auto turn_towards = [&](const HXL3_dir_3d& inwards) {
+    const double angle = half + a_bit - std::asin(std::clamp(dot(axis_, inwards), -1.0, 1.0));
+    return turn{oriented(angle > 0.0, axis_of_turn(axis_, inwards)), std::abs(angle)};
+  };
+  const double beside = dot(plane.point - middle_, plane.normal),
+               radius = distance(middle_, apex_) * sine_ / cosine_;
+  const turn on_its_side = turn_towards(oriented(beside > 0.0, plane.normal));
+  if (on_its_side.angle <= a_bit + HXL3_angular_resolution()) return std::nullopt;  // it does
+  if (radius * (1.0 + on_its_side.angle) - std::abs(beside) < plane.distance_to_point(apex_))
+    return on_its_side;
+  const bool cuts_all = std::abs(dot(plane.normal, axis_)) < sine_ - HXL3_angular_resolution();
+  if (!cuts_all) return std::nullopt;
+  return turn_towards(oriented(lean_of_tangent_plane(plane) < 0.0, plane.normal));
+}
+
 std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const HXL3_moving_place& other,
                                                                            int side,
                                                                            int side_of_other) const {
   const bool is_plane = other.slide_count() == 2;
   if (!other.is_cone() && (other.slide_count() == 0 || side < 0)) return std::nullopt;
+  if (is_plane && side_of_other == 0)
+    return turn_beside({other.evaluate({}).point, unit(cross(other.slide(0), other.slide(1)))});
   const HXL3_vec_3d way = other.is_cone() ? HXL3_endless_cone(other).axis_
                           : is_plane      ? cross(other.slide(0), other.slide(1))
                                           : other.slide(0);
-  HXL3_vec_3d ahead = axis_;
-  if (is_plane && side_of_other != 0)
-    ahead = side_of_other * (other.motion().rotation * other.value().pla()->normal);
-  else if (is_plane && std::abs(dot(unit(way), axis_)) < sine_)  // else a shift is enough
-    ahead = lean_of_tangent_plane({other.evaluate({}).point, unit(way)}) * way;
+  const HXL3_vec_3d ahead =
+      is_plane ? side_of_other * (other.motion().rotation * other.value().pla()->normal) : HXL3_vec_3d(axis_);
   const HXL3_dir_3d along = other.is_cone() ? unit(way) : oriented(dot(way, ahead) < 0.0, unit(way));
-  const HXL3_vec_3d normal = cross(axis_, along);
-  const double between = std::atan2(length(normal), dot(axis_, along)), half = std::atan2(sine_, cosine_);
+  const double between = std::atan2(length(cross(axis_, along)), dot(axis_, along)),
+               half = std::atan2(sine_, cosine_);
   double away = half - between;  // the angle that is missing
   if (is_plane) away = between + half - 0.5 * std::numbers::pi;
   bool leads_in = is_plane;  // towards the axis
@@ -261,8 +288,7 @@ std::optional<HXL3_endless_cone::turn> HXL3_endless_cone::turn_for_way_out(const
     if (away == never) return std::nullopt;
   }
   if (away <= HXL3_angular_resolution()) return std::nullopt;
-  const HXL3_dir_3d axis = length(normal) > HXL3_singular ? unit(normal) : any_perpendicular(axis_);
-  return turn{oriented(leads_in, axis), away + HXL3_noticeable};
+  return turn{oriented(leads_in, axis_of_turn(axis_, along)), away + HXL3_noticeable};
 }
 
 std::vector<HXL3_vec_3d> HXL3_endless_cone::ways_out(const HXL3_moving_place& other,

@@ -76,6 +76,7 @@ class HXL3_endless_cone {
   HXL3_vec_3d aside(const HXL3_vec_3d& v) const { return v - dot(v, axis_) * axis_; }
   std::array<HXL3_vec_3d, 2> normals_across(const HXL3_vec_3d& line) const;
   std::array<HXL3_vec_3d, 2> common_normals(const HXL3_endless_cone& other, bool is_within = false) const;
+  std::optional<turn> turn_beside(const HXL3_pla_3d& plane) const;
   bool is_behind(const HXL3_vec_3d& normal) const;
   bool holds(const HXL3_endless_cone& other) const;
   std::optional<HXL3_vec_3d> crossing(const HXL3_ray_3d& line, bool is_half) const;

@@ -248,6 +248,22 @@ TEST(single_geometry, has_planes_touch_round_surfaces_next_to_where_they_are) {
   }
 }
 
+// Its apex is so far off that the plane had better turn than pass it.
+TEST(single_geometry, has_planes_lie_beside_slender_cones) {
+  for (const double half_angle : {0.1, 0.03, 0.01, 0.003})
+    for (const double lean : {-0.1, 0.05, 0.1}) {
+      application app;
+      const double turned = half_angle + lean;
+      auto* plane = app.plane({1.2, 0.1, 0.2}, {std::cos(turned), 0.1, -std::sin(turned)});
+      const vec at = plane->at, along = plane->along;
+      app.distance(plane, app.fixed(app.cone({}, {0, 0, 1}, 1, half_angle)), 0.5)->to_boundary();
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_LT(length(plane->at - at), 1.1) << half_angle << ' ' << lean;
+      EXPECT_LT(length(plane->along - along), 0.15) << half_angle << ' ' << lean;
+    }
+}
+
 TEST(single_geometry, takes_a_line_out_of_the_middle_of_a_tube) {
   for (const double lean : {0.0, 0.3}) {
     application app;
