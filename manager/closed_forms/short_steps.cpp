@@ -6,6 +6,7 @@
 #include <deque>
 #include <limits>
 #include <numbers>
+#include <numeric>
 #include <utility>
 #include <vector>
 
@@ -71,10 +72,10 @@ class short_steps {
     constexpr double close_by_shift = 2.0 * HXL3_close_by;
     may_be_loose_ = true;
     find_step();
-    const double off_as_drawn = error_;
+    const double off_as_drawn = off_.greatest;
     turn_as_told();
     find_step();  // only now a surface may tell how far off it is
-    const double missing = std::max(off_as_drawn, error_);
+    const double missing = std::max(off_as_drawn, off_.greatest);
     const state start = save();
     state nearest = start;
     double least = std::numeric_limits<double>::infinity();
@@ -99,7 +100,9 @@ class short_steps {
 
  private:
   static double nothing() { return 1e-3 * HXL3_linear_resolution(); }
-  bool is_met() const { return error_ <= HXL3_linear_resolution() && leaning_ <= HXL3_angular_resolution(); }
+  bool is_met() const {
+    return off_.greatest <= HXL3_linear_resolution() && off_.leaning <= HXL3_angular_resolution();
+  }
 
   void turn_as_told() {
     motion_ = asked_.turned;
@@ -109,6 +112,7 @@ class short_steps {
   HXL3_approached go_straight() {
     const auto judge = [&](double way, bool is_shorter) {
       if (!is_held_) return HXL3_approached::blocked;
+      if (!std::isfinite(way)) return HXL3_approached::astray;
       if (way <= nothing() || !is_shorter) return is_met() ? HXL3_approached::there : HXL3_approached::astray;
       return HXL3_approached::not_yet;
     };
@@ -127,24 +131,30 @@ class short_steps {
     constexpr int most = 60, patience = 8;  // in which what is off has to become half as much
     constexpr double most_damping = 1e6;
     constexpr double hardly_faster = 0.01;  // than to half of the way with each step
+    constexpr double least_gain = 0.01;     // of what is off; else it is stuck
     damping_ = HXL3_slight;
     double growth = 2.0, left = 0.0, last_checked = std::numeric_limits<double>::infinity();
     if (!std::isfinite(find_step())) return false;
-    for (int i = 0; i < most && damping_ < most_damping && error_ > nothing(); ++i) {
-      if (i % patience == 0 && squares_ > HXL3_clearly_less * std::exchange(last_checked, squares_)) break;
+    for (int i = 0; i < most && damping_ < most_damping && off_.greatest > nothing(); ++i) {
+      if (i % patience == 0 && off_.squares > HXL3_clearly_less * std::exchange(last_checked, off_.squares))
+        break;
+      if (!is_met() && expected_gain() < least_gain * off_.squares) break;
       const state here = save();
-      const double before = squares_;
+      const equations before = off_;
       take_step();
-      if (std::isfinite(find_step()) && squares_ < before) {
-        left = squares_ / before;
+      if (ask_for_all() && off_.squares < before.squares) {
+        left = off_.squares / before.squares;
         damping_ *= std::max(HXL3_slight, left);
         growth = 2.0;
       } else {
         restore(here);
+        off_ = before;
         damping_ *= growth;
         growth *= 2.0;
       }
-      find_step();
+      // Each time that it is asked for, a place on a curve or surface is found more exactly.
+      if (!followed_.empty() && !ask_for_all()) return false;
+      solve();
     }
     return is_met() && (asked_.may_be_far || left < hardly_faster);
   }
@@ -160,6 +170,13 @@ class short_steps {
     return length(middle_ - body_.centroid()) + size_ * std::atan2(turn.sine, turn.cosine);
   }
 
+  // All that is asked, by how much it is off and where that changes.
+  struct equations {
+    std::array<step, 7> square{};  // its lower half
+    step pull{};
+    double squares = 0.0, greatest = 0.0;
+    double leaning = 0.0;  // the greatest of the directions, as an angle
+  };
   struct state {
     HXL3_transform_3d motion;
     HXL3_vec_3d middle;
@@ -211,16 +228,16 @@ class short_steps {
   }
   void ask_to_turn(double off, const HXL3_dir_3d& direction, const HXL3_vec_3d& towards) {
     add(size_ * off, {}, cross(direction, towards));
-    leaning_ = std::max(leaning_, std::abs(off));
+    off_.leaning = std::max(off_.leaning, std::abs(off));
   }
   void add(double off, const HXL3_vec_3d& shift, const HXL3_vec_3d& turn, double by_growth = 0.0) {
     const step slope{shift.x, shift.y, shift.z, turn.x, turn.y, turn.z, by_growth};
     for (std::size_t i = 0; i < columns_; ++i) {
-      pull_[i] -= off * slope[i];
-      for (std::size_t k = 0; k <= i; ++k) square_[i][k] += slope[i] * slope[k];
+      off_.pull[i] -= off * slope[i];
+      for (std::size_t k = 0; k <= i; ++k) off_.square[i][k] += slope[i] * slope[k];
     }
-    error_ = std::max(error_, std::abs(off));
-    squares_ += off * off;
+    off_.greatest = std::max(off_.greatest, std::abs(off));
+    off_.squares += off * off;
   }
 
   void ask_for(const HXL3_meeting& each) {
@@ -261,7 +278,7 @@ class short_steps {
 
   // False where one doesn't say anything.
   bool ask_for_all() {
-    square_ = {}, pull_ = {}, error_ = leaning_ = squares_ = 0.0;
+    off_ = {};
     for (const HXL3_meeting& each : asked_.places) ask_for(each);
     for (HXL3_followed_place& each : followed_) {
       if (!each.go_on(motion_, growth_, size_)) return false;
@@ -307,33 +324,43 @@ class short_steps {
     return column == 6 ? HXL3_reluctance[2] : column >= 3 && may_be_loose_ ? to_turn : 1.0;
   }
 
-  // By Cholesky's method; answers its length.
+  // Answers its length.
   double find_step() {
+    is_held_ = true;  // also where nothing can be asked
+    return ask_for_all() ? solve() : std::numeric_limits<double>::infinity();
+  }
+  // By Cholesky's method.
+  double solve() {
     is_held_ = true;
-    if (!ask_for_all()) return std::numeric_limits<double>::infinity();
-    step_ = pull_;
+    std::array<step, 7> square = off_.square;
+    step_ = off_.pull;
     const bool is_damped = damping_ > 0.0 || may_be_loose_;
     for (std::size_t i = 0; i < columns_; ++i) {
-      if (is_damped) square_[i][i] += (damping_ + HXL3_damping) * reluctance(i);
-      const double whole = square_[i][i];
+      if (is_damped) square[i][i] += (damping_ + HXL3_damping) * reluctance(i);
+      const double whole = square[i][i];
       for (std::size_t k = 0; k <= i; ++k) {
-        double& left = square_[i][k];
-        for (std::size_t j = 0; j < k; ++j) left -= square_[i][j] * square_[k][j];
-        if (k < i) left /= square_[k][k];
+        double& left = square[i][k];
+        for (std::size_t j = 0; j < k; ++j) left -= square[i][j] * square[k][j];
+        if (k < i) left /= square[k][k];
       }
-      is_held_ &= is_damped || square_[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
+      is_held_ &= is_damped || square[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
       if (!is_held_) return 0.0;
-      square_[i][i] = std::sqrt(square_[i][i]);
-      for (std::size_t j = 0; j < i; ++j) step_[i] -= square_[i][j] * step_[j];
-      step_[i] /= square_[i][i];
+      square[i][i] = std::sqrt(square[i][i]);
+      for (std::size_t j = 0; j < i; ++j) step_[i] -= square[i][j] * step_[j];
+      step_[i] /= square[i][i];
     }
     double squares = 0.0;
     for (std::size_t i = columns_; i-- > 0;) {
-      for (std::size_t j = i + 1; j < columns_; ++j) step_[i] -= square_[j][i] * step_[j];
-      step_[i] /= square_[i][i];
+      for (std::size_t j = i + 1; j < columns_; ++j) step_[i] -= square[j][i] * step_[j];
+      step_[i] /= square[i][i];
       squares += step_[i] * step_[i];
     }
     return std::sqrt(squares);
+  }
+
+  // From the squares of what is off, by the step.
+  double expected_gain() const {
+    return std::inner_product(step_.begin(), step_.begin() + columns_, off_.pull.begin(), 0.0);
   }
 
   void turn_by(double angle, const HXL3_dir_3d& axis) {
@@ -369,10 +396,9 @@ class short_steps {
   HXL3_vec_3d middle_;
   HXL3_transform_3d motion_;
   double growth_ = 0.0;
-  std::array<step, 7> square_;  // of all that is asked; its lower half
-  step pull_, step_;
-  double error_ = 0.0, leaning_ = 0.0;  // the greatest of all, and of the directions, as an angle
-  double squares_ = 0.0, damping_ = 0.0;
+  equations off_;
+  step step_;
+  double damping_ = 0.0;
   bool is_held_ = true, has_moved_ = false;
 };
 

@@ -465,12 +465,9 @@ std::vector<HXL3_v_node*> go_where_most_hold(const HXL3_linked_nodes& linked, co
 
 void HXL3_contradictions::note_without_place(const HXL3_linked_bodies& linked) {
   const auto is_own = [&linked](HXL3_g_node* body) { return contains(linked.bodies, body); };
-  // Where others only stood, all together may have a place; and on curves and surfaces another start may
-  // find one. What is internal ends.
-  const auto is_bent = [](const HXL3_g_node* end) { return end->geometry->n_parameters() > 0; };
-  const auto may_not_last = [&](HXL3_d_node* d) {
-    return d->is_internal() || std::ranges::any_of(d->ends(), is_bent) ||
-           !std::ranges::all_of(HXL3_free_bodies_at(*d), is_own);
+  // Where others only stood, all together may have a place. And what is internal ends.
+  const auto may_not_last = [&is_own](HXL3_d_node* d) {
+    return d->is_internal() || !std::ranges::all_of(HXL3_free_bodies_at(*d), is_own);
   };
   if (std::ranges::any_of(linked.constraints, may_not_last)) return;
   std::vector<HXL3_v_node*>& asked = without_place_.emplace_back();

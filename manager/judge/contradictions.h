@@ -28,7 +28,7 @@ class HXL3_contradictions {
   void find_certain(std::span<HXL3_d_node* const> mates);
   // The same of all, once they find no places one after the other.
   bool find_all_certain(const HXL3_node_lists& lists);
-  // A thorough search has found none for these: nobody has to search again.
+  // A thorough search has found none for these: from where they were drawn, nobody has to search again.
   void note_without_place(const HXL3_linked_bodies& linked);
   // Looks for more among all that hang together, where something doesn't hold as placed; the others stay
   // there. False when there are none: then this may have led to where all hold.

@@ -291,13 +291,22 @@ bool contain_any(const constraints& some, const constraint_sets& sets) {
                              [&](const constraints& each) { return std::ranges::all_of(each, is_there); });
 }
 
+// From where they were drawn, the same search would end as before.
+bool were_searched_in_vain(const constraints& some, const HXL3_linked_nodes& linked,
+                           const constraint_sets& without_place) {
+  const auto is_as_drawn = [](const HXL3_g_node* body) {
+    return !body->move_record && body->geometry->step_motion().is_identity();
+  };
+  return contain_any(some, without_place) && std::ranges::all_of(joined_by(some, linked).bodies, is_as_drawn);
+}
+
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well: first what joins the fewest others, later all. True where nothing does. With many, no other
 // starts are tried, but that of all if they haven't been placed from there.
 bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
                        std::size_t one_by_one, const HXL3_kept_state* start,
                        const constraint_sets& without_place = {}) {
-  while (!contain_any(some, without_place) && find_place(some, linked, descents)) {
+  while (!were_searched_in_vain(some, linked, without_place) && find_place(some, linked, descents)) {
     const std::size_t before = some.size();
     if (before < one_by_one) {
       if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) {

@@ -26,7 +26,7 @@ struct HXL3_impossible {
 };
 // A few around one that doesn't hold, where all others do. None where they have a place with it: then all
 // have gone there. For one of many it would take too long to look for places further off in a large ring. Of
-// some it is known that they have no place together.
+// some it is known that no place is found for them from where they were drawn.
 HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked, bool is_one_of_many,
                                      const std::vector<std::vector<HXL3_v_node*>>& without_place);
 // Whether one constraint is all that doesn't hold near by, and contradicts a few others: then it is in vain

@@ -70,9 +70,8 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
                                                   {block.constraints.begin(), block.constraints.end()}});
             }))
       return true;
-    // Several may still find places one after the other, and who was drawn far off from elsewhere.
-    if (!ends() && contradictions && block.bodies.size() == 1 && HXL3_do_most_fit(block))
-      contradictions->note_without_place(block);
+    // Several may still find places one after the other.
+    if (!ends() && contradictions && block.bodies.size() == 1) contradictions->note_without_place(block);
     return false;
   };
   const auto place_all = [&](const way_to_place& place, bool is_last) {

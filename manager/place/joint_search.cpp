@@ -45,18 +45,18 @@ bool have_sides(const HXL3_linked_bodies& linked) {
   return !std::ranges::all_of(linked.constraints, [](HXL3_d_node* d) { return HXL3_is_about_points(*d); });
 }
 
-}  // namespace
-
-bool HXL3_do_most_fit(const HXL3_linked_bodies& linked) {
+// As they were drawn: all but half of a few, or a quarter of many. So much is seldom wrong.
+bool do_most_fit(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
   const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
   return (linked.bodies.size() > HXL3_few_bodies ? 4 : 2) * unmet <= std::ssize(linked.constraints);
 }
 
+}  // namespace
+
 bool HXL3_was_much_drawn_off(const HXL3_linked_bodies& linked) {
   constexpr std::size_t few = 3;
-  return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) &&
-         !HXL3_do_most_fit(linked);
+  return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) && !do_most_fit(linked);
 }
 
 namespace {
@@ -145,7 +145,7 @@ class joint_search : HXL3_other_sides {
     if (descents_ == HXL3_look::here) return false;
     if (descents_ == HXL3_look::first) return hop(most_hops_);
     if (is_far_) return false;  // they seldom find each other all at once
-    if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && HXL3_do_most_fit(linked_) && is_one_wrong_())
+    if (is_one_wrong_ && linked_.bodies.size() > HXL3_few && do_most_fit(linked_) && is_one_wrong_())
       return false;
     constexpr std::size_t least = 2, enough = 8000;
     std::size_t cost = 1;  // of each
@@ -168,7 +168,7 @@ class joint_search : HXL3_other_sides {
   std::size_t useful_hops() const {
     constexpr std::size_t some = 10, for_few = 40, most = 100;
     if (linked_.bodies.size() > HXL3_few_bodies) return some;
-    return HXL3_do_most_fit(linked_) ? for_few : most;
+    return do_most_fit(linked_) ? for_few : most;
   }
   // Where some stand right as they were drawn, those that don't belong beside them. A search of its own: in
   // vain, it leaves nothing behind.
@@ -563,7 +563,7 @@ class joint_search : HXL3_other_sides {
 }  // namespace
 
 bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked) {
-  return linked.bodies.size() > HXL3_few_bodies && have_sides(linked) && HXL3_do_most_fit(linked);
+  return linked.bodies.size() > HXL3_few_bodies && have_sides(linked) && do_most_fit(linked);
 }
 
 bool HXL3_search_joint_place(const HXL3_linked_bodies& linked, const std::function<bool()>& is_in_vain,

@@ -7,9 +7,8 @@
 
 class HXL3_v_node;
 
-// As they were drawn: all but half of a few, or a quarter of many. So much is seldom wrong.
-bool HXL3_do_most_fit(const HXL3_linked_bodies& linked);
-// What keeps the others from holding is sooner found among a few than by a search for all.
+// As they were drawn. What keeps the others from holding is sooner found among a few than by a search for
+// all.
 bool HXL3_do_most_of_many_fit(const HXL3_linked_bodies& linked);
 
 // Searches places for the bodies from where they started: first as they were drawn, then with one after the
