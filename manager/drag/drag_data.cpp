@@ -154,6 +154,7 @@ void HXL3_drag_data::find_linked(bool drags_fixed) {
 
 HXL3_linked_bodies HXL3_drag_data::take_more() {
   if (!is_enough_ && moving_.bodies.size() < linked_.bodies.size()) return add_next_bodies();
+  went_on_ = goes_on_;
   if (!moving_.bodies.empty()) trail_.lead_to(hand(), left_, moving_, variables_);
   return {};
 }
@@ -227,34 +228,88 @@ void HXL3_drag_data::follow_hand() {
   if (trail_.is_empty()) trail_.lead_to(hand_now(), 0.0, moving_, variables_);
   trail_.go_on(hand(), moving_, variables_, size_);
   const HXL3_kept_places start(moving_with_numbers());
+  take_step(start);
+  const bool is_cut_short = is_enough_ && !has_contradiction_ && goes_on_ && !comes_back_;
+  const bool is_led = !dragged_.front()->move_record;  // else it shall be there at once
+  if (is_cut_short && !went_on_ && is_led) go_in_parts(start);
+}
+
+void HXL3_drag_data::take_step(const HXL3_kept_places& start) {
   go_to_hand();
   if (trail_.left() > HXL3_linear_resolution()) come_off_dead_end(start);
   come_back_to_hand(start);
   if (is_enough_ && !has_contradiction_) settle();
 }
 
+struct HXL3_drag_data::outcome {
+  HXL3_kept_places places;
+  double left;
+  bool goes_on;
+};
+
+HXL3_drag_data::outcome HXL3_drag_data::reached() const {
+  return {HXL3_kept_places(moving_with_numbers()), left_, goes_on_};
+}
+
+void HXL3_drag_data::return_to(const outcome& reached) {
+  reached.places.put_back();
+  left_ = reached.left;
+  goes_on_ = reached.goes_on;
+  is_enough_ = true;
+  has_contradiction_ = false;
+}
+
+// Close to where a crank turns over, it goes far for a short step of the hand, and had to stop on its way. If
+// it gets to the hand by smaller steps, nothing leaps.
+void HXL3_drag_data::go_in_parts(const HXL3_kept_places& start) {
+  const outcome whole = reached();
+  const HXL3_drag_trail trail = trail_;
+  start.put_back();
+  if (follow_between(0.0, 0.5) && follow_between(0.5, 1.0) && left_ <= HXL3_linear_resolution()) return;
+  trail_ = trail;
+  stop_hand_at(1.0);
+  if (is_enough_ || has_contradiction_)
+    return_to(whole);
+  else
+    start.put_back();
+}
+
+bool HXL3_drag_data::follow_between(double from, double to) {
+  constexpr double least = 1.0 / 64.0;
+  const HXL3_drag_trail trail = trail_;
+  stop_hand_at(to);
+  trail_.go_on(hand(), moving_, variables_, size_);
+  const HXL3_kept_places start(moving_with_numbers());
+  take_step(start);
+  if (!is_enough_ || has_contradiction_) return false;
+  if (!goes_on_) {
+    trail_.lead_to(hand(), left_, moving_, variables_);
+    return true;
+  }
+  if (to - from <= least) return false;
+  trail_ = trail;
+  start.put_back();
+  const double middle = 0.5 * (from + to);
+  return follow_between(from, middle) && follow_between(middle, to);
+}
+
 // Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched: from there
 // two ways lead back. They take the one on whose side they began.
 void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
   const double left = left_, resolution = HXL3_linear_resolution();
-  const bool is_in_reach = left <= resolution, goes_on = goes_on_;
+  const bool is_in_reach = left <= resolution;
   if (!is_enough_ || has_contradiction_ || !(is_in_reach || trail_.has_stood())) return;
   const double gone = trail_.way_from_last(moving_);
-  const HXL3_kept_places reached(moving_with_numbers());
+  const outcome before = reached();
   start.put_back();
   slide_home(trail_.way(), false);
   go_to_hand();
   // What merely stands on has gained nothing by it.
-  const double more = goes_on ? trail_.way() : resolution;  // what still goes on isn't there yet
+  const double more = before.goes_on ? trail_.way() : resolution;  // what still goes on isn't there yet
   const double most_left = is_in_reach || gone > resolution ? left + more : left - resolution;
   const double longest_way = std::max(trail_.longest_way(size_), gone + more);
-  if (is_enough_ && !has_contradiction_ && left_ <= most_left && trail_.way_from_last(moving_) <= longest_way)
-    return;
-  reached.put_back();
-  goes_on_ = goes_on;
-  left_ = left;
-  is_enough_ = true;
-  has_contradiction_ = false;
+  if (!is_enough_ || has_contradiction_ || left_ > most_left || trail_.way_from_last(moving_) > longest_way)
+    return_to(before);
 }
 
 // Led round beyond its reach, a linkage may hang in another valley when the hand comes back. It leaves that

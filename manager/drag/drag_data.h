@@ -65,6 +65,8 @@ class HXL3_drag_data {
   using pulls = std::function<void(HXL3_equation_system&)>;
 
   virtual void go_to_hand() = 0;
+  // From now on the hand is only there, on its way from where it was before this step.
+  virtual void stop_hand_at(double part) = 0;
   virtual HXL3_drag_trail::hand hand() const = 0;
   virtual HXL3_drag_trail::hand hand_now() const = 0;  // that would leave all where they are
   // Some dragged bodies may move as long as they are no farther from the hand.
@@ -110,6 +112,15 @@ class HXL3_drag_data {
   void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
 
+  // Where a step has led, in case that another way is no better.
+  struct outcome;
+  outcome reached() const;
+  void return_to(const outcome& reached);
+
+  void take_step(const HXL3_kept_places& start);
+  void go_in_parts(const HXL3_kept_places& start);
+  bool follow_between(double from, double to);  // in parts of the hand's way; false where all would leap
+
   // Towards where the drag began, as far as the hand lets them.
   void come_off_dead_end(const HXL3_kept_places& start);
   void come_back_to_hand(const HXL3_kept_places& start);
@@ -137,6 +148,7 @@ class HXL3_drag_data {
   bool can_settle_ = true;  // they can move while the dragged geometry stays
   bool has_contradiction_ = false;
   bool goes_on_ = false;     // to the hand, with the next step
+  bool went_on_ = false;     // so with this one
   bool comes_back_ = false;  // from where it hung, though that was nearer
   double left_ = 0.0;        // between the hand and what is dragged
   double size_ = 0.0;        // of all that hangs together

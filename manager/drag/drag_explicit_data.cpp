@@ -19,7 +19,8 @@ constexpr HXL3_dir_3d world_axes[] = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis
 bool HXL3_drag_explicit_data::goes_on_with(const HXL3_drag_data& next) {
   const auto* by_motion = dynamic_cast<const HXL3_drag_explicit_data*>(&next);
   if (!by_motion || dragged_ != by_motion->dragged_ || axis != by_motion->axis) return false;
-  motion = by_motion->motion;
+  last_motion_ = next_motion_;
+  motion = next_motion_ = by_motion->motion;
   return true;
 }
 
@@ -30,6 +31,7 @@ bool HXL3_drag_explicit_data::stays(const HXL3_g_node& body) const {
 // Held near its centre, a wheel or shaft is taken hold of there: pulled beside that, it would only spin.
 void HXL3_drag_explicit_data::take_hold() {
   HXL3_drag_data::take_hold();
+  next_motion_ = motion;
   for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d centre = body->centroid();
     HXL3_vec_3d place = centre;
@@ -72,6 +74,16 @@ void HXL3_drag_explicit_data::go_to_hand() {
     }
   };
   pull(draw, turns ? turning::none : turning::if_needed);
+}
+
+void HXL3_drag_explicit_data::stop_hand_at(double part) {
+  const HXL3_vec_3d& place = places_.front();
+  const HXL3_vec_3d from = last_motion_.apply_to_point(place), to = next_motion_.apply_to_point(place);
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle((next_motion_ * last_motion_.inverse()).rotation);
+  const double angle = part * std::atan2(turn.sine, turn.cosine);
+  motion.rotation =
+      HXL3_rotation_from_axis_angle(turn.axis, std::sin(angle), std::cos(angle)) * last_motion_.rotation;
+  motion.place_point(place, from + part * (to - from));
 }
 
 // From where they were when the drag began.

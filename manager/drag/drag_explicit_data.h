@@ -18,6 +18,7 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  void stop_hand_at(double part) override;
   void draw_directions(HXL3_equation_system& system, HXL3_g_node& body) const;
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_now() const override;
@@ -28,5 +29,6 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
   HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const;  // since the drag began
   bool stays(const HXL3_g_node& body) const override;
 
-  std::vector<HXL3_vec_3d> places_;  // where each body was taken hold of
+  HXL3_transform_3d last_motion_, next_motion_;  // before this step, and after it
+  std::vector<HXL3_vec_3d> places_;              // where each body was taken hold of
 };

@@ -10,13 +10,14 @@
 bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
   const auto* by_ray = dynamic_cast<const HXL3_drag_ray_data*>(&next);
   if (!by_ray || dragged_ != by_ray->dragged_) return false;
-  ray = by_ray->ray;
+  last_ray_ = ray;
+  ray = next_ray_ = by_ray->ray;
   return true;
 }
 
 void HXL3_drag_ray_data::take_hold() {
   HXL3_drag_data::take_hold();
-  first_ray_ = ray;
+  first_ray_ = last_ray_ = next_ray_ = ray;
   for (HXL3_g_node* node : dragged_) {
     const HXL3_transform_3d to_start = node->set_or_self()->geometry->motion_since_start().inverse();
     const HXL3_vec_3d at = node->geometry->position();
@@ -48,6 +49,11 @@ void HXL3_drag_ray_data::go_to_hand() {
     }
   };
   pull(draw, turning::free);
+}
+
+void HXL3_drag_ray_data::stop_hand_at(double part) {
+  const HXL3_vec_3d from = last_ray_.project(places_.front()), to = next_ray_.project(places_.front());
+  ray = {from + part * (to - from), next_ray_.direction};
 }
 
 HXL3_drag_trail::hand HXL3_drag_ray_data::hand() const { return {ray_of(0).project(places_.front())}; }

@@ -20,6 +20,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
 
  private:
   void go_to_hand() override;
+  void stop_hand_at(double part) override;
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_now() const override;
   bool may_slide_at_hand(const HXL3_g_node& body) const override;
@@ -30,5 +31,6 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
   HXL3_vec_3d place_now(std::size_t i) const;
 
   HXL3_ray_3d first_ray_;
+  HXL3_ray_3d last_ray_, next_ray_;  // before this step, and after it
   std::vector<HXL3_vec_3d> places_;  // where each was taken hold of
 };

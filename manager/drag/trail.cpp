@@ -54,6 +54,17 @@ double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving) co
   return greatest;
 }
 
+double HXL3_drag_trail::way_between(const place& a, const place& b, const HXL3_linked_bodies& moving) {
+  double greatest = 0.0;
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
+    const HXL3_transform_3d& now = moving.bodies[i]->geometry->motion_since_start();
+    const HXL3_transform_3d seen_from_here =
+        now * a.changes[i].motion.inverse() * b.changes[i].motion * now.inverse();
+    greatest = std::max(greatest, HXL3_way_by(seen_from_here, *moving.bodies[i], 0.0));
+  }
+  return greatest;
+}
+
 void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving, numbers tied) const {
   for (std::size_t i = 0; i < tied.size(); ++i) tied[i]->set_value(values[i]);
   for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
@@ -129,7 +140,8 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, n
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
   // What is at its end and reaches across all of them swings off it twice as quickly as a stretched arm.
-  if (before.greatest_way(moving) > 2.0 * longest_way(size)) return;
+  for (std::size_t i = places_.size() - taken_back_; i < places_.size(); ++i)
+    if (way_between(places_[i], places_[i - 1], moving) > 2.0 * longest_way(size)) return;
   before.put_back(moving, tied);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);

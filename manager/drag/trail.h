@@ -61,6 +61,8 @@ class HXL3_drag_trail {
     void put_back(const HXL3_linked_bodies& moving, numbers tied) const;
   };
 
+  // The greatest way of any point.
+  static double way_between(const place& a, const place& b, const HXL3_linked_bodies& moving);
   std::vector<place>::const_iterator nearest_to(const hand& now) const;
   void forget_last(std::size_t count) { places_.erase(places_.end() - count, places_.end()); }
   void start_from_last(const hand& now);

@@ -907,6 +907,27 @@ TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
     }
 }
 
+// Folded, the arm hardly reaches as close to its shoulder as the hand begins. It has to swing far for that.
+TEST(drag, swings_a_folded_arm_as_far_as_the_hand_needs) {
+  application app;
+  const vec elbow{-0.3, -4, 0}, start{0.1, -1.1, 0};
+  geometry *shoulder = app.line({}, up), *upper_end = app.line(elbow, up), *lower_end = app.line(elbow, up),
+           *wrist = app.point(start), *floor = app.fixed(app.plane({}, up));
+  for (const auto& [first, second] : {std::pair{shoulder, upper_end}, std::pair{lower_end, wrist}}) {
+    geometry* const side = app.plane({}, up);
+    app.set({first, second, side});
+    app.coincident(side, floor);
+  }
+  app.coincident(shoulder, app.fixed(app.line({}, up)));
+  app.coincident(upper_end, lower_end);
+  for (int i = 0; i <= 20; ++i) {
+    const vec hand = start - 0.3 * std::min(i, 20 - i) * vec{1, 1, 0};
+    app.drag_to_ray(wrist, hand, up);
+    expect_near(wrist->at, hand);
+  }
+  expect_near(upper_end->at, elbow);
+}
+
 struct welded_row {
   std::vector<geometry*> marks;
   in_memory::dimension* gap;  // in its middle
