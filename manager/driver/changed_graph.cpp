@@ -1,5 +1,7 @@
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "decompose/joined_bodies.h"
 #include "driver/idimension_system.h"
@@ -92,6 +94,16 @@ void start_anew(const HXL3_model_part& part) {
       if (!entry.r_node.between_known) entry.r_node.reset();
 }
 
+// Who has come with those that are open, or made way for them.
+void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) {
+  std::unordered_set<const HXL3_g_node*> known(moved.begin(), moved.end());
+  HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
+    const HXL3_g_node* const g = node.as_any_g_node();
+    HXL3_g_node* const body = g && g->geometry->has_changed() ? HXL3_free_body_of(node) : nullptr;
+    if (body && known.insert(body).second) moved.push_back(body);
+  });
+}
+
 }  // namespace
 
 // New geometry that nothing is asked of goes with its rigid set. So that needn't be placed again, nor what
@@ -147,14 +159,16 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
   const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
   have_come_in_vain_ = !have_come && contradictions_.is_empty();
   std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
+  std::vector<HXL3_g_node*> moved = bodies;
   if (have_come) {
+    add_others_moved(node_lists_, moved);
     start.go_on();
     start_anew(part);
   }
   if (!outward_order_.place_open(part)) return {};
   node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
   system_.state = HXL3_driver_state::computed;
-  return HXL3_linked_bodies{bodies, part.constraints};
+  return HXL3_linked_bodies{std::move(moved), part.constraints};
 }
 
 // Neither does it lie far outside, nor is it measured against what could still move, or driven by numbers.

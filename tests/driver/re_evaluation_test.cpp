@@ -817,6 +817,32 @@ TEST(re_evaluation, is_undone_with_what_others_did_before) {
     }
 }
 
+// A face may go along with the lamp that comes for a new mate.
+TEST(re_evaluation, is_undone_for_those_who_have_gone_along) {
+  application app;
+  auto *hinge = app.fixed(app.line({4, 6, 4}, z)), *axis = app.line({-7.5, -11, 2}, z);
+  auto* face = app.plane({-5.5, 5.5, 2}, y);
+  auto *lamp = app.sphere({-11, 6, 10}, 1), *wheel = app.sphere({3, 6, 1}, 2);
+  auto *end = app.point({3, -3, -3}), *pin = app.point({2, 1.5, 1.5});
+  app.distance(pin, end, 6);
+  app.distance(face, lamp, 10.5);
+  app.distance(axis, end, 7);
+  app.distance(face, axis, 6);
+  app.re_evaluate();
+  app.fixed(wheel);
+  app.distance(axis, wheel, 8.5);
+  app.distance(face, axis, 9);  // which can't be
+  const vec start = face->at;
+  app.evaluate();
+  app.distance(axis, hinge, 9);
+  app.coincident(face, hinge);
+  app.re_evaluate();
+  app.distance(lamp, pin, 9.7);
+  app.re_evaluate();
+  app.undo();
+  EXPECT_LT(length(face->at - start), 1e-9);
+}
+
 // Also when a change in between made everything begin anew.
 TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed_since) {
   enum { value, constraint, part, contradiction, curve, count };
