@@ -70,9 +70,9 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     // What contradicts itself may no longer do so after these changes.
     if (has_changed && !contradictions_.all_stand()) return {};
     found.moved = std::move(*moved);
-    if (const HXL3_linked_bodies untold = contradictions_.untold(); !untold.constraints.empty()) {
-      system_.evaluation.find_reasons();
-      found.moved.add(untold);
+    if (!contradictions_.untold().constraints.empty()) {
+      system_.evaluation.find_reasons();  // others may be named then
+      found.moved.add(contradictions_.untold());
     }
     // Where a new constraint between known ends meets them is told as well.
     for (HXL3_v_node* v : changes.constraints())

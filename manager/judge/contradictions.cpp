@@ -88,6 +88,12 @@ void add_groups(std::vector<HXL3_v_node*>& few, const HXL3_linked_nodes& linked)
     if (!groups.empty() && groups.contains(group_of(*v)) && !contains(few, v)) few.push_back(v);
 }
 
+// So are its group, and all that say the same.
+bool is_left_out_with(HXL3_v_node& each, HXL3_v_node& wrong) {
+  void* const group = group_of(wrong);
+  return &each == &wrong || say_the_same(each, wrong) || (group && group_of(each) == group);
+}
+
 int priority_of(HXL3_v_node& v) {
   return v.as_d_node() && !v.is_internal() ? HXL3_frustum::HXL3_dimension_priority(v.application_pointer())
                                            : 0;
@@ -217,6 +223,8 @@ void HXL3_contradictions::find_reasons() {
   std::erase_if(found_, [&told](const contradiction& each) { return !told.insert(each.out.front()).second; });
   for (contradiction& each : found_) {
     if (each.is_told()) continue;
+    if (std::optional<contradiction> again = each.was_asked_alone ? std::nullopt : find_again(each))
+      each = std::move(*again);
     each.reason = reason_of(each.core());
     each.node = find_at_fault(*each.out.front());
   }
@@ -237,13 +245,10 @@ HXL3_linked_nodes HXL3_contradictions::contradiction::core() const {
   return with_nodes({few.begin(), few.begin() + core_size});
 }
 
-// With its group, and all that says the same.
 void HXL3_contradictions::contradiction::leave_out(HXL3_v_node& v) {
   out.clear();
-  void* const group = group_of(v);
-  std::ranges::copy_if(few, std::back_inserter(out), [&v, group](HXL3_v_node* each) {
-    return each == &v || say_the_same(*each, v) || (group && group_of(*each) == group);
-  });
+  std::ranges::copy_if(few, std::back_inserter(out),
+                       [&v](HXL3_v_node* each) { return is_left_out_with(*each, v); });
 }
 
 bool HXL3_contradictions::is_out(HXL3_v_node& v) const {
@@ -327,6 +332,12 @@ HXL3_linked_nodes find_beside(HXL3_d_node& one) {
 
 void HXL3_contradictions::find_certain(std::span<HXL3_d_node* const> mates) {
   begin_look();
+  ask_beside_and_around(mates);
+  if (mates.size() == 1 && is_out(*mates.front())) found_.back().was_asked_alone = true;
+}
+
+// First beside what joins the same bodies, then round the way from one end to the other.
+void HXL3_contradictions::ask_beside_and_around(std::span<HXL3_d_node* const> mates) {
   std::unordered_set<const HXL3_v_node*> fit;  // to all that joins the same bodies
   for (HXL3_d_node* mate : mates) {
     HXL3_linked_nodes beside = find_beside(*mate);
@@ -408,9 +419,9 @@ bool HXL3_contradictions::take_up_all(HXL3_linked_nodes& linked, auto find_next)
 
 namespace {
 
-// All but one. False when there is no such place near by.
+// All but one, and what is left out with it. False when there is no such place near by.
 bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
-  std::erase(linked.constraints, &one);
+  std::erase_if(linked.constraints, [&one](HXL3_v_node* v) { return is_left_out_with(*v, one); });
   return HXL3_go_where_all_hold(linked);
 }
 
@@ -658,20 +669,33 @@ bool HXL3_contradictions::still_stands(const contradiction& known) const {
 
 // Without a search, and by the same constraints: else others would be named in vain.
 bool HXL3_contradictions::is_found_again(const contradiction& known) const {
+  const std::optional<contradiction> again = find_again(known);
+  return again && again->core_size == known.core_size && std::ranges::is_permutation(again->few, known.few);
+}
+
+// Who contradicts the one that is left out, now that all others hold: that mustn't depend on the way there.
+std::optional<HXL3_contradictions::contradiction> HXL3_contradictions::find_again(
+    const contradiction& known) const {
   HXL3_v_node& wrong = *known.out.front();
   HXL3_d_node* const d = wrong.as_d_node();
-  if (!d) return false;
+  if (!d) return {};
   std::vector<HXL3_linked_nodes> around = HXL3_find_linked_nodes(HXL3_free_bodies_at(*d), {});
-  if (around.size() != 1) return false;
+  if (around.size() != 1) return {};
   HXL3_linked_nodes& linked = around.front();
   put_in_order(linked);
   leave_out_known(linked);
   if (!contains(linked.constraints, &wrong)) linked.constraints.insert(linked.constraints.begin(), &wrong);
-  const std::vector<HXL3_v_node*> few =
-      HXL3_find_certainly_impossible(wrong, HXL3_find_ring_around(wrong, linked));
-  if (few.size() != known.core_size) return false;
+  HXL3_linked_nodes beside = find_beside(*d);
+  std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(linked.constraints, v); });
+  put_in_order(beside);
+  std::vector<HXL3_v_node*> few = HXL3_find_certain_contradiction(beside.with_numbers());
+  if (!contains(few, &wrong))
+    few = HXL3_find_certainly_impossible(wrong, HXL3_find_ring_around(wrong, linked));
+  if (!contains(few, &wrong)) return {};
   std::ranges::copy(known.out, std::back_inserter(linked.constraints));
-  return std::ranges::is_permutation(examine(few, linked).few, known.few);  // with all that say the same now
+  contradiction found = examine(std::move(few), linked);  // with all that say the same now
+  found.leave_out(wrong);
+  return found;
 }
 
 // What is found where others contradict themselves may be one with that.

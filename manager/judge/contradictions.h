@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -67,6 +68,7 @@ class HXL3_contradictions {
     HXL3_asked_there asked_beside = {};
     bool is_from_this_look = true;  // such also tell who is wrong
     bool is_final = false;          // what it leaves out was asked again in vain
+    bool was_asked_alone = false;   // beside all others, which held
     bool is_proven = true;          // they have no place whatever else is asked
 
     HXL3_linked_nodes core() const;
@@ -77,6 +79,7 @@ class HXL3_contradictions {
   // Less may be asked beside it, or something different that has found its place nevertheless.
   bool still_stands(const contradiction& known) const;
   bool is_found_again(const contradiction& known) const;
+  std::optional<contradiction> find_again(const contradiction& known) const;
   void begin_look();
   bool is_out(HXL3_v_node& v) const;
   HXL3_v_node* find_wrong(const std::vector<HXL3_v_node*>& few, const HXL3_v_node* unmet = nullptr) const;
@@ -86,6 +89,7 @@ class HXL3_contradictions {
   // Who fits to all that joins the same bodies can only contradict others.
   bool take_up_certain(HXL3_linked_nodes& linked, const std::vector<HXL3_v_node*>& unmet,
                        const std::unordered_set<const HXL3_v_node*>& fit = {});
+  void ask_beside_and_around(std::span<HXL3_d_node* const> mates);
   bool take_up_proven(HXL3_linked_nodes& linked, const HXL3_kept_state& drawn);
   bool can_end_others(HXL3_v_node& wrong, HXL3_linked_nodes others) const;
   bool take_up_all(HXL3_linked_nodes& linked, auto find_next);  // of what is certain

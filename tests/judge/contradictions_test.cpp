@@ -358,4 +358,26 @@ TEST(contradictions, are_named_as_in_a_new_model_when_a_value_in_them_changes) {
   for (const int i : {0, 1, 2, 3}) EXPECT_EQ(app.status(lengths[i]) == HXL3_D_SOLVED, i % 2 == 0) << i;
 }
 
+// The lid can't lie flat on the wall, as either of two other mates tells. One of them comes later.
+TEST(contradictions, are_named_the_same_where_the_model_is_opened_again) {
+  const vec x{1, 0, 0}, y{0, 1, 0};
+  const motion drawn = motion::rotation({1, 2, 3}, {1, 1, 1}, 1);
+  vec at = drawn({}), along_side = drawn.turn(x), along_front = drawn.turn(y);
+  std::vector<std::vector<HXL3_d_node_status>> told;
+  for (const bool is_opened_again : {false, true}) {
+    application app;
+    auto* wall = app.fixed(app.plane({}, y));
+    auto *side = app.plane(at, along_side), *front = app.plane(at, along_front);
+    app.set({side, front});
+    std::vector mates{app.parallel(side, wall), app.perpendicular(side, wall)};
+    if (!is_opened_again) app.evaluate();
+    mates.push_back(app.distance(front, wall, 2));
+    app.evaluate();
+    at = side->at, along_side = side->along, along_front = front->along;
+    for (auto& statuses = told.emplace_back(); auto* mate : mates) statuses.push_back(app.status(mate));
+  }
+  EXPECT_EQ(told.front(), told.back());
+  EXPECT_EQ(std::ranges::count(told.front(), HXL3_D_SOLVED), 1);
+}
+
 }  // namespace
