@@ -303,7 +303,7 @@ plan find_plan(const tied_bodies& model) {
 void join_turns(plan& found) {
   std::vector<turn>& turns = found.turns;
   constexpr int small = 16;
-  constexpr double many = 0.5, few = 0.05;  // of its places
+  constexpr double many = 0.2, few = 0.05;  // of its places
   const auto places = [](double size, double later) { return size * (0.5 * (size + 1.0) + later); };
   std::vector<double> in_vain(turns.size());
   for (std::size_t i = 0; i < turns.size(); ++i) {
