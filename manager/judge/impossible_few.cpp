@@ -18,6 +18,7 @@
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
+#include "place/joint_descent.h"
 #include "place/joint_search.h"
 #include "place/turned_over.h"
 
@@ -285,6 +286,12 @@ bool find_place_from(const HXL3_kept_state& start, const HXL3_linked_nodes& link
   return there.keep(HXL3_go_where_all_hold(linked));
 }
 
+// Such may hold on others, so many that got stuck on these may have a place. Many points seldom do.
+bool have_sides(const constraints& some) {
+  return std::ranges::any_of(
+      some, [](HXL3_v_node* v) { return v->as_d_node() && HXL3_has_sides(*v->as_d_node()); });
+}
+
 bool contain_any(const constraints& some, const constraint_sets& sets) {
   const auto is_there = [&some](HXL3_v_node* v) { return std::ranges::find(some, v) != some.end(); };
   return std::ranges::any_of(sets,
@@ -325,7 +332,7 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
         return true;
       some = linked.constraints;  // what has turned over takes part
     }
-    if (some.size() > HXL3_most_examined) descents = HXL3_look::here;
+    if (some.size() > HXL3_most_examined && !have_sides(some)) descents = HXL3_look::here;
   }
   return false;
 }
@@ -348,9 +355,12 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   constraints some = few;
   if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined, start)) return {};
   constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
-  if (some.size() > most_reduced) return few;
-  leave_out_needless(some, unmet, ring);
-  few = some;
+  if (some.size() <= most_reduced) {
+    leave_out_needless(some, unmet, ring);
+    few = some;
+  } else if (!have_sides(some)) {
+    return few;
+  }
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
   if (find_place_beside(some, ring, HXL3_look::all, enough, nullptr, without_place)) return {};

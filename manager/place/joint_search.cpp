@@ -33,6 +33,8 @@
 
 namespace {
 
+constexpr std::size_t found_at_once = 3;  // so many bodies mostly find each other from where they were drawn
+
 // How long it takes, against that of two points. Where it ends on curves and surfaces, it looks for the
 // nearest places of all.
 std::size_t cost_of(const HXL3_d_node& d) {
@@ -55,8 +57,8 @@ bool do_most_fit(const HXL3_linked_bodies& linked) {
 }  // namespace
 
 bool HXL3_was_much_drawn_off(const HXL3_linked_bodies& linked) {
-  constexpr std::size_t few = 3;
-  return linked.bodies.size() > few && linked.numbers.empty() && have_sides(linked) && !do_most_fit(linked);
+  return linked.bodies.size() > found_at_once && linked.numbers.empty() && have_sides(linked) &&
+         !do_most_fit(linked);
 }
 
 namespace {
@@ -164,11 +166,12 @@ class joint_search : HXL3_other_sides {
   std::ptrdiff_t count_unmet() const {
     return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));
   }
-  // Where most of a few held as they were drawn, another place for all is sooner found or nowhere.
+  // More seldom find a place from where they were drawn. From where all but one constraint hold, most do, if
+  // each of them is tried often enough.
   std::size_t useful_hops() const {
-    constexpr std::size_t some = 10, for_few = 40, most = 100;
-    if (linked_.bodies.size() > HXL3_few_bodies) return some;
-    return do_most_fit(linked_) ? for_few : most;
+    constexpr std::size_t for_each = 10, some = 40, most = 100;
+    if (linked_.bodies.size() <= found_at_once) return do_most_fit(linked_) ? some : most;
+    return is_from_here_ ? std::min(for_each * linked_.bodies.size(), most) : for_each;
   }
   // Where some stand right as they were drawn, those that don't belong beside them. A search of its own: in
   // vain, it leaves nothing behind.
