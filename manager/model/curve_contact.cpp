@@ -1,7 +1,9 @@
 #include "model/curve_contact.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
+#include <vector>
 
 #include "foundation/thresholds.h"
 #include "model/geometry.h"
@@ -62,6 +64,54 @@ bool HXL3_find_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, c
     on1.move(here, ahead);
     on2.move(there, sense * (lag + ahead));
   }
+  return false;
+}
+
+namespace {
+
+struct sample {
+  HXL3_help_point place;
+  curve_place at;
+  double reach = 0.0;  // to the next one
+};
+// On a line the other curve tells which is next to it.
+std::vector<sample> samples_of(const HXL3_geometry& g, const HXL3_help_point& any) {
+  if (g.solving_kind() == HXL3_g_node_type::line) return {{any, curve_place(g, any)}};
+  constexpr int count = 24;
+  const HXL3_parameter_range range = g.parameter_limits();
+  std::vector<sample> found;
+  for (int i = 0; i < count; ++i) {
+    HXL3_help_point place = any;
+    place.set_parameter(range.low + (i + 0.5) / count * range.length());
+    const curve_place at(g, place);
+    if (at.is_defined()) found.push_back({place, at, range.length() / count * at.speed});
+  }
+  return found;
+}
+
+}  // namespace
+
+bool HXL3_find_any_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
+                                 HXL3_help_point& place2) {
+  const std::vector<sample> on1 = samples_of(g1, place1), on2 = samples_of(g2, place2);
+  const auto is_next = [](const sample& a, const sample& b) {
+    HXL3_vec_3d way = b.at.point - a.at.point;
+    for (const sample* each : {&a, &b})
+      if (each->reach == 0.0) way -= dot(way, each->at.tangent) * each->at.tangent;
+    const double reach = a.reach + b.reach;
+    return dot(way, way) < reach * reach && length(cross(a.at.tangent, b.at.tangent)) < 0.5;
+  };
+  for (const sample& first : on1)
+    for (const sample& second : on2) {
+      if (!is_next(first, second)) continue;
+      HXL3_help_point here = first.place, there = second.place;
+      if (first.reach == 0.0) here.set_point(second.at.point);
+      if (second.reach == 0.0) there.set_point(first.at.point);
+      if (!HXL3_find_curve_contact(g1, here, g2, there)) continue;
+      place1 = here;
+      place2 = there;
+      return true;
+    }
   return false;
 }
 

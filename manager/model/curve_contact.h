@@ -8,6 +8,10 @@
 bool HXL3_find_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                              HXL3_help_point& place2);
 
+// The same from wherever the two run beside each other.
+bool HXL3_find_any_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
+                                 HXL3_help_point& place2);
+
 // Where two circles or ellipses touch once one of them is shifted, by the shortest way. False for others, and
 // when they touch sooner if one turns a little until both lie in a plane.
 bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,

@@ -83,6 +83,7 @@ void HXL3_dd_help_point::copy_to_help_point(HXL3_help_point& target) const {
 }
 
 bool HXL3_dd_help_point::has_moved() const {
+  if (bettered_) return true;
   const HXL3_stored_place now = current();
   if (has_uv()) return now.u != base_.u || now.v != base_.v;
   const auto placed_at = [this](const HXL3_stored_place& place) {
@@ -133,7 +134,19 @@ void HXL3_dd_help_point::set_base_from_help_point(const HXL3_help_point& place) 
   }
 }
 
+void HXL3_dd_help_point::begin_at(const HXL3_help_point& place) {
+  bettered_ = base_.u;
+  set_base_parameter(place.parameter());
+}
+
+void HXL3_dd_help_point::hear_parameter(double t) {
+  if (bettered_ == geometry_->normalise_parameter(t)) return;
+  bettered_.reset();
+  set_base_parameter(t);
+}
+
 void HXL3_dd_help_point::rebase() {
+  bettered_.reset();
   const HXL3_stored_place now = current();
   base_ = {position_of(now), now.u, now.v};
   change_.take_in();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "foundation/undoable.h"
 #include "values/help_point.h"
@@ -48,6 +49,9 @@ class HXL3_dd_help_point {
   void set_base_uv_parameters(double u, double v);
   void set_base_from_help_point(const HXL3_help_point& place);
   void rebase();  // takes the present place as the base
+  // On a curve, better than where the application begins. It is told so, and until then goes on with its own.
+  void begin_at(const HXL3_help_point& place);
+  void hear_parameter(double t);
 
   // A fixed parameter stays what it is. The place is `on` the geometry, or a copy of it, as that now stands;
   // else it is where the source of the geometry will have it.
@@ -72,6 +76,7 @@ class HXL3_dd_help_point {
 
   const HXL3_geometry* geometry_;
   HXL3_stored_place base_;  // with the point that was last agreed, also where parameters determine the place
+  std::optional<double> bettered_;  // parameter of the application
   HXL3_undoable<HXL3_stored_place> change_;
 };
 

@@ -283,7 +283,7 @@ void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_n
     place.set_base_uv_parameters(u, v);
   } else {
     const double t = HXL3_frustum::HXL3_dimension_parameter(application_pointer_, g);
-    place.set_base_parameter(t);
+    place.hear_parameter(t);
     if (place.is_told_by_point()) {
       const HXL3_ray_3d ruling = HXL3_swp_3d(*end.geometry).ruling(t);
       place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : ruling.project(find_place(end)));

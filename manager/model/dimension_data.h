@@ -153,6 +153,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
   bool reload_end(HXL3_dimension_end& end);         // the same; the places depend on the half spaces
   void reload_help_point(HXL3_dimension_end& end, HXL3_help_need need, const HXL3_vec_3d& told);
   HXL3_vec_3d find_place(const HXL3_dimension_end& end) const;
+  void begin_where_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2);
   void report_help_point(const HXL3_dimension_end& end) const;
 
   std::optional<double> value_holder_;

@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "foundation/tolerance.h"
+#include "model/curve_contact.h"
 #include "model/dimension_data.h"
 #include "model/dimension_help_points.h"
 #include "model/geometry.h"
@@ -203,12 +204,25 @@ void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
 
 }  // namespace
 
+// Where the application begins, they may also cross each other, and would be moved until they touch there.
+void HXL3_dimension_data::begin_where_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+  HXL3_help_point place1(g1), place2(g2);
+  HXL3_help_point_location(g1, *this, place1);
+  HXL3_help_point_location(g2, *this, place2);
+  if (HXL3_find_curve_contact(g1, place1, g2, place2) || !HXL3_find_any_curve_contact(g1, place1, g2, place2))
+    return;
+  if (HXL3_dd_help_point* end = help_point_for(g1); end && end->has_parameter()) end->begin_at(place1);
+  if (HXL3_dd_help_point* end = help_point_for(g2); end && end->has_parameter()) end->begin_at(place2);
+}
+
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (n_help_points() > 0) {
     for_each_help_point([](HXL3_dd_help_point& p) {
       if (!p.is_fixed) p.reset();  // else its parameter node has seen to it
     });
     reload_free_help_points();
+    if (type() == HXL3_TANGENT && !has_parameter_nodes && g1.is_curve() && g2.is_curve())
+      begin_where_curves_touch(g1, g2);
   }
   keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
   contact = type() == HXL3_TANGENT && !has_parameter_nodes ? HXL3_contact_of(*this, g1, g2) : std::nullopt;

@@ -41,6 +41,24 @@ double least(Function function, double u1, double u2, double v1 = 0, double v2 =
 
 double height(const object& plane, const vec& p) { return dot(p - plane.at, plane.along); }
 
+// A line that touches a wave mostly cuts it, too, and the host may begin there.
+TEST(curves, leave_what_touches_them_where_it_is) {
+  const auto wave = [](double t) {
+    return curve_place{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
+  for (int i = 1; i < 20; ++i) {
+    host cad;
+    object *const wall = cad.body(), *const rod = cad.body();
+    cad.fix(wall);
+    const curve_place at = wave(0.5 * i);
+    object* const line = cad.line(rod, at.point + 0.7 * at.first, unit(at.first));
+    cad.constrain(ZYR_CODE_TANGENCY, line, cad.curve(wall, 0, 10, wave));
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty()) << i;
+    EXPECT_EQ(line->n_moves, 0) << i;
+  }
+}
+
 // A wire, a rail or a roof has been moved before something is put on it: the host still tells where it was.
 TEST(curves, are_met_where_they_have_moved) {
   const struct {
