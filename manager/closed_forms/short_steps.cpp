@@ -74,7 +74,8 @@ class short_steps {
     find_step();
     const double off_as_drawn = off_.greatest;
     turn_as_told();
-    find_step();  // only now a surface may tell how far off it is
+    // Only now a surface may tell how far off it is. Else no shift or turn can be told either.
+    if (!std::isfinite(find_step())) return {};
     const double missing = std::max(off_as_drawn, off_.greatest);
     const state start = save();
     state nearest = start;
