@@ -415,7 +415,7 @@ class direct_placement {
   bool follow(HXL3_d_node& d, const ends& both) {
     if (!HXL3_followed_place::can_follow(d)) return false;
     if (HXL3_followed_place::lies_along(d) && !d.implies_parallel()) {
-      if (may_be_loose_) return false;  // it may lean and touch sooner
+      if (may_be_loose_ && length(cross(both.own, both.told)) > HXL3_slight) return false;  // or touch sooner
       turns_.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
     }
     followed_.push_back(&d);

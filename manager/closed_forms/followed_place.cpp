@@ -46,6 +46,15 @@ bool HXL3_followed_place::lies_along(const HXL3_d_node& d) {
          ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
 }
 
+bool HXL3_followed_place::touches_profile(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  const auto is_even = [](const HXL3_geometry& g) {
+    return g.is_plane() || g.solving_kind() == kind::sphere;
+  };
+  return lies_along(d) ||
+         (d.is_dimension(HXL3_TANGENT) && ((is_sweep(g1) && is_even(g2)) || (is_sweep(g2) && is_even(g1))));
+}
+
 bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
   const HXL3_dimension_data* const data = d.dimension_data();
   if (!data || d.variable_link) return false;
@@ -54,7 +63,7 @@ bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
   const auto is_given = [data](const HXL3_g_node* end) { return data->help_point_fixed_for(*end->geometry); };
   if (data->keeps_places || data->has_parameter_nodes || is_given(end1) || is_given(end2)) return false;
   double asked = 0.0;
-  if (lies_along(d)) return true;
+  if (touches_profile(d)) return true;
   if (d.is_dimension(HXL3_TANGENT))
     return is_curve(end1) && is_curve(end2) && d.required_value(asked, true) && asked == 0.0;
   const bool has_point = end1->type == kind::point || end2->type == kind::point;
@@ -64,25 +73,21 @@ bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
 HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body)
     : dimension_(d),
       moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0),
+      is_on_profile_(touches_profile(d)),
       radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();
-  const bool is_along = lies_along(d);
-  if (!is_along && !is_gap(d)) {
+  if (is_on_profile_) {
+    find_on_profile();
+    return;
+  }
+  if (!is_gap(d)) {
     HXL3_initialise_help_points(data, g1, g2);
     ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
     return;
   }
-  const auto read = [&](const HXL3_geometry& g) {
-    return is_along && !is_sweep(g) ? HXL3_geo_3d(HXL3_sph_3d(g.position(), g.radius_or_none()))
-                                    : HXL3_new_geo_3d(g, is_to_centre(d, g));
-  };
-  const HXL3_geo_3d value1 = read(g1), value2 = read(g2);
-  if (is_along && d.is_dimension(HXL3_TANGENT)) {
-    if (const auto contact = HXL3_find_contact(value1, value2, [](const auto&) { return true; }))
-      gap_.emplace(value1, value2, *contact);
-    return;
-  }
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(d, g1)),
+                    value2 = HXL3_new_geo_3d(g2, is_to_centre(d, g2));
   if (data.contact) {
     gap_.emplace(value1, value2, *data.contact);
     return;
@@ -97,6 +102,30 @@ HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body
     if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) return;
   }
   gap_.reset();
+}
+
+// Next to where it shall touch the sweep, or else to where that is nearest.
+void HXL3_followed_place::find_on_profile() {
+  const HXL3_g_node &end1 = *dimension_.g_node_1(), &end2 = *dimension_.g_node_2();
+  const int sweep = is_sweep(*end1.geometry) ? 0 : 1;
+  const HXL3_geometry& other = *(sweep == 0 ? end2 : end1).geometry;
+  end on_sweep = read_end(dimension_, sweep == 0 ? end1 : end2);
+  const end on_other{&other, HXL3_new_geo_3d(other)};
+  auto& [along, beside] = on_sweep.parameters;
+  const HXL3_seldom<HXL3_contact>& contact = dimension_.dimension_data()->contact;
+  const HXL3_geo_3d near_by = other.is_plane() ? on_other.value : HXL3_geo_3d(other.position());
+  along.value = contact ? contact->at[sweep][0]
+                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).nearest_places().at[0][0];
+  if (other.is_plane()) {
+    on_sweep.count = 1;
+  } else {
+    const HXL3_curve_tangent there = evaluate_tangent(on_sweep.value, along.value);
+    const HXL3_vec_3d way = other.position() - there.point;
+    const HXL3_dir_3d& direction = on_sweep.geometry->direction();
+    beside.value = dot(way, direction);
+    on_sweep.apart = std::copysign(other.radius_or_none(), dot(way, cross(there.tangent, direction)));
+  }
+  ends_ = sweep == 0 ? std::array{on_sweep, on_other} : std::array{on_other, on_sweep};
 }
 
 bool HXL3_followed_place::go_on(const HXL3_transform_3d& motion, double growth, double size) {
@@ -148,7 +177,6 @@ bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion, double gro
   }
   if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
   place_ = moving_ == 0 ? now->first : now->second;
-  at_ = now->at;
   equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
   if (radius_ > 0.0)
     gap.growth = dot(gap.way, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
@@ -170,6 +198,7 @@ struct HXL3_followed_place::located {
   std::array<HXL3_vec_3d, 2> by_parameter{};
   HXL3_dir_3d tangent{};
   HXL3_vec_3d tangent_change{};
+  HXL3_vec_3d out{};  // of a sweep, where a larger radius has its centre
 };
 
 HXL3_followed_place::end HXL3_followed_place::read_end(const HXL3_d_node& d, const HXL3_g_node& node) {
@@ -208,16 +237,26 @@ HXL3_followed_place::located HXL3_followed_place::locate(const end& at) {
     return {there.point, {there.u, there.v}};
   }
   const HXL3_curve_tangent there = evaluate_tangent(at.value, first, along_first.side);
-  if (at.count == 2) return {there.point + second * g.direction(), {there.first, g.direction()}};
+  if (at.count == 2) {
+    const HXL3_dir_3d& along = g.direction();
+    HXL3_dir_3d normal;
+    const double sine = normalise(cross(there.tangent, along), normal);
+    const HXL3_vec_3d bend = HXL3_project_out_direction(normal, sine, cross(there.tangent_change, along));
+    return {.point = there.point + second * along + at.apart * normal,
+            .by_parameter = {there.first + at.apart * bend, along},
+            .out = std::copysign(1.0, at.apart) * normal};
+  }
   return {there.point, {there.first}, there.tangent, there.tangent_change};
 }
 
 // Three for the way between them, and two for tangents that shall be parallel.
 bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, double size) {
+  for (const int plane : {0, 1})
+    if ((*ends_)[plane].geometry->is_plane()) return meet_plane(plane, motion, size);
   std::array<located, 2> at{locate((*ends_)[0]), locate((*ends_)[1])};
   located &own = at[moving_], &known = at[1 - moving_];
   HXL3_vec_3d spoke;
-  if (radius_ > 0.0) {
+  if (radius_ > 0.0 && !is_on_profile_) {
     spoke = outward(own.point);
     own.point += growth * spoke;
     own.by_parameter[0] *= 1.0 + growth / radius_;
@@ -225,6 +264,7 @@ bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, d
   own.point = motion.apply_to_point(own.point), spoke = motion.rotation * spoke;
   for (HXL3_vec_3d* each : {&own.by_parameter[0], &own.by_parameter[1], &own.tangent_change})
     *each = motion.rotation * *each;
+  if (is_on_profile_) known.point += growth * known.out, spoke = -known.out;
   place_ = own.point;
   count_ = 0;
   const int first_own = moving_ == 0 ? 0 : (*ends_)[0].count,
@@ -237,7 +277,7 @@ bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, d
     for (int i = 0; i < (*ends_)[1 - moving_].count; ++i)
       each.by_parameter[first_known + i] = -dot(known.by_parameter[i], axis);
   }
-  if (dimension_.is_dimension(HXL3_TANGENT)) {
+  if (dimension_.is_dimension(HXL3_TANGENT) && !is_on_profile_) {
     const HXL3_dir_3d tangent = motion.apply_to_direction(own.tangent);
     HXL3_dir_3d e1, e2;
     complete_frame(known.tangent, e1, e2);
@@ -252,8 +292,26 @@ bool HXL3_followed_place::meet(const HXL3_transform_3d& motion, double growth, d
   return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.off); });
 }
 
+// The profile of a sweep meets a plane, and runs along it there.
+bool HXL3_followed_place::meet_plane(int plane, const HXL3_transform_3d& motion, double size) {
+  const bool is_moving = plane == moving_;
+  const HXL3_geometry& wall = *(*ends_)[plane].geometry;
+  const located profile = locate((*ends_)[1 - plane]);
+  const auto now = [&](const HXL3_vec_3d& v, bool moves) { return moves ? motion.rotation * v : v; };
+  const HXL3_vec_3d normal = now(wall.direction(), is_moving), tangent = now(profile.tangent, !is_moving);
+  place_ = is_moving ? profile.point : motion.apply_to_point(profile.point);
+  const HXL3_vec_3d middle = is_moving ? motion.apply_to_point(wall.position()) : wall.position();
+  const double side = is_moving ? -1.0 : 1.0;
+  equations_[0] = {dot(place_ - middle, normal), side * normal};
+  equations_[0].by_parameter[0] = dot(now(profile.by_parameter[0], !is_moving), normal);
+  equations_[1] = {size * dot(tangent, normal), {}, side * size * cross(tangent, normal)};
+  equations_[1].by_parameter[0] = size * dot(now(profile.tangent_change, !is_moving), normal);
+  count_ = 2;
+  return std::isfinite(equations_[0].off) && std::isfinite(equations_[1].off);
+}
+
 void HXL3_followed_place::find_parallel_tangents(const HXL3_transform_3d& motion) {
-  if (!ends_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
+  if (!ends_ || is_on_profile_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
   constexpr int steps = 8;
   const double far = HXL3_current_globals().model_size / HXL3_hardly_crossing;  // so only directions count
   const auto go_round_half = [](end& each) {                                    // false where it isn't closed
@@ -312,17 +370,17 @@ std::array<double, 2> HXL3_followed_place::take_out_parameters(const std::array<
 }
 
 void HXL3_followed_place::keep() const {
-  if (!ends_ && is_gap(dimension_)) return;
-  const parameters at = ends_ ? save() : at_;
+  if (!ends_ || is_gap(dimension_)) return;
+  const parameters at = save();
   for (std::size_t i = 0; i < 2; ++i) {
-    const HXL3_geometry& g = *(i == 0 ? dimension_.g_node_1() : dimension_.g_node_2())->geometry;
+    const HXL3_geometry& g = *(*ends_)[i].geometry;
     if (g.n_parameters() == 0) continue;
     HXL3_help_point there(g);
+    if (is_sweep(g)) there.set_point(place_);
     if (g.n_parameters() == 2)
       there.set_uv(at[i][0], at[i][1]);
     else
       there.set_parameter(at[i][0]);
-    if (g.solving_kind() == kind::sweep_surface) there.set_point(place_);
     dimension_.dimension_data()->set_help_parameters_for(g, there);
   }
 }

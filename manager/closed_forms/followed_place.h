@@ -61,28 +61,33 @@ class HXL3_followed_place {
     HXL3_geo_3d value;
     int count = 0;  // of its parameters
     std::array<parameter, 2> parameters = {};
+    double apart = 0.0;  // of a sweep that touches what is round: the centre lies so far beside it
   };
   struct located;
 
+  // What touches a sweep as its profile does: a plane or a ball, or what lies along it.
+  static bool touches_profile(const HXL3_d_node& d);
+  void find_on_profile();
   static end read_end(const HXL3_d_node& d, const HXL3_g_node& node);
   static located locate(const end& at);
   bool follow_gap(const HXL3_transform_3d& motion, double growth);
   bool meet(const HXL3_transform_3d& motion, double growth, double size);
+  bool meet_plane(int plane, const HXL3_transform_3d& motion, double size);
   // From its centre or axis; both as they are at the start.
   HXL3_vec_3d outward(const HXL3_vec_3d& place) const;
   std::array<double, 2> take_out_parameters(const std::array<bool, 2>& are_held);
 
   HXL3_d_node& dimension_;
   const int moving_;  // the end, 0 or 1
+  const bool is_on_profile_;
   double asked_ = 0.0;
   const double radius_;  // of the end that moves, where that counts
-  // A distance, or a touch along a sweep. Where the last place leads to none, all of the pair are searched.
+  // A distance, or surfaces that touch. Where the last place leads to none, all of the pair are searched.
   std::optional<HXL3_moving_contact> gap_;
   std::optional<HXL3_moving_pair> pair_;
   // Else the two shall meet.
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;
-  parameters at_{};  // the gap ends there
   std::array<equation, 5> equations_;
   std::size_t count_ = 0;
 };

@@ -217,9 +217,9 @@ class short_steps {
       if (radius <= HXL3_linear_resolution()) return {};
       body_.geometry->move_radius_to(radius);
     }
-    for (const HXL3_followed_place& each : followed_) each.keep();
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
+    for (const HXL3_followed_place& each : followed_) each.keep();
     return HXL3_placed::there;
   }
 

@@ -415,6 +415,20 @@ TEST(direct_placement, lets_a_loose_line_lean_on_a_sweep) {
   EXPECT_LT(length(line->at - drawn), 1);
 }
 
+// However it is shifted, its profile never runs as the wall does.
+TEST(direct_placement, turns_a_sweep_until_its_end_touches_a_wall) {
+  application app;
+  const auto bowl = [](double t) {
+    return in_memory::curve_point{{t, 0.2 * t * t, 0}, {1, 0.4 * t, 0}, {0, 0.4, 0}};
+  };
+  geometry *sweep = app.sweep(bowl, z, {-2, 2}), *wall = app.fixed(app.plane(4 * x, x));
+  app.tangent(sweep, wall);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  const vec end = sweep->placement(vec{2, 0.8, 0});
+  EXPECT_LT(length(end - vec{2, 0.8, 0}), 5);
+}
+
 // Beside the end of the sweep, what is nearest isn't square to it.
 TEST(direct_placement, lays_a_line_on_a_sweep_from_beyond_its_end) {
   const auto wave = [](double t) {
