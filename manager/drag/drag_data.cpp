@@ -231,7 +231,8 @@ void HXL3_drag_data::follow_hand() {
   take_step(start);
   const bool is_cut_short = is_enough_ && !has_contradiction_ && goes_on_ && !comes_back_;
   const bool is_led = !dragged_.front()->move_record;  // else it shall be there at once
-  if (is_cut_short && !went_on_ && is_led) go_in_parts(start);
+  const bool hand_stands = HXL3_is_zero_length(trail_.way());
+  if (is_cut_short && !went_on_ && is_led && !hand_stands) go_in_parts(start);
 }
 
 void HXL3_drag_data::take_step(const HXL3_kept_places& start) {
@@ -260,12 +261,12 @@ void HXL3_drag_data::return_to(const outcome& reached) {
 }
 
 // Close to where a crank turns over, it goes far for a short step of the hand, and had to stop on its way. If
-// it gets to the hand by smaller steps, nothing leaps.
+// it gets to the hand by smaller steps, nothing leaps. But along a flat wedge, these would lead it too far.
 void HXL3_drag_data::go_in_parts(const HXL3_kept_places& start) {
   const outcome whole = reached();
   const HXL3_drag_trail trail = trail_;
   start.put_back();
-  if (follow_between(0.0, 0.5) && follow_between(0.5, 1.0) && left_ <= HXL3_linear_resolution()) return;
+  if (follow_in_parts() && trail.way_from_last(moving_) <= trail.longest_swing(size_)) return;
   trail_ = trail;
   stop_hand_at(1.0);
   if (is_enough_ || has_contradiction_)
@@ -274,23 +275,27 @@ void HXL3_drag_data::go_in_parts(const HXL3_kept_places& start) {
     start.put_back();
 }
 
-bool HXL3_drag_data::follow_between(double from, double to) {
-  constexpr double least = 1.0 / 64.0;
-  const HXL3_drag_trail trail = trail_;
-  stop_hand_at(to);
-  trail_.go_on(hand(), moving_, variables_, size_);
-  const HXL3_kept_places start(moving_with_numbers());
-  take_step(start);
-  if (!is_enough_ || has_contradiction_) return false;
-  if (!goes_on_) {
+bool HXL3_drag_data::follow_in_parts() {
+  constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;
+  double part = shorter;
+  for (double gone = 0.0; gone < 1.0;) {
+    stop_hand_at(gone + part);
+    trail_.go_on(hand(), moving_, variables_, size_);
+    const HXL3_kept_places start(moving_with_numbers());
+    take_step(start);
+    if (!is_enough_ || has_contradiction_) return false;
+    if (goes_on_) {
+      if (part == shortest) return false;
+      part = shortest;
+      start.put_back();
+      continue;
+    }
+    const bool is_led_away = left_ > std::max(trail_.left(), HXL3_linear_resolution());
+    if (is_led_away) return false;
     trail_.lead_to(hand(), left_, moving_, variables_);
-    return true;
+    gone += part;
   }
-  if (to - from <= least) return false;
-  trail_ = trail;
-  start.put_back();
-  const double middle = 0.5 * (from + to);
-  return follow_between(from, middle) && follow_between(middle, to);
+  return left_ <= HXL3_linear_resolution();
 }
 
 // Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched: from there

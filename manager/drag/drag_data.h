@@ -119,7 +119,7 @@ class HXL3_drag_data {
 
   void take_step(const HXL3_kept_places& start);
   void go_in_parts(const HXL3_kept_places& start);
-  bool follow_between(double from, double to);  // in parts of the hand's way; false where all would leap
+  bool follow_in_parts();  // of the way of the hand; false where all would leap, or stay behind
 
   // Towards where the drag began, as far as the hand lets them.
   void come_off_dead_end(const HXL3_kept_places& start);

@@ -139,9 +139,8 @@ void HXL3_drag_trail::go_on(const hand& now, const HXL3_linked_bodies& moving, n
   }
   const place& before = places_[places_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= way_) return;
-  // What is at its end and reaches across all of them swings off it twice as quickly as a stretched arm.
   for (std::size_t i = places_.size() - taken_back_; i < places_.size(); ++i)
-    if (way_between(places_[i], places_[i - 1], moving) > 2.0 * longest_way(size)) return;
+    if (way_between(places_[i], places_[i - 1], moving) > longest_swing(size)) return;
   before.put_back(moving, tied);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);

@@ -39,6 +39,8 @@ class HXL3_drag_trail {
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
   // farther jumps.
   double longest_way(double size) const;
+  // What is at its end and reaches across all of them swings off it twice as quickly as a stretched arm.
+  double longest_swing(double size) const { return 2.0 * longest_way(size); }
   // Of a body, from where it is to where it was when the drag began.
   HXL3_transform_3d way_home(std::size_t i, const HXL3_g_node& body) const {
     return i < places_.front().changes.size() ? places_.front().way_to(i, body).motion : HXL3_transform_3d();
