@@ -19,7 +19,6 @@
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
-#include "nodes/spline_g_node.h"
 #include "place/joint_search.h"
 #include "place/local_change.h"
 #include "place/place_body.h"
@@ -148,12 +147,8 @@ class newcomers {
   }
 
   bool come_for(std::span<HXL3_d_node* const> mates) {
-    const auto can_bend = [](HXL3_g_node* body) {
-      const HXL3_spline_g_node* spline = body->as_spline_g_node();
-      return spline && spline->follows_points();
-    };
     if (std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence) ||
-        std::ranges::any_of(all_.bodies, can_bend))
+        std::ranges::any_of(all_.bodies, &HXL3_g_node::can_bend))
       return false;
     mates_.assign(mates.begin(), mates.end());
     const double drawn_size = all_.size();

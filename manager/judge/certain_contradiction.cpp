@@ -24,6 +24,7 @@
 #include "preproc/certain_ties.h"
 #include "preproc/line_up.h"
 #include "preproc/shared_directions.h"
+#include "preproc/too_large.h"
 
 namespace {
 
@@ -402,14 +403,23 @@ std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring, const
   return find_asked(around);
 }
 
+// What contradicts itself alone.
+std::vector<HXL3_v_node*> find_too_large(const HXL3_linked_bodies& linked) {
+  for (HXL3_d_node* d : linked.constraints)
+    if (std::vector<HXL3_v_node*> few = HXL3_find_too_large(*d, linked); !few.empty()) return few;
+  return {};
+}
+
 }  // namespace
 
 bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
-  return std::ranges::any_of(find_rings(HXL3_find_lasting_ties(linked)),
+  return !find_too_large(linked).empty() ||
+         std::ranges::any_of(find_rings(HXL3_find_lasting_ties(linked)),
                              [](const std::vector<tie>& ring) { return find_against(ring) != nullptr; });
 }
 
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
+  if (std::vector<HXL3_v_node*> few = find_too_large(linked); !few.empty()) return few;
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
     // Mostly these are enough, and to prove it of them takes less than of the whole ring.
     std::vector<tie> needed = HXL3_find_withstanding(ring);

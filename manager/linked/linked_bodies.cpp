@@ -99,6 +99,12 @@ bool HXL3_linked_bodies::asks_for(const HXL3_r_node& radius) const {
   return !radii || std::ranges::find(*radii, &radius) != radii->end();
 }
 
+HXL3_r_node* HXL3_linked_bodies::radius_asked_of(const HXL3_g_node& g) const {
+  for (HXL3_hr_node& entry : g.radius_entries)
+    if (asks_for(entry.r_node) && !entry.r_node.variable_link) return &entry.r_node;
+  return nullptr;
+}
+
 bool HXL3_linked_bodies::hold() const {
   const auto has_its_radius = [this](const HXL3_g_node* body) {
     for (const HXL3_hr_node& entry : body->radius_entries) {
@@ -208,7 +214,7 @@ bool HXL3_linked_bodies::can_be_placed() const {
 
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node) {
   HXL3_g_node* g = node.as_any_g_node();
-  return g && g->radius_free() && g->radius_entries.is_empty();
+  return g && g->may_have_any_radius();
 }
 bool HXL3_have_one_size(HXL3_g_node& a, HXL3_g_node& b) {
   return !a.geometry->has_radius() ||

@@ -68,6 +68,8 @@ struct HXL3_linked_bodies {
   void add(const HXL3_linked_bodies& more);
   void add_with_constraints(HXL3_g_node& body);
   bool asks_for(const HXL3_r_node& radius) const;
+  // By which the radius of a geometry is given; none where it may have any, or an equation drives it.
+  HXL3_r_node* radius_asked_of(const HXL3_g_node& g) const;
   bool hold() const;
   bool can_be_placed() const;  // by their constraints alone
 };

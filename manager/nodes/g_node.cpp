@@ -69,6 +69,11 @@ bool HXL3_g_node::is_first_of_dependence() const {
   return false;
 }
 
+bool HXL3_g_node::can_bend() {
+  const HXL3_spline_g_node* spline = as_spline_g_node();
+  return is_first_of_dependence() || (spline && spline->follows_points());
+}
+
 // --- The end of a node ---
 
 namespace {

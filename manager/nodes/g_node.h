@@ -67,6 +67,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   virtual void after_fix_change();  // reports it, and updates the constraints
   int free_dof() const override { return is_itself_fixed ? 0 : geometry->n_dof(); }
   bool radius_free();
+  bool may_have_any_radius() { return radius_free() && radius_entries.is_empty(); }  // nothing asks for one
 
   // --- Rigid sets ---
 
@@ -78,6 +79,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Its constraints ---
 
   bool is_first_of_dependence() const;
+  bool can_bend();  // others shape it, or its own points do
 
   // --- Parameters and radii ---
 

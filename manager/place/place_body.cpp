@@ -14,6 +14,7 @@
 #include "place/open_sides.h"
 #include "place/shift_across.h"
 #include "place/single_body.h"
+#include "preproc/too_large.h"
 
 namespace {
 
@@ -41,6 +42,8 @@ HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constra
 }
 
 HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  const auto has_no_place = [](HXL3_d_node* d) { return !HXL3_find_too_large(*d, {}).empty(); };
+  if (std::ranges::any_of(constraints, has_no_place)) return HXL3_placed::lost;
   HXL3_assume_open_sides(constraints);
   if (const std::optional<HXL3_placed> known = HXL3_place_in_closed_form(body, constraints, may_be_loose)) {
     if (known == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may look back now

@@ -242,14 +242,11 @@ class tie_reader {
     HXL3_g_node& g = *(end == 0 ? d.g_node_1() : d.g_node_2());
     if (is_cone(g)) return {};
     if (!g.radius_free()) return g.geometry->radius_or_none();
-    for (HXL3_hr_node& entry : g.radius_entries) {
-      HXL3_r_node& radius = entry.r_node;
-      if (!linked_.asks_for(radius) || radius.variable_link) continue;
-      found.radii[end] = &radius;
-      found.holds &= radius.is_met();
-      return radius.required_value();
-    }
-    return {};
+    HXL3_r_node* const radius = linked_.radius_asked_of(g);
+    if (!radius) return {};
+    found.radii[end] = radius;
+    found.holds &= radius->is_met();
+    return radius->required_value();
   }
 
   const HXL3_linked_bodies& linked_;

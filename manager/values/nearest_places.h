@@ -16,6 +16,7 @@ struct HXL3_nearest_places {
   double apart = 0.0;
   std::array<HXL3_moving_place::parameters, 2> at = {};  // of the places, where they have any
   HXL3_vec_3d turn = {};  // by which `apart` grows, in place of a shift: see HXL3_moving_pair::places_for
+  double growth = 0.0;    // that has to come before any shift: see HXL3_moving_pair::growth_for
 
   // Takes the help points there.
   void place(HXL3_help_point& on_first, HXL3_help_point& on_second) const;
@@ -45,6 +46,9 @@ class HXL3_moving_pair {
   // into a tube, the second one has to turn first: about `turn`, by what is lacking as it is seen from that
   // far off. No shift is longer than the farthest one.
   HXL3_nearest_places places_for(double distance, double farthest = std::numeric_limits<double>::infinity());
+  // Where these places were found for that distance: by how much the first one, or below 0 the second, is too
+  // small to hold the other one so deep inside, wherever that is shifted.
+  double growth_for(double distance, const HXL3_nearest_places& found);
   const HXL3_moving_place& place_of(int end) const { return cores_.place_of(end); }
 
  private:

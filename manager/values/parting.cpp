@@ -86,6 +86,25 @@ HXL3_nearest_places HXL3_moving_pair::places_for(double asked, double farthest) 
   return found;
 }
 
+// From there it is led to the middle by the method of Badoiu and Clarkson (2003).
+double HXL3_moving_pair::growth_for(double distance, const HXL3_nearest_places& found) {
+  constexpr int most_steps = 20;
+  const auto is_around = [this](int end) {
+    return sides_[end] < 0 && !by_normal_[end] && !cores_.place_of(end).value().pla();
+  };
+  const int round = is_around(0) ? 0 : 1;
+  if (!is_around(round) || !(found.apart < distance)) return 0.0;
+  HXL3_vec_3d shift = (distance - found.apart) * found.way;
+  double lacking = std::numeric_limits<double>::infinity();
+  for (int i = 2; i < most_steps; ++i) {
+    const HXL3_nearest_places there = nearest_places(shift);
+    lacking = std::min(lacking, distance - there.apart);
+    if (!(lacking > HXL3_linear_resolution())) return 0.0;
+    shift += (cores_.place_of(round).radius() - there.apart) / i * there.way;
+  }
+  return round == 0 ? lacking : -lacking;
+}
+
 // The places beside the nearest ones don't let them part that far. So out by another way: the one of the last
 // time, or else past the other, or through it if that is shorter.
 bool HXL3_moving_pair::find_way_out(const HXL3_nearest_places& nearest, double distance, double cut,

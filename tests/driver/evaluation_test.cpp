@@ -816,17 +816,33 @@ TEST(evaluation, gives_one_radius_to_round_parts_on_one_axis_that_touch) {
 
 TEST(evaluation, lets_round_geometry_grow_around_what_shall_lie_deep_in_it) {
   for (const bool is_ball : {false, true})
-    for (const bool holds_ball : {false, true})
+    for (const HXL3_g_type held : {HXL3_POINT, HXL3_SPHERE, HXL3_CIRCLE, HXL3_TORUS})
       for (const double drawn : {0.0, 1.0, 4.0}) {
         application app;
         auto* round = is_ball ? app.sphere({}, 2) : app.cylinder({}, {0, 0, 1}, 2);
-        const vec at{drawn, 0, 0};
-        auto* inner = app.fixed(holds_ball ? app.sphere(at, 1) : app.point(at));
+        const vec at{drawn, 0, 0}, up = unit({1, 2, 3});
+        auto* inner = app.fixed(held == HXL3_POINT    ? app.point(at)
+                                : held == HXL3_SPHERE ? app.sphere(at, 1)
+                                : held == HXL3_CIRCLE ? app.circle(at, up, 1)
+                                                      : app.torus(at, up, 2, 1));
         auto* depth = app.distance(round, inner, 3)->to_boundary()->on_side(round, HXL3_HALF_SPACE_NEGATIVE);
         app.evaluate();
-        EXPECT_TRUE(app.satisfied()) << is_ball << holds_ball << drawn;
-        EXPECT_EQ(app.status(depth), HXL3_D_SOLVED) << is_ball << holds_ball << drawn;
+        EXPECT_TRUE(app.satisfied()) << is_ball << held << drawn;
+        EXPECT_EQ(app.status(depth), HXL3_D_SOLVED) << is_ball << held << drawn;
       }
+}
+
+TEST(evaluation, lets_a_ring_shrink_until_it_fits_where_it_shall_lie) {
+  for (const bool is_ball : {false, true})
+    for (const double drawn : {0.0, 1.0, 9.0}) {
+      application app;
+      auto* round = app.fixed(is_ball ? app.sphere({}, 2) : app.cylinder({}, {0, 0, 1}, 2));
+      auto* ring = app.circle({drawn, 1, 2}, unit({1, 2, 3}), 1.5);
+      app.distance(round, ring, 1.8)->to_boundary()->on_side(round, HXL3_HALF_SPACE_NEGATIVE);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << is_ball << drawn;
+      EXPECT_GT(ring->radius, 0.01) << is_ball << drawn;
+    }
 }
 
 TEST(evaluation, keeps_a_common_radius_while_there_is_a_place_for_it) {

@@ -97,6 +97,13 @@ constraints cross_at(scene& s, double apart) {
   return {s.app.coincident(s.a.axis, s.ground.axis), s.app.distance(s.a.axis, across, apart)};
 }
 
+constraints lie_in_tube(scene& s, geometry* inner, double depth) {
+  geometry* tube = s.app.cylinder({}, z, 3);
+  s.app.move_to_set(tube, s.ground.body);
+  s.app.move_to_set(inner, s.a.body);
+  return {s.app.distance(tube, inner, depth)->to_boundary()->on_side(tube, HXL3_HALF_SPACE_NEGATIVE)};
+}
+
 // A ball on a post: it stands on the ground by a rim.
 constraints stand_on_rim(scene& s, double from_wall) {
   geometry *rim = s.app.circle({2, 0, 0}, z, 1), *foot = s.app.circle({9, 1, 1}, x, 1),
@@ -195,6 +202,22 @@ const contradiction_case cases[] = {
      [](scene& s) -> constraints { return roll(s, 3); }, true},
     {"at 2, one in the other", false, [](scene& s) -> constraints { return roll(s, 2); }},
     {"at 4, side by side", false, [](scene& s) -> constraints { return roll(s, 4); }},
+    {"a ring of radius 2 that is to lie 1.1 deep in a tube of radius 3", true,
+     [](scene& s) -> constraints {
+       return lie_in_tube(s, s.app.circle({9, 1, 1}, x, 2), 1.1);
+     }},
+    {"at 0.9", false,
+     [](scene& s) -> constraints {
+       return lie_in_tube(s, s.app.circle({9, 1, 1}, x, 2), 0.9);
+     }},
+    {"an ellipse that only fits in along the tube", false,
+     [](scene& s) -> constraints {
+       return lie_in_tube(s, s.app.ellipse({9, 1, 1}, z, x, 9, 1), 1.5);
+     }},
+    {"an endless cone", true,
+     [](scene& s) -> constraints {
+       return lie_in_tube(s, s.app.cone({9, 1, 1}, z, 1, 0.1), 0.1);
+     }},
     {"blocks on one axis, with faces that look alike in one plane", false,
      [](scene& s) -> constraints { return lie_flush(s, HXL3_ALIGNMENT_ALIGN); }},
     {"that look at each other there", true,

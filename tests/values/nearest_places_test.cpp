@@ -9,6 +9,7 @@
 #include "application/measure.h"
 #include "nodes/g_node.h"
 #include "support/random_values.h"
+#include "values/extent.h"
 
 namespace {
 
@@ -85,6 +86,30 @@ TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
             << walls << ' ' << other << ' ' << side;
         EXPECT_NEAR(HXL3_find_nearest_places(value(b), value(a), {0, on_side}).apart, asked, 1e-6)
             << walls << ' ' << other << ' ' << side;
+      }
+}
+
+// Where both have their middle in one place, some lie as deep as that.
+TEST(extent, tells_how_deep_one_can_lie_in_what_is_round) {
+  random_values random;
+  for (const int round : {4, 5})
+    for (int other = 0; other < 12; ++other)
+      for (int i = 0; i < 20; ++i) {
+        application app;
+        geometry *around = make(app, round, random), *inner = make(app, other, random);
+        if (i % 2 == 0) inner->move(motion::translation(around->at - inner->at));
+        const HXL3_geo_3d in = HXL3_new_geo_3d(*app.node(inner)->geometry),
+                          out = HXL3_new_geo_3d(*app.node(around)->geometry);
+        const auto extent = [](const HXL3_geo_3d& value) {
+          return HXL3_find_extent({value, HXL3_moving_place::taken_by::core});
+        };
+        const double depth = HXL3_find_nearest_places(out, in, {-1, 0}).apart,
+                     most = HXL3_most_depth(extent(out), extent(in));
+        EXPECT_FALSE(depth > most + 1e-9) << round << ' ' << other;
+        const bool is_alike = other == 0 || other == round || (round == 5 && (other == 3 || other == 8));
+        if (i % 2 == 0 && is_alike && !std::isnan(depth)) {
+          EXPECT_NEAR(depth, most, 1e-9) << round << ' ' << other;
+        }
       }
 }
 

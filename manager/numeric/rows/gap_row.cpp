@@ -60,6 +60,8 @@ HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
       is_tangency_(d.dimension_data()->contact),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), sides_of(d), true),
       are_rigid_(system.shapes().is_empty()),
+      may_grow_((radius1_.may_change() && d.g_node_1()->may_have_any_radius()) ||
+                (radius2_.may_change() && d.g_node_2()->may_have_any_radius())),
       is_bent_{!system.shapes().columns_of(*d.g_node_1()).empty(),
                !system.shapes().columns_of(*d.g_node_2()).empty()} {
   const HXL3_seldom<HXL3_contact>& touching = d.dimension_data()->contact;
@@ -109,7 +111,8 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
       if (is_bent_[end]) pair_.change_shape(end);
   }
   if (contact_) move(*contact_);
-  const HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(asked_.value()));
+  HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(asked_.value()));
+  if (!contact_ && may_grow_) found.growth = pair_.growth_for(std::abs(asked_.value()), found);
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
   return found;
 }
@@ -146,6 +149,12 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
     equations[0].turn_apart(first_, second_, now.turn);
     return true;
   }
+  if (now.growth != 0.0) {  // no shift helps before: a step shall change the radius by just that
+    equations[0].residual -= std::abs(now.growth);
+    equations[0].change(radius1_, -equations[0].residual / now.growth);
+    equations[0].change(radius2_, equations[0].residual / now.growth);
+    return true;
+  }
   equations[0].push(second_, beside_its_middle(1, now.second, *second_), now.way);
   equations[0].push(first_, beside_its_middle(0, now.first, *first_), -now.way);
   equations[0].change(asked_, asked_.value() < 0.0 ? 1.0 : -1.0);
@@ -158,13 +167,13 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
 bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
   if (answer_count_ == 0) return evaluate(equations);
   const answer& before = answers_[(answer_count_ - 1) % answers_.size()];
-  if (!is_zero(before.places.turn)) return evaluate(equations);
+  if (!is_zero(before.places.turn) || before.places.growth != 0.0) return evaluate(equations);
   const std::array<HXL3_vec_3d, 2> shapes = points_of_shapes(before.places);
   const auto moved = [&](int end, const HXL3_row_end& on, const HXL3_vec_3d& point) {
     const HXL3_vec_3d at_start = before.motions[end].inverse().apply_to_point(point);
     return on.body().place().motion().apply_to_point(at_start + shapes[end] - before.shapes[end]) - point;
   };
-  const auto& [first, second, way, apart, at, turn] = before.places;
+  const auto& [first, second, way, apart, at, turn, growth] = before.places;
   equations[0].residual = apart + dot(way, moved(1, second_, second) - moved(0, first_, first)) -
                           (radius1_.value() - before.numbers[0]) * dot(way, outwards(*first_, first)) +
                           (radius2_.value() - before.numbers[1]) * dot(way, outwards(*second_, second)) -

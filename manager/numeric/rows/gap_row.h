@@ -41,6 +41,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   HXL3_vec_3d beside_its_middle(int end, const HXL3_vec_3d& place,
                                 const HXL3_geometry_eval_cache& geometry) const;
   const bool are_rigid_;
+  const bool may_grow_;                // one of them, or shrink: nothing asks for its radius
   const std::array<bool, 2> is_bent_;  // by others that are solved for
   mutable std::array<answer, 4> answers_;
   mutable std::size_t answer_count_ = 0;

@@ -60,6 +60,7 @@ class HXL3_row_number {
   HXL3_discontinuity_side side() const { return solved_->side; }
   const HXL3_parameter_range& range() const { return solved_->range; }
   double unit() const { return solved_->unit; }  // the change that counts as a length of 1
+  bool may_change() const { return derivative_ >= 0; }
 
  private:
   friend class HXL3_matrix_row;
