@@ -102,6 +102,8 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
     if (keeps_axis) state_parallel(d, sense);
     return;
   }
+  if (HXL3_dimension_data* record = d.dimension_data(); lies_flat && record)
+    record->contact = std::nullopt;  // it touches all along, not in one place
   auto* copy = new HXL3_copy_d_node(d, lists_.d_nodes);
   copy->variable_link = d.variable_link;
   enter(*copy, d);

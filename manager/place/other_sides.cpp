@@ -13,14 +13,16 @@
 
 namespace {
 
-// Axes are at a distance where they lie side by side, but also where they cross; and a circle from a plane
-// where it lies flat, but also where it stands upright, and from an axis beside its own, but also across.
+// Axes and sweeps are at a distance where they lie side by side, but also where they cross; and a circle from
+// a plane where it lies flat, but also where it stands upright, and from an axis beside its own, but also
+// across.
 bool may_lie_flat(const HXL3_d_node& d) {
   using enum HXL3_g_node_type;
-  constexpr std::uint32_t beside_circle = HXL3_axial_kinds | HXL3_kind_bit(plane);
+  constexpr std::uint32_t straight = HXL3_axial_kinds | HXL3_kind_bit(sweep_surface),
+                          beside_circle = HXL3_axial_kinds | HXL3_kind_bit(plane);
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (!d.is_dimension(HXL3_TANGENT) && !d.is_dimension(HXL3_DISTANCE)) return false;
-  return (end1.has_type(HXL3_axial_kinds) && end2.has_type(HXL3_axial_kinds)) ||
+  return (end1.has_type(straight) && end2.has_type(straight)) ||
          (end1.type == circle && end2.has_type(beside_circle)) ||
          (end1.has_type(beside_circle) && end2.type == circle);
 }

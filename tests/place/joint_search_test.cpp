@@ -582,6 +582,24 @@ TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
   }
 }
 
+// However it was drawn, it only fits where it lies along that.
+TEST(joint_search, lays_a_sweep_along_a_cylinder) {
+  const auto bow = [](double t) -> in_memory::curve_point {
+    return {{t, 0.2 * t * t, 0}, {1, 0.4 * t, 0}, {0, 0.4, 0}};
+  };
+  const auto above = [bow](double t, double by) { return bow(t).point + by * unit(cross(z, bow(t).first)); };
+  for (const double angle : {0.05, 0.3, 1.0, 2.0}) {
+    application app;
+    geometry* trough = app.sweep(bow, z, {-6, 6});
+    app.tangent(trough, app.fixed(app.plane(bow(-1).point, bow(-1).point - above(-1, 1))));
+    app.tangent(trough, app.fixed(app.cylinder(above(2, 0.5), z, 0.5)));
+    app.tangent(trough, app.fixed(app.sphere(above(0, -0.8), 0.8)));
+    trough->move(motion::rotation({}, unit({1, -1, 0.5}), angle));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << angle;
+  }
+}
+
 // Drawn a little too far over what it touches, and leaning.
 TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   application app;
