@@ -173,6 +173,9 @@ bool HXL3_followed_place::follow_gap(const HXL3_transform_3d& motion, double gro
   if (!now && pair_) {
     pair_->move(moving_, motion, radius);
     now = pair_->places_for(asked_);
+    // What doesn't fit has to grow first, which is left to equations.
+    HXL3_g_node& moving = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2());
+    if (moving.may_have_any_radius() && pair_->growth_for(asked_, *now) != 0.0) return false;
     side = 1.0;
   }
   if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
