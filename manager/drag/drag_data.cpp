@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "nodes/dimensions/d_node.h"
@@ -232,7 +233,8 @@ void HXL3_drag_data::follow_hand() {
   const bool is_cut_short = is_enough_ && !has_contradiction_ && goes_on_ && !comes_back_;
   const bool is_led = !dragged_.front()->move_record;  // else it shall be there at once
   const bool hand_stands = HXL3_is_zero_length(trail_.way());
-  if (is_cut_short && !went_on_ && is_led && !hand_stands) go_in_parts(start);
+  const bool are_few = moving_.bodies.size() <= HXL3_few;  // else each part of the way takes long
+  if (is_cut_short && !went_on_ && is_led && !hand_stands && are_few) go_in_parts(start);
 }
 
 void HXL3_drag_data::take_step(const HXL3_kept_places& start) {
