@@ -419,9 +419,9 @@ bool HXL3_contradictions::take_up_all(HXL3_linked_nodes& linked, auto find_next)
 
 namespace {
 
-// All but one, and what is left out with it. False when there is no such place near by.
+// All but one. False when there is no such place near by.
 bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
-  std::erase_if(linked.constraints, [&one](HXL3_v_node* v) { return is_left_out_with(*v, one); });
+  std::erase(linked.constraints, &one);
   return HXL3_go_where_all_hold(linked);
 }
 
