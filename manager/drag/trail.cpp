@@ -31,6 +31,14 @@ double distance_from_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::
   return apart(nearest, place);
 }
 
+// Of any point, by the motion of its body.
+double farthest_led(const HXL3_linked_bodies& moving, auto motion_of) {
+  double greatest = 0.0;
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i)
+    greatest = std::max(greatest, HXL3_way_by(motion_of(i), *moving.bodies[i], 0.0));
+  return greatest;
+}
+
 }  // namespace
 
 double HXL3_drag_trail::place::left_at(const hand& now) const { return left + apart(at, now); }
@@ -48,21 +56,14 @@ HXL3_geometry_change HXL3_drag_trail::place::way_to(std::size_t i, const HXL3_g_
 }
 
 double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving) const {
-  double greatest = 0.0;
-  for (std::size_t i = 0; i < moving.bodies.size(); ++i)
-    greatest = std::max(greatest, HXL3_way_by(way_to(i, *moving.bodies[i]).motion, *moving.bodies[i], 0.0));
-  return greatest;
+  return farthest_led(moving, [&](std::size_t i) { return way_to(i, *moving.bodies[i]).motion; });
 }
 
 double HXL3_drag_trail::way_between(const place& a, const place& b, const HXL3_linked_bodies& moving) {
-  double greatest = 0.0;
-  for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
-    const HXL3_transform_3d& now = moving.bodies[i]->geometry->motion_since_start();
-    const HXL3_transform_3d seen_from_here =
-        now * a.changes[i].motion.inverse() * b.changes[i].motion * now.inverse();
-    greatest = std::max(greatest, HXL3_way_by(seen_from_here, *moving.bodies[i], 0.0));
-  }
-  return greatest;
+  return farthest_led(moving, [&](std::size_t i) {
+    const HXL3_transform_3d now = moving.bodies[i]->geometry->motion_since_start();
+    return now * a.changes[i].motion.inverse() * b.changes[i].motion * now.inverse();  // as seen from here
+  });
 }
 
 void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving, numbers tied) const {

@@ -32,8 +32,8 @@ std::vector<HXL3_vec_3d> find_samples(const HXL3_moving_place& value) {
 // the least height of their triangle.
 HXL3_extent find_least_extent(const std::vector<HXL3_vec_3d>& places) {
   const auto farthest = [&places](auto how_far) { return *std::ranges::max_element(places, {}, how_far); };
-  const HXL3_vec_3d a = farthest([&](const HXL3_vec_3d&p) { return distance(p, places.front()); }),
-                    b = farthest([&](const HXL3_vec_3d&p) { return distance(p, a); });
+  const HXL3_vec_3d a = farthest([&](const HXL3_vec_3d& p) { return distance(p, places.front()); });
+  const HXL3_vec_3d b = farthest([&](const HXL3_vec_3d& p) { return distance(p, a); });
   const auto twice_area = [&](const HXL3_vec_3d& p) { return length(cross(b - a, p - a)); };
   const HXL3_vec_3d c = farthest(twice_area);
   const double longest = std::max({distance(a, b), distance(b, c), distance(c, a)});
