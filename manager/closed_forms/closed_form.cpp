@@ -27,7 +27,7 @@ bool take_radius(HXL3_g_node& body) {
         body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
       body.geometry->move_radius_to(asked.required_value());
   for (const HXL3_hr_node& entry : body.radius_entries)
-    if (!entry.r_node.is_met()) return false;
+    if (!entry.r_node.is_satisfied()) return false;
   return true;
 }
 
@@ -71,7 +71,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
       d->remember_met_by_ends();
       return true;
     }
-    if (!d->is_met_as_given()) return false;
+    if (!d->is_satisfied()) return false;
     d->remember_met();
     return true;
   };

@@ -193,5 +193,5 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
 }
 
 bool HXL3_joined_bodies::do_implied_hold() const {
-  return std::ranges::all_of(implied_, &HXL3_d_node::is_met_as_given);
+  return std::ranges::all_of(implied_, &HXL3_d_node::is_satisfied);
 }

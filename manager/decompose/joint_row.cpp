@@ -25,7 +25,7 @@ class row_search {
   row_search(const HXL3_linked_nodes& linked, const HXL3_v_node& but_for, double size) {
     for (HXL3_v_node* v : linked.constraints) {
       HXL3_d_node* const d = v->as_d_node();
-      if (!d || d == &but_for || !HXL3_does_hold(d)) continue;
+      if (!d || d == &but_for || !d->is_satisfied()) continue;
       HXL3_g_node *const a = HXL3_free_body_of(*d->g_node_1()), *const b = HXL3_free_body_of(*d->g_node_2());
       if (a == b || !HXL3_joint_link{a, b, {}}.find_motions(std::array{d}, {}, size)) continue;
       enter(a, b, *d);

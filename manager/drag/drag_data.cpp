@@ -113,9 +113,9 @@ void HXL3_drag_data::find_linked(bool drags_fixed) {
            (is_dragged(*body) && moves_about_members(*body));
   };
   const auto holds_on_some_side = [](HXL3_d_node& d) {
-    if (d.is_met_as_given()) return true;
+    if (d.is_satisfied()) return true;
     HXL3_read_sides(d);
-    return d.is_met_as_given();
+    return d.is_satisfied();
   };
   const auto counts = [&](HXL3_d_node& d) {
     return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && holds_on_some_side(d);
@@ -165,7 +165,7 @@ void HXL3_drag_data::take_what_has_changed() {
   const std::span others = std::span(linked_.constraints).subspan(moving_.constraints.size());
   for (HXL3_d_node* d : others) d->update_from_application();
   const HXL3_changes& changes = HXL3_current_graph().changes;
-  if (changes.are_none() || std::ranges::all_of(others, &HXL3_d_node::is_met_as_given)) return;
+  if (changes.are_none() || std::ranges::all_of(others, &HXL3_d_node::is_satisfied)) return;
   while (moving_.bodies.size() < linked_.bodies.size()) add_next_bodies();
 }
 
@@ -196,7 +196,7 @@ void HXL3_drag_data::find_felt() {
 
 // Where a value has changed, they no longer go as one.
 void HXL3_drag_data::part_changed() {
-  const auto has_changed = [this](HXL3_d_node* d) { return led_.are_joined_by(*d) && !d->is_met_as_given(); };
+  const auto has_changed = [this](HXL3_d_node* d) { return led_.are_joined_by(*d) && !d->is_satisfied(); };
   if (led_.are_none() || HXL3_current_graph().changes.are_none() ||
       std::ranges::none_of(moving_.constraints, has_changed))
     return;

@@ -82,7 +82,7 @@ void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
 void HXL3_evaluation::choose_among_places(HXL3_g_node_span listed) {
   const bool do_all_share = system_.mode == HXL3_EVALUATE_RELAXATION;
   if (!do_all_share && listed.empty()) return;
-  for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, HXL3_does_hold)) {
+  for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, &HXL3_v_node::is_satisfied)) {
     const HXL3_linked_bodies group = nodes.with_numbers();
     if (do_all_share) HXL3_share_movement(group);
     std::vector<HXL3_g_node*> to_stay;
@@ -123,7 +123,7 @@ bool is_newly_driven(const HXL3_d_node& d) {
 std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists, std::size_t most) {
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
-    if ((!d.between_known && !d.is_met_as_given()) || is_newly_driven(d)) found.push_back(&d);
+    if ((!d.between_known && !d.is_satisfied()) || is_newly_driven(d)) found.push_back(&d);
     if (found.size() > most) return {};
   }
   return found;
@@ -162,7 +162,7 @@ bool HXL3_evaluation::let_newcomers_come() {
   const bool is_any_told =
       std::ranges::any_of(mates, [](const HXL3_d_node* mate) { return is_newly_driven(*mate); });
   std::ranges::for_each(mates, [](HXL3_d_node* mate) { tell_value(*mate); });
-  std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_met_as_given(); });
+  std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_satisfied(); });
   bool have_come = false;
   if (do_others_stand) {
     have_come = HXL3_let_newcomers_come(mates, contradictions_);
@@ -451,7 +451,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   };
   std::unordered_set<const HXL3_d_node*> held;
   for (const HXL3_d_node& d : node_lists_.d_nodes)
-    if (!d.between_known && d.is_met_as_given()) held.insert(&d);
+    if (!d.between_known && d.is_satisfied()) held.insert(&d);
   switch (undo_mode) {
     case HXL3_UNDO_TO_INITIAL:
       undo_all([](auto& node) { node.undo_to_initial(); });
@@ -468,10 +468,10 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   // What has held until now is as good as new where it no longer does: its value isn't wrong.
   for (HXL3_d_node& d : node_lists_.d_nodes)
-    if (!d.between_known) d.has_held = d.is_met_as_given() || (d.has_held && !held.contains(&d));
+    if (!d.between_known) d.has_held = d.is_satisfied() || (d.has_held && !held.contains(&d));
   // Values stay as they were changed, and needn't hold where all stands now.
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
-    if (v.reported.current == HXL3_D_SOLVED && !HXL3_does_hold(&v)) v.reported.current = HXL3_D_UNKNOWN;
+    if (v.reported.current == HXL3_D_SOLVED && !v.is_satisfied()) v.reported.current = HXL3_D_UNKNOWN;
   });
   output_statuses(undo_mode);
   system_.local_evaluation.expect_any_change();

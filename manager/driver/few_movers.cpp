@@ -61,7 +61,7 @@ class few_movers : HXL3_driver_part {
   std::vector<HXL3_d_node*> find_unmet() const {  // or, of many, a few more
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : moved_.constraints) {
-      if (!d->between_known && !d->is_met_as_given() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
+      if (!d->between_known && !d->is_satisfied() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
       if (unmet.size() > few) break;
     }
     return unmet;

@@ -37,7 +37,7 @@ void ask_anew_where_put(const HXL3_changes& changes) {
     const HXL3_g_node* const g = node->as_any_g_node();
     if (!g || !g->is_put_there || !HXL3_free_body_of(*node)) continue;
     HXL3_for_each_d_node_at(*g, [&changed](HXL3_d_node& d) {
-      if (!changed.contains(&d)) d.has_held &= d.is_met_as_given();
+      if (!changed.contains(&d)) d.has_held &= d.is_satisfied();
     });
   }
 }
@@ -197,7 +197,7 @@ void read_sides_anew(HXL3_basic_g_node& node, const HXL3_outward_order& order) {
     HXL3_kept_sides before;
     before.keep(d);
     HXL3_read_sides(d);
-    if (std::ranges::count(own, &d) == 0 && !d.is_met_as_given()) before.restore();
+    if (std::ranges::count(own, &d) == 0 && !d.is_satisfied()) before.restore();
   }
 }
 
@@ -216,7 +216,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_in_order(const HX
 
   std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
   const auto is_missed = [](const HXL3_d_node* d) {
-    return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_met_as_given();
+    return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_satisfied();
   };
   if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
   if (all.geometry().empty()) HXL3_let_few_move(system_, *moved);
@@ -303,7 +303,7 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_aroun
     return !body || is_held(*node) || hanging->contains(body);
   };
   const auto does_count = [&](HXL3_v_node* v) {
-    return (!hanging || std::ranges::all_of(HXL3_nodes_at(*v), is_judged)) && HXL3_does_hold(v);
+    return (!hanging || std::ranges::all_of(HXL3_nodes_at(*v), is_judged)) && v->is_satisfied();
   };
   std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held, does_count);
   std::unordered_set<const void*> known;

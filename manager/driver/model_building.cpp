@@ -435,7 +435,7 @@ namespace {
 bool has_lost_hold(const HXL3_d_node& d) {
   const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
   return !d.between_known && !d.is_internal() && d.reported.current == HXL3_D_SOLVED &&
-         (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2())) && !d.is_met_as_given();
+         (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2())) && !d.is_satisfied();
 }
 
 }  // namespace

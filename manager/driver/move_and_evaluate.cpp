@@ -63,10 +63,10 @@ bool has_radius_asked(const HXL3_g_node* node) {
 // From there, what was moved is drawn as near as the others let it: so nobody moves without need.
 void return_to_where_all_held(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
-    if (std::ranges::all_of(each.constraints, HXL3_does_hold)) continue;
+    if (std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied)) continue;
     HXL3_trial back(each.with_numbers());
     back.before.places.undo_step();
-    back.keep(std::ranges::all_of(each.constraints, HXL3_does_hold));
+    back.keep(std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied));
   }
 }
 

@@ -37,7 +37,7 @@ HXL3_linked_bodies with_constraints(HXL3_g_node& body) {
 // Whether those of the constraints that hold leave it no freedom.
 bool is_held(const HXL3_linked_bodies& alone) {
   std::vector<HXL3_d_node*> holding;
-  std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_met_as_given);
+  std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_satisfied);
   return HXL3_freedoms_left(*alone.bodies.front(), holding, alone.size()) == 0;
 }
 
@@ -49,7 +49,7 @@ bool has_place(HXL3_basic_g_node& node) {
 }
 
 // Who only looks the same way can be anywhere.
-bool joins_bodies(HXL3_d_node& d) { return d.is_met_as_given() && !d.is_purely_angular(); }
+bool joins_bodies(HXL3_d_node& d) { return d.is_satisfied() && !d.is_purely_angular(); }
 
 // Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
 // still to bring together, the newest constraints don't count: these tell them apart.
@@ -116,7 +116,7 @@ HXL3_linked_bodies youngest_at(HXL3_d_node& mate, const HXL3_linked_bodies& all)
 std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) {
   std::vector<HXL3_d_node*> unmet;
   std::ranges::copy_if(constraints, std::back_inserter(unmet),
-                       [](const HXL3_d_node* d) { return !d->between_known && !d->is_met_as_given(); });
+                       [](const HXL3_d_node* d) { return !d->between_known && !d->is_satisfied(); });
   return unmet;
 }
 
@@ -154,7 +154,7 @@ class newcomers {
     const double drawn_size = all_.size();
     for (std::size_t i = 0; i < mates.size(); ++i) {
       std::vector<HXL3_d_node*> unmet;
-      std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
+      std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_satisfied));
       if (unmet.empty()) break;
       if (!bring_next(unmet)) return false;
     }
@@ -211,7 +211,7 @@ class newcomers {
       }
       return is_own && leads_there;
     });
-    const bool is_there = std::ranges::all_of(found.constraints, &HXL3_d_node::is_met_as_given);
+    const bool is_there = std::ranges::all_of(found.constraints, &HXL3_d_node::is_satisfied);
     return is_there ? HXL3_linked_bodies() : found;
   }
 
@@ -260,7 +260,7 @@ class newcomers {
     go_back();
     const HXL3_kept_state drawn(all_);
     std::vector<HXL3_d_node*> unmet;
-    std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_met_as_given));
+    std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_satisfied));
     const auto may_move = [this](HXL3_g_node& body) {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
@@ -287,9 +287,7 @@ class newcomers {
 
 }  // namespace
 
-bool HXL3_is_new_mate(const HXL3_d_node& d) {
-  return !d.between_known && !d.has_held && !d.is_met_as_given();
-}
+bool HXL3_is_new_mate(const HXL3_d_node& d) { return !d.between_known && !d.has_held && !d.is_satisfied(); }
 
 std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,
                                               HXL3_contradictions& contradictions) {
@@ -333,7 +331,7 @@ bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_look look) {
     return each.come_for(own);
   });
   if (have_come && std::ranges::any_of(groups, &newcomers::have_come) &&
-      std::ranges::all_of(mates, &HXL3_d_node::is_met_as_given))
+      std::ranges::all_of(mates, &HXL3_d_node::is_satisfied))
     return true;
   for (const newcomers& each : groups) each.go_back();
   return false;

@@ -120,7 +120,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
   stay(ends);
   const std::vector<HXL3_e_node*> equations = equations_among(changed);
   const auto can_hold = [&changed] {
-    return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || HXL3_does_hold(v); });
+    return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || v->is_satisfied(); });
   };
   if (equations.empty() && can_hold()) return {};  // where they stand, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);

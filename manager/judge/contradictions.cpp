@@ -216,8 +216,9 @@ HXL3_blame HXL3_contradictions::blame_of(const HXL3_basic_g_node& node) const {
 }
 
 void HXL3_contradictions::find_reasons() {
-  std::erase_if(found_,
-                [](const contradiction& each) { return std::ranges::all_of(each.few, HXL3_does_hold); });
+  std::erase_if(found_, [](const contradiction& each) {
+    return std::ranges::all_of(each.few, &HXL3_v_node::is_satisfied);
+  });
   // What is left out for one contradiction may end another as well.
   std::unordered_set<const HXL3_v_node*> told;
   std::erase_if(found_, [&told](const contradiction& each) { return !told.insert(each.out.front()).second; });
@@ -270,7 +271,7 @@ std::size_t HXL3_contradictions::count_unmet(const HXL3_node_lists& lists) const
 }
 
 bool HXL3_contradictions::is_unmet(HXL3_v_node& v) const {
-  return !v.between_known && !v.is_internal() && !is_out(v) && !HXL3_does_hold(&v);
+  return !v.between_known && !v.is_internal() && !is_out(v) && !v.is_satisfied();
 }
 
 namespace {
@@ -301,7 +302,7 @@ HXL3_v_node* HXL3_contradictions::find_wrong(const std::vector<HXL3_v_node*>& fe
   return *std::ranges::max_element(few, {}, [&](HXL3_v_node* v) {
     const auto others = std::ranges::count_if(
         found_, [v](const contradiction& each) { return each.is_from_this_look && contains(each.few, v); });
-    return std::tuple(!v->is_internal(), priority_of(*v), !HXL3_does_hold(v), others, v == unmet,
+    return std::tuple(!v->is_internal(), priority_of(*v), !v->is_satisfied(), others, v == unmet,
                       drawn_off(*v), place_of(v));
   });
 }
@@ -400,7 +401,7 @@ bool HXL3_contradictions::find_all_certain(const HXL3_node_lists& lists) {
     has_found |= take_up_all(linked, [&] {
       const std::vector<HXL3_v_node*> few = HXL3_find_certain_contradiction(linked.with_numbers());
       const HXL3_as_drawn view;
-      const auto may_be_wrong = [](HXL3_v_node* v) { return is_direction(v) && !HXL3_does_hold(v); };
+      const auto may_be_wrong = [](HXL3_v_node* v) { return is_direction(v) && !v->is_satisfied(); };
       return std::ranges::any_of(few, may_be_wrong) ? std::vector<HXL3_v_node*>() : few;
     });
   }
@@ -427,7 +428,8 @@ bool go_where_others_hold(HXL3_linked_nodes linked, HXL3_v_node& one) {
 
 std::vector<HXL3_v_node*> find_unmet(const HXL3_linked_nodes& linked) {
   std::vector<HXL3_v_node*> unmet;
-  std::ranges::copy_if(linked.constraints, std::back_inserter(unmet), std::not_fn(HXL3_does_hold));
+  std::ranges::copy_if(linked.constraints, std::back_inserter(unmet),
+                       std::not_fn(&HXL3_v_node::is_satisfied));
   return unmet;
 }
 
@@ -500,7 +502,7 @@ bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kep
   bool has_found = false;
   for (std::size_t i = 0; i < all.size(); ++i) {
     HXL3_linked_nodes& linked = all[i];
-    if (std::ranges::all_of(linked.constraints, HXL3_does_hold)) continue;
+    if (std::ranges::all_of(linked.constraints, &HXL3_v_node::is_satisfied)) continue;
     put_in_order(linked);
     const HXL3_linked_nodes all_asked = linked;
     // What is proven mostly keeps others from holding: these are placed without it before any search.
@@ -548,10 +550,10 @@ bool HXL3_contradictions::take_up_opposed(std::vector<HXL3_v_node*> unmet, const
   for (HXL3_v_node* v : unmet) {
     if (is_out(*v)) continue;  // with its group
     others.constraints.insert(others.constraints.begin(), v);
-    if (HXL3_does_hold(v)) continue;
+    if (v->is_satisfied()) continue;
     auto [contradicting, is_proven] = HXL3_find_impossible(*v, others, are_many, without_place_);
     // The few around it may have gone to where others can't follow.
-    if (contradicting.empty() && !std::ranges::all_of(others.constraints, HXL3_does_hold))
+    if (contradicting.empty() && !std::ranges::all_of(others.constraints, &HXL3_v_node::is_satisfied))
       contradicting = HXL3_find_opposed(others);
     if (contradicting.empty()) continue;  // all have gone to where it holds as well
     if (!contains(contradicting, v)) contradicting.push_back(v);
@@ -653,7 +655,7 @@ HXL3_asked_there HXL3_contradictions::asked_beside(const contradiction& one) con
 }
 
 bool HXL3_contradictions::still_stands(const contradiction& known) const {
-  if (!known.is_told() || std::ranges::all_of(known.few, HXL3_does_hold)) return false;
+  if (!known.is_told() || std::ranges::all_of(known.few, &HXL3_v_node::is_satisfied)) return false;
   const auto was_there = [&known](const auto& asked) {
     const auto before = known.asked_beside.find(asked.first);
     return before != known.asked_beside.end() && before->second.second == asked.second.second &&

@@ -43,7 +43,7 @@ HXL3_v_node* find_unmet_beside(const constraints& some, const constraints& all) 
     const auto others = std::ranges::count_if(joined, [&](auto* node) { return !nodes.contains(node); });
     const HXL3_d_node* d = v->as_d_node();
     const std::pair now(others, d ? -std::min(uses[d->g_node_1()], uses[d->g_node_2()]) : 0);
-    if (now >= fewest || HXL3_does_hold(v)) continue;
+    if (now >= fewest || v->is_satisfied()) continue;
     found = v;
     fewest = now;
   }
@@ -183,7 +183,7 @@ bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_l
 bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked) {
   {  // All that held as it was drawn has a place there.
     const HXL3_as_drawn view;
-    if (std::ranges::all_of(some, HXL3_does_hold)) return true;
+    if (std::ranges::all_of(some, &HXL3_v_node::is_satisfied)) return true;
   }
   if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
@@ -196,7 +196,7 @@ bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked
 bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked) {
   HXL3_trial there(linked.with_numbers());
   HXL3_go_where_balanced(linked);
-  return there.keep(std::ranges::all_of(linked.constraints, HXL3_does_hold));
+  return there.keep(std::ranges::all_of(linked.constraints, &HXL3_v_node::is_satisfied));
 }
 
 namespace {
@@ -275,7 +275,7 @@ void add_unmet_between(constraints& some, const constraints& all) {
   const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(some);
   const constraints before = some;
   std::ranges::copy_if(all, std::back_inserter(some), [&](HXL3_v_node* v) {
-    return std::ranges::find(before, v) == before.end() && !HXL3_does_hold(v) &&
+    return std::ranges::find(before, v) == before.end() && !v->is_satisfied() &&
            std::ranges::all_of(HXL3_nodes_at(*v), [&nodes](auto* node) { return nodes.contains(node); });
   });
 }
@@ -322,7 +322,8 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
       }
     } else {
       if (start && find_place_from(*std::exchange(start, nullptr), linked)) return true;
-      std::ranges::copy_if(linked.constraints, std::back_inserter(some), std::not_fn(HXL3_does_hold));
+      std::ranges::copy_if(linked.constraints, std::back_inserter(some),
+                           std::not_fn(&HXL3_v_node::is_satisfied));
       constexpr std::size_t slowly = 8;  // by such a part of them
       if (some.size() > before && slowly * (some.size() - before) < before) some = linked.constraints;
     }
@@ -404,7 +405,8 @@ bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.with_numbers());
   only_a_look.before.places.go_as_drawn();
   constraints missed;
-  std::ranges::copy_if(linked.constraints, std::back_inserter(missed), std::not_fn(HXL3_does_hold));
+  std::ranges::copy_if(linked.constraints, std::back_inserter(missed),
+                       std::not_fn(&HXL3_v_node::is_satisfied));
   return missed.size() == 1 && HXL3_is_held_by_others(*missed.front(), linked) &&
          !is_end_drawn_behind(*missed.front(), linked);
 }
@@ -423,11 +425,11 @@ HXL3_impossible HXL3_find_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes
   const HXL3_kept_state* const untried = few.empty() ? nullptr : &start;
   if (few.empty()) few = find_holding_off(unmet, ring);
   if (few.empty()) few = HXL3_find_opposed(ring);
-  if (!std::ranges::all_of(ring.constraints, HXL3_does_hold)) {
+  if (!std::ranges::all_of(ring.constraints, &HXL3_v_node::is_satisfied)) {
     const constraints pulling = few;
     few = find_in_ring(unmet, ring, std::move(few), is_one_of_many, without_place, untried);
     // A few have a place, but all together don't go there: better one is left out than many are lost.
-    if (few.empty() && !HXL3_does_hold(&unmet)) few = pulling.empty() ? constraints{&unmet} : pulling;
+    if (few.empty() && !unmet.is_satisfied()) few = pulling.empty() ? constraints{&unmet} : pulling;
   }
   if (few.empty()) {
     HXL3_bring_along(all, bodies, start.places);

@@ -62,15 +62,14 @@ class verdicts {
     HXL3_d_node_status found = HXL3_D_SOLVED;
     switch (contradictions_.blame_of(v)) {
       case HXL3_blame::none:
-        if (!(v.as_d_node() ? HXL3_is_met_here(*v.as_d_node()) : HXL3_does_hold(&v)))
-          found = HXL3_D_NOT_SOLVED;
+        if (!(v.as_d_node() ? HXL3_is_met_here(*v.as_d_node()) : v.is_satisfied())) found = HXL3_D_NOT_SOLVED;
         break;
       case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
       case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;
     }
     v.reported.current = HXL3_as_asked(found);
     if (HXL3_d_node* d = v.as_d_node(); d && (!d->has_held || d->is_corrected)) {
-      const bool holds = found == HXL3_D_SOLVED || d->is_met_as_given();
+      const bool holds = found == HXL3_D_SOLVED || d->is_satisfied();
       d->has_held |= holds;
       d->is_corrected &= !holds;
     }
@@ -151,7 +150,7 @@ class verdicts {
     if (are_all_held) return;
     if (contradictions_.is_empty()) images_ = HXL3_current_preproc().images();
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, HXL3_does_hold))
+    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, &HXL3_v_node::is_satisfied))
       define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {

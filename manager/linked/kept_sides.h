@@ -15,10 +15,10 @@ inline void HXL3_read_sides(HXL3_d_node& d) {
 
 // Geometry may touch where that wasn't known to be possible from where it began.
 inline bool HXL3_is_met_here(HXL3_d_node& d) {
-  if (d.is_met_as_given()) return true;
+  if (d.is_satisfied()) return true;
   if (!d.is_dimension(HXL3_TANGENT)) return false;
   HXL3_read_sides(d);
-  return d.is_met_as_given();
+  return d.is_satisfied();
 }
 
 // The sides on which constraints hold. All constraints of a model together may have told them, so they come

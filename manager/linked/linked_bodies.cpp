@@ -108,13 +108,13 @@ HXL3_r_node* HXL3_linked_bodies::radius_asked_of(const HXL3_g_node& g) const {
 bool HXL3_linked_bodies::hold() const {
   const auto has_its_radius = [this](const HXL3_g_node* body) {
     for (const HXL3_hr_node& entry : body->radius_entries) {
-      if (asks_for(entry.r_node) && !entry.r_node.is_met()) return false;
+      if (asks_for(entry.r_node) && !entry.r_node.is_satisfied()) return false;
     }
     return true;
   };
   const auto is_met = [this](const HXL3_d_node* d) {
     const bool has_value = !d->variable_link || !numbers.empty() || d->variable_node()->is_told;
-    return has_value && d->is_met_as_given();
+    return has_value && d->is_satisfied();
   };
   return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
          std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);

@@ -53,16 +53,10 @@ std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_no
   return {found.begin(), found.end()};
 }
 
-bool HXL3_does_hold(HXL3_v_node* v) {
-  if (const HXL3_d_node* d = v->as_d_node()) return d->is_met_as_given();
-  if (const HXL3_r_node* r = v->as_r_node()) return r->is_met();
-  return v->as_e_node()->is_satisfied();
-}
-
 bool HXL3_do_all_hold(const HXL3_node_lists& lists) {
   bool result = true;
   HXL3_for_each_v_node(lists,
-                       [&](HXL3_v_node& v) { result = result && (v.between_known || HXL3_does_hold(&v)); });
+                       [&](HXL3_v_node& v) { result = result && (v.between_known || v.is_satisfied()); });
   return result;
 }
 
@@ -272,5 +266,5 @@ HXL3_linked_nodes HXL3_linked_nodes::with_only(std::vector<HXL3_v_node*> some) c
 
 void HXL3_linked_nodes::stay_on_sides() {
   for (HXL3_v_node* v : constraints)
-    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_does_hold(v)) d->update_record_in_place();
+    if (HXL3_d_node* d = v->as_d_node(); d && v->is_satisfied()) d->update_record_in_place();
 }

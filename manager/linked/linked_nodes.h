@@ -33,8 +33,6 @@ struct HXL3_linked_nodes {
 std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
 std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some);
 
-// As it was asked, by the present geometry.
-bool HXL3_does_hold(HXL3_v_node* v);
 bool HXL3_do_all_hold(const HXL3_node_lists& lists);
 
 // What no constraint touches is in none, nor is what is said to be known. Some constraints may not count.

@@ -56,6 +56,7 @@ class HXL3_v_node : public HXL3_told_node {
   // --- Its value ---
 
   virtual bool measure(double& value) const = 0;  // the present one
+  virtual bool is_satisfied() const = 0;          // by the present geometry, in all that it asks for
   // A solved value that goes before the one that is asked for. An equation has none.
   double* value_holder() { return data_ ? &data_->value_holder() : nullptr; }
   void clear_value_holder();

@@ -67,7 +67,7 @@ std::optional<HXL3_common_contact> find_contact(const touching& all) {
   const auto& [first, second, third] = all.nodes;
   HXL3_d_node* const by[] = {find_tangency(*first, *third), find_tangency(*first, *second),
                              find_tangency(*second, *third)};
-  if (std::ranges::any_of(by, [](const HXL3_d_node* d) { return !d || !d->is_met_as_given(); })) return {};
+  if (std::ranges::any_of(by, [](const HXL3_d_node* d) { return !d || !d->is_satisfied(); })) return {};
   const HXL3_vec_3d centre = first->geometry->position(),
                     way = unit_or(second->geometry->position() - centre, {}),
                     there =

@@ -27,7 +27,7 @@ namespace {
 using way_to_place = std::function<bool(const HXL3_linked_bodies&)>;
 
 void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, bool is_last) {
-  if (std::ranges::all_of(nodes.constraints, HXL3_does_hold)) return;
+  if (std::ranges::all_of(nodes.constraints, &HXL3_v_node::is_satisfied)) return;
   HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;

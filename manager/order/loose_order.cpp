@@ -185,7 +185,7 @@ class loose_order {
     std::vector<int> apart_from(is_placed_.size(), none);
     for (const int i : part) {
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
-        if (std::max(each.other, each.third) > i && !each.constraint->is_met_as_given())
+        if (std::max(each.other, each.third) > i && !each.constraint->is_satisfied())
           for (const int other : {each.other, each.third})
             if (other != none) apart_from[other] = i;
       for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))

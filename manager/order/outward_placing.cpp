@@ -125,7 +125,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
   }
   const auto count_unmet = [&](std::ptrdiff_t most) {
     std::ptrdiff_t count = 0;
-    for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_met_as_given();
+    for (auto d = held.begin(); d != held.end() && count <= most; ++d) count += !(*d)->is_satisfied();
     return count;
   };
   const kept_group before(group);
@@ -221,9 +221,9 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_outward_order::correct_nearby(
   for (const step* each : some) {
     if (numbers_of(*each)) return {};  // they may change instead
     for (const HXL3_hr_node& entry : each->body->radius_entries)
-      if (!entry.r_node.is_met()) return {};
+      if (!entry.r_node.is_satisfied()) return {};
     for (HXL3_d_node* d : held_by(*each))
-      if (!d->is_met_as_given()) unmet.push_back(d);
+      if (!d->is_satisfied()) unmet.push_back(d);
     if (unmet.size() > most_unmet) return {};
   }
   if (unmet.empty()) return {};
@@ -252,7 +252,7 @@ bool HXL3_outward_order::place_with_earlier(std::span<const step> group, int& la
   const int last = number_of(group.back());
   std::vector<HXL3_d_node*> unmet;
   std::ranges::copy_if(held_by(group.front()), std::back_inserter(unmet),
-                       [](HXL3_d_node* d) { return !d->is_met_as_given(); });
+                       [](HXL3_d_node* d) { return !d->is_satisfied(); });
   const auto may_move = [&](HXL3_g_node& body) {
     const int at = step_of(body);
     return at >= ring && at <= last;
@@ -356,9 +356,9 @@ class HXL3_outward_order::follower {
   bool is_held(std::span<const step> group) const {
     for (const step& each : group)
       for (const HXL3_hr_node& entry : each.body->radius_entries)
-        if (!entry.r_node.is_met()) return false;
+        if (!entry.r_node.is_satisfied()) return false;
     const HXL3_tied_numbers* with = order_.numbers_of(group.front());
-    return std::ranges::all_of(order_.held_by(group.front()), &HXL3_d_node::is_met_as_given) &&
+    return std::ranges::all_of(order_.held_by(group.front()), &HXL3_d_node::is_satisfied) &&
            (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
   }
 
@@ -523,7 +523,7 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
   // What drives nothing, and the radius of what can't grow.
   for (HXL3_v_node* v : changes.constraints()) {
     if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};
-    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_met()) return {};
+    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_satisfied()) return {};
   }
   return std::move(concerned.moved);
 }

@@ -74,7 +74,7 @@ class HXL3_outward_order::search {
     const auto set_free = [this](int image) {
       is_placed_[image] = false;
       do_images_hold_ &= std::ranges::all_of(
-          model_.joints_of(image), [](const joint& each) { return each.constraint->is_met_as_given(); });
+          model_.joints_of(image), [](const joint& each) { return each.constraint->is_satisfied(); });
     };
     std::ranges::for_each(images_of_placed_, set_free);
     for (const int image : image_of_)
@@ -194,11 +194,11 @@ class HXL3_outward_order::search {
   }
 
   bool do_all_hold() const {
-    const auto is_met = [](const joint& each) { return each.constraint->is_met_as_given(); };
+    const auto is_met = [](const joint& each) { return each.constraint->is_satisfied(); };
     for (int i = 0; i < model_.count(); ++i) {
       if (!std::ranges::all_of(model_.joints_of(i), is_met)) return false;
       for (const HXL3_hr_node& entry : model_.bodies[i]->radius_entries)
-        if (!entry.r_node.is_met()) return false;
+        if (!entry.r_node.is_satisfied()) return false;
     }
     return true;
   }

@@ -50,7 +50,7 @@ bool have_sides(const HXL3_linked_bodies& linked) {
 // As they were drawn: all but half of a few, or a quarter of many. So much is seldom wrong.
 bool do_most_fit(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
-  const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_met_as_given));
+  const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
   return (linked.bodies.size() > HXL3_few_bodies ? 4 : 2) * unmet <= std::ssize(linked.constraints);
 }
 
@@ -164,7 +164,7 @@ class joint_search : HXL3_other_sides {
     return from_start.keep(HXL3_place_from_all_around(*linked_.bodies.front(), linked_.constraints));
   }
   std::ptrdiff_t count_unmet() const {
-    return std::ranges::count_if(linked_.constraints, std::not_fn(HXL3_does_hold));
+    return std::ranges::count_if(linked_.constraints, std::not_fn(&HXL3_v_node::is_satisfied));
   }
   // More seldom find a place from where they were drawn. From where all but one constraint hold, most do, if
   // each of them is tried often enough.
@@ -250,7 +250,8 @@ class joint_search : HXL3_other_sides {
     }
     const auto rank = [&](HXL3_g_node* body) {
       const std::vector<HXL3_d_node*>& own = ties[body];
-      const bool may_stay = !own.empty() && stays(body) && std::ranges::all_of(own, HXL3_does_hold);
+      const bool may_stay =
+          !own.empty() && stays(body) && std::ranges::all_of(own, &HXL3_v_node::is_satisfied);
       return std::tuple(left.contains(body), may_stay,
                         own.empty() ? 0 : own.size() + std::ranges::count(earlier_, body));
     };
@@ -358,7 +359,7 @@ class joint_search : HXL3_other_sides {
   }
   void come_near(std::span<HXL3_v_node* const> others = {}) {
     keep_upright();
-    if (!std::ranges::all_of(others, HXL3_does_hold)) return;
+    if (!std::ranges::all_of(others, &HXL3_v_node::is_satisfied)) return;
     look_back();
     look_for_nearer();
     come_back();
@@ -511,7 +512,7 @@ class joint_search : HXL3_other_sides {
     const auto is_held = [this](HXL3_g_node* body) { return std::ranges::count(held_, body) > 0; };
     return held_.empty() || !linked_.numbers.empty() ||
            std::ranges::all_of(linked_.constraints, [&is_held](HXL3_d_node* d) {
-             return !std::ranges::all_of(HXL3_free_bodies_at(*d), is_held) || d->is_met_as_given();
+             return !std::ranges::all_of(HXL3_free_bodies_at(*d), is_held) || d->is_satisfied();
            });
   }
   bool are_many() const { return linked_.bodies.size() > HXL3_many; }

@@ -95,7 +95,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     system.commit();
   }
   HXL3_let_members_follow(around.bodies);
-  if (!std::ranges::all_of(around.constraints, &HXL3_d_node::is_met_as_given)) {
+  if (!std::ranges::all_of(around.constraints, &HXL3_d_node::is_satisfied)) {
     for (std::size_t i = 0; i < before.size(); ++i) around.bodies[i]->geometry->set_change(before[i]);
     HXL3_let_members_follow(around.bodies);
     return {};

@@ -138,7 +138,7 @@ class search {
     go_to(about + (start % 2 == 0 ? 2.0 : -2.0) * size_ * aside, towards);
   }
 
-  bool is_met() const { return std::ranges::all_of(holding_, &HXL3_d_node::is_met_as_given); }
+  bool is_met() const { return std::ranges::all_of(holding_, &HXL3_d_node::is_satisfied); }
 
   // A closed form passes an axis on the side where it begins, whichever is asked for.
   bool find_place() {

@@ -58,7 +58,7 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   if (HXL3_set_g_node* const set = body.as_set_g_node()) set->rebase_free_members();
   // Sides and senses may be asked that it doesn't have here.
   for (HXL3_d_node* d : constraints) {
-    if (!d->is_met_as_given()) return HXL3_placed::lost;
+    if (!d->is_satisfied()) return HXL3_placed::lost;
     d->remember_met();
   }
   return HXL3_placed::there;
@@ -108,7 +108,7 @@ bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_no
   const HXL3_transform_3d motion = bodies.front()->geometry->current_transform() * before.inverse();
   for (HXL3_g_node* body : bodies.subspan(1)) body->geometry->apply_current(motion);
   HXL3_let_members_follow(bodies);
-  if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) return true;
+  if (std::ranges::all_of(constraints, &HXL3_d_node::is_satisfied)) return true;
   start.put_back();
   return false;
 }

@@ -78,7 +78,7 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
 
 // Where they have gone.
 bool do_all_hold(const HXL3_linked_bodies& linked) {
-  const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_met_as_given(); };
+  const auto is_met = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_satisfied(); };
   const auto is_possible = [](const HXL3_variable_g_node* number) {
     return !number->is_length() || number->value() >= 0.0;
   };
@@ -136,7 +136,7 @@ HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool
 
 bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
   const auto unmet =
-      std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_met_as_given(); });
+      std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_satisfied(); });
   return unmet <= std::ssize(linked.constraints) / few_of &&
          place(linked, linked.size(), true, true) == HXL3_placed::there;
 }

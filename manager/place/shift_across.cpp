@@ -38,7 +38,7 @@ class shifts_across {
     }
     for (HXL3_d_node* d : linked.constraints) {
       sides_.keep(*d);
-      if (!d->is_met_as_given()) apart_.push_back(joined_by(*d));
+      if (!d->is_satisfied()) apart_.push_back(joined_by(*d));
     }
   }
 
@@ -75,7 +75,7 @@ class shifts_across {
 
   // False when shifts can't meet it. What is no height is only looked at in the end.
   bool read(HXL3_d_node& d) {
-    if (d.is_purely_angular()) return d.is_met_as_given();
+    if (d.is_purely_angular()) return d.is_satisfied();
     HXL3_g_node *plane = d.g_node_1(), *other = d.g_node_2();
     if (!plane->geometry->is_plane()) std::swap(plane, other);
     const std::optional<double> asked = plane->geometry->is_plane() ? height_asked(d, *other) : std::nullopt;

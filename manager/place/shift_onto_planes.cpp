@@ -139,7 +139,7 @@ bool HXL3_shift_onto_planes(std::span<HXL3_g_node* const> bodies, std::span<HXL3
   shifts found(bodies);
   if (constraints.empty() || !found.find(constraints)) return false;
   found.take(1.0);
-  if (std::ranges::all_of(constraints, &HXL3_d_node::is_met_as_given)) {
+  if (std::ranges::all_of(constraints, &HXL3_d_node::is_satisfied)) {
     for (HXL3_d_node* d : constraints) d->remember_met();
     return true;
   }

@@ -16,7 +16,7 @@ HXL3_linked_bodies HXL3_find_standing_bodies(const HXL3_linked_bodies& linked) {
   };
   for (HXL3_d_node* d : linked.constraints) {
     const HXL3_bodies_there there = HXL3_free_bodies_at(*d);
-    const bool is_met = d->is_met_as_given();
+    const bool is_met = d->is_satisfied();
     for (const HXL3_g_node* body : there) {
       if (there.size() == 1) note(body, nullptr, is_met);
       for (const HXL3_g_node* other : there)

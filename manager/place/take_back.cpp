@@ -87,7 +87,7 @@ class group_taken_back {
     HXL3_trial taken(group_);
     for (HXL3_g_node* body : group_.bodies) body->geometry->apply_current(motion);
     HXL3_let_members_follow(group_.bodies);
-    taken.keep(std::ranges::all_of(ties_, &HXL3_d_node::is_met_as_given));
+    taken.keep(std::ranges::all_of(ties_, &HXL3_d_node::is_satisfied));
   }
 
   const HXL3_linked_bodies& group_;

@@ -27,7 +27,7 @@ bool holds_as_drawn(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
   double asked = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
-    return d.is_met_as_given();
+    return d.is_satisfied();
   return d.stated_value(asked) &&
          HXL3_distance_between(*d.g_node_1()->geometry, *d.g_node_2()->geometry, drawn) &&
          HXL3_equal_lengths(drawn, asked);

@@ -104,8 +104,7 @@ class tie_reader {
     HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
     const std::optional<tie::end> end1 = read_end(g1), end2 = read_end(g2);
     if (!end1 || !end2 || end1->on == end2->on) return;
-    tie found{
-        {*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, !is_only_asked_ && d.is_met_as_given()};
+    tie found{{*end1, *end2}, {}, {}, way_asked(d, may_turn_over_), &d, !is_only_asked_ && d.is_satisfied()};
     found.ends[0].side = side_asked(d, g1);
     found.ends[1].side = side_asked(d, g2);
     if (say_what_it_asks(found, d)) ties.push_back(found);
@@ -245,7 +244,7 @@ class tie_reader {
     HXL3_r_node* const radius = linked_.radius_asked_of(g);
     if (!radius) return {};
     found.radii[end] = radius;
-    found.holds &= radius->is_met();
+    found.holds &= radius->is_satisfied();
     return radius->required_value();
   }
 

@@ -66,7 +66,7 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
   int row = 0;
   for (application::dimension* d : cases) {
     SCOPED_TRACE("row " + std::to_string(row++) + ": " + app.satisfied(d).objections);
-    EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_met_as_given(); }), bool(app.satisfied(d)));
+    EXPECT_EQ(ask(d, [](const HXL3_d_node& node) { return node.is_satisfied(); }), bool(app.satisfied(d)));
   }
 }
 
@@ -75,7 +75,7 @@ TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
   auto* ceiling = app.plane({0, 0, 6}, {0, 0, -1});
   for (const auto how : {HXL3_SURFACE_ORIENTATION_ALIGN, HXL3_SURFACE_ORIENTATION_ANTI_ALIGN}) {
     const bool is_met = ask(app.distance(floor, ceiling, 6)->oriented(how),
-                            [](const HXL3_d_node& node) { return node.is_met_as_given(); });
+                            [](const HXL3_d_node& node) { return node.is_satisfied(); });
     EXPECT_EQ(is_met, how == HXL3_SURFACE_ORIENTATION_ANTI_ALIGN);
   }
 }

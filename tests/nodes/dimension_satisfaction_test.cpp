@@ -53,16 +53,16 @@ TEST_F(measured_dimension, is_met_or_not) {
       {"a ball beside a line that cuts it", ready(HXL3_COINCIDENT, line(), ball({1, 0, 0}, 2)), false},
       {"balls that cut", ready(HXL3_COINCIDENT, ball({}, 2), ball({1, 0, 0}, 2)), false},
   };
-  for (const auto& c : cases) EXPECT_EQ(c.d.is_met_as_given(), c.is_met) << c.what;
+  for (const auto& c : cases) EXPECT_EQ(c.d.is_satisfied(), c.is_met) << c.what;
 }
 
 TEST_F(measured_dimension, copy_is_on_the_sides_of_its_original) {
   HXL3_d_node& original = ready(HXL3_DISTANCE, point({1, 2, 3}), plane(), 3);
   const auto* const copy = new HXL3_copy_d_node(original, lists.d_nodes);
-  EXPECT_TRUE(copy->is_met_as_given());
+  EXPECT_TRUE(copy->is_satisfied());
   const HXL3_d_node& below = ready(HXL3_DISTANCE, point({1, 2, -3}), plane(), 3);
   original.dimension_data()->half_space_pair = below.dimension_data()->half_space_pair;
-  EXPECT_FALSE(copy->is_met_as_given());
+  EXPECT_FALSE(copy->is_satisfied());
 }
 
 }  // namespace

@@ -49,7 +49,7 @@ class problem : public application_graph {
       if (HXL3_free_body_of(node) == &node) all.bodies.push_back(node.as_any_g_node());
     for (HXL3_d_node& d : lists.d_nodes) all.constraints.push_back(&d);
     EXPECT_TRUE(HXL3_find_joint_place(all, HXL3_look::here));
-    for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met_as_given()) << d.dimension_type();
+    for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_satisfied()) << d.dimension_type();
   }
 
   std::vector<HXL3_set_g_node*> bodies;

@@ -49,7 +49,7 @@ class drawn : public graph {
     ASSERT_EQ(HXL3_descend(system, normal), HXL3_iteration_end::solved);
     HXL3_minimise(system);
     system.commit();
-    for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_met_as_given());
+    for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_satisfied());
   }
   void draw(const std::vector<HXL3_g_node*>& arm, const HXL3_vec_3d& to) {
     draw(*arm.back(), to, {arm.begin() + 1, arm.end()});
@@ -202,7 +202,7 @@ TEST(greatest_error, is_that_of_the_constraint) {
         HXL3_add_rows(system, rows);
         ASSERT_TRUE(system.evaluate());
         EXPECT_EQ(HXL3_greatest_error(system) <= 1.0, off < 1.0) << d->dimension_type();
-        EXPECT_EQ(d->is_met_as_given(), off < 1.0) << d->dimension_type();
+        EXPECT_EQ(d->is_satisfied(), off < 1.0) << d->dimension_type();
       }
     }
 }

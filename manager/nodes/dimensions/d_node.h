@@ -114,8 +114,7 @@ class HXL3_d_node : public HXL3_v_node {
   void remember_met() { remember(true); }
   // The same of one that asks for nothing but how its ends lie.
   void remember_met_by_ends();
-  // In all that it says.
-  virtual bool is_met_as_given() const;
+  bool is_satisfied() const override;
 
   // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
 

@@ -168,7 +168,7 @@ bool HXL3_d_node::is_value_met() const {
   return has_open_value || (sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense());
 }
 
-bool HXL3_d_node::is_met_as_given() const {
+bool HXL3_d_node::is_satisfied() const {
   if (last_seen_ == present_situation()) return was_met_;
   const bool is_met = is_value_met() && directions_ok();
   if (!is_dimension(HXL3_TANGENT)) remember(is_met);  // which may touch elsewhere by now

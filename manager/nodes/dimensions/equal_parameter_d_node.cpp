@@ -24,7 +24,7 @@ void HXL3_equal_parameter_d_node::destroy() {
 }
 
 // Where they end by now.
-bool HXL3_equal_parameter_d_node::is_met_as_given() const {
+bool HXL3_equal_parameter_d_node::is_satisfied() const {
   const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->place_at(p.g_node()); };
   return place_of(first_).equal(place_of(second_));
 }

@@ -10,7 +10,7 @@ class HXL3_equal_parameter_d_node : public HXL3_d_node {
                               void* application_pointer = nullptr);
   void destroy() override;
 
-  bool is_met_as_given() const override;
+  bool is_satisfied() const override;
 
   // Three geometries take part: the one that they share, and what meets it at the two places.
   HXL3_set_g_node* common_rigid_set() const override;

@@ -26,7 +26,7 @@ HXL3_set_g_node* HXL3_symmetric_d_node::common_rigid_set() const {
 
 // --- What became of it ---
 
-bool HXL3_symmetric_d_node::is_met_as_given() const {
+bool HXL3_symmetric_d_node::is_satisfied() const {
   return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry);
 }
 

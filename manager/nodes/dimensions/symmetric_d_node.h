@@ -15,7 +15,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   HXL3_g_node* symmetry_plane() const override { return &plane_; }
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
-  bool is_met_as_given() const override;
+  bool is_satisfied() const override;
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const override;
 
  private:

@@ -33,7 +33,7 @@ class HXL3_e_node : public HXL3_v_node {
 
   bool residual(double& value) const;
   bool derivative(HXL3_cf_node& link, double& value) const;
-  bool is_satisfied() const;
+  bool is_satisfied() const override;
   // Solved for the variable of one link, with the others as they are.
   bool value_for(HXL3_cf_node* link, double& value) const;
   bool measure(double&) const override { return false; }

@@ -35,6 +35,6 @@ bool HXL3_r_node::measure(double& value) const {
   return true;
 }
 
-bool HXL3_r_node::is_met() const {
+bool HXL3_r_node::is_satisfied() const {
   return is_set_aside() || HXL3_equal_lengths(data_->value(), g_node().geometry->radius());
 }

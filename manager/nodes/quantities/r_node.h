@@ -19,7 +19,7 @@ class HXL3_r_node : public HXL3_v_node {
 
   double required_value() const { return data_->value(); }
   bool measure(double& value) const override;
-  bool is_met() const;
+  bool is_satisfied() const override;
 
  private:
   HXL3_hr_node* radius_link_;
