@@ -1,6 +1,5 @@
 #include "driver/chirality.h"
 
-#include <array>
 #include <cmath>
 
 #include "driver/idimension_system.h"
@@ -17,10 +16,14 @@
 
 namespace {
 
-using pair_of_ends = std::array<HXL3_g_node*, 2>;
+struct pair_of_ends {
+  HXL3_g_node &a, &b;
+  bool is_by_angles;  // so only their directions matter
+};
 
 // Constraints that say how the two stand to each other now.
-void state_relation(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_lists& lists) {
+void state_relation(const pair_of_ends& pair, HXL3_node_lists& lists) {
+  const auto& [a, b, is_by_angles] = pair;
   const HXL3_geometry &g1 = *a.geometry, &g2 = *b.geometry;
   double angle = 0.0, distance = 0.0;
   if (HXL3_angle_between(g1, g2, angle)) {
@@ -29,7 +32,7 @@ void state_relation(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_lists& lists) {
     else
       HXL3_make_d_node_valued(a, b, HXL3_ANGLE, angle, lists.d_nodes);
   }
-  if (!HXL3_closest_distance(g1, g2, distance, true, true)) return;
+  if (is_by_angles || !HXL3_closest_distance(g1, g2, distance, true, true)) return;
   if (HXL3_is_zero_length(distance))
     HXL3_make_d_node(a, b, HXL3_COINCIDENT, lists.d_nodes);
   else
@@ -40,7 +43,7 @@ void state_relation(HXL3_g_node& a, HXL3_g_node& b, HXL3_node_lists& lists) {
 // from the model to say so.
 bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_lists& lists) {
   HXL3_node_lists relations;
-  for (const auto& [a, b] : pairs) state_relation(*a, *b, relations);
+  for (const pair_of_ends& pair : pairs) state_relation(pair, relations);
   bool are_held = true;
   for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
     const auto takes_part = [&linked](HXL3_d_node& d) {
@@ -65,12 +68,18 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
   for (std::size_t i = 0; i < halves.size(); ++i)
     for (std::size_t j = i + 1; j < halves.size(); ++j) {
       HXL3_g_node &a = *halves[i]->partner()->owner(), &b = *halves[j]->partner()->owner();
-      const bool is_by_direction =
-          halves[i]->d_node().is_dimension(HXL3_PARALLEL) || halves[j]->d_node().is_dimension(HXL3_PARALLEL);
+      const HXL3_d_node &first = halves[i]->d_node(), &second = halves[j]->d_node();
+      const bool is_by_direction = first.is_dimension(HXL3_PARALLEL) || second.is_dimension(HXL3_PARALLEL);
       if (!is_by_direction && &a != &b && !(a.is_fixed() && b.is_fixed()) && !a.same_rigid_set(b))
-        doubtful.push_back({&a, &b});
+        doubtful.push_back({a, b, first.is_angle_like() && second.is_angle_like()});
     }
   return doubtful.empty() || are_held_together(doubtful, lists);
+}
+
+// What is held by angles alone has a few directions, wherever it lies.
+int freedoms_to_take(const HXL3_g_node& g, std::span<HXL3_d_node* const> holding) {
+  return std::ranges::all_of(holding, &HXL3_d_node::is_angle_like) ? g.geometry->n_rotation_dof()
+                                                                   : g.geometry->n_dof();
 }
 
 // All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
@@ -85,7 +94,7 @@ std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_n
   }
   if (halves.empty() ||  // as of a rigid set
       !are_neighbours_held(halves, lists) ||
-      HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < g.geometry->n_dof())
+      HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < freedoms_to_take(g, holding))
     return {};
 
   HXL3_mirror_places places{&g, HXL3_find_mirror_images(g, holding)};

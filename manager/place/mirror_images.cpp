@@ -44,6 +44,12 @@ double spread_evenly(int number, int coordinate) {
   return sum - std::floor(sum);
 }
 
+HXL3_dir_3d any_direction(int number) {
+  const double height = 2.0 * spread_evenly(number, 0) - 1.0, width = std::sqrt(1.0 - height * height),
+               angle = 2.0 * std::numbers::pi * spread_evenly(number, 1);
+  return unit(HXL3_vec_3d(width * std::cos(angle), width * std::sin(angle), height));
+}
+
 // Whether it keeps the centre on a plane or a ball. All of these together leave two places at most, since
 // balls meet in planes.
 bool holds_centre(const HXL3_d_node* d) {
@@ -121,10 +127,9 @@ class search {
 
   // They begin around everything that holds it, on either side of that: it parts the places from each other.
   void start_from(int number) {
+    if (only_turns_) return go_to(from_, any_direction(number));
     const int ways = 1 << passed_.size(), start = number / ways, pair = start / 2;
-    const double height = 2.0 * spread_evenly(pair, 0) - 1.0, width = std::sqrt(1.0 - height * height),
-                 angle = 2.0 * std::numbers::pi * spread_evenly(pair, 1);
-    const HXL3_dir_3d towards = unit(HXL3_vec_3d(width * std::cos(angle), width * std::sin(angle), height));
+    const HXL3_dir_3d towards = any_direction(pair);
     for (std::size_t i = 0; i < passed_.size(); ++i) {
       const HXL3_geometry& other = *passed_[i]->other_end(&g_)->geometry;
       const HXL3_vec_3d aside = cross(other.direction(), towards);
@@ -163,6 +168,7 @@ class search {
   const std::span<HXL3_d_node* const> holding_;
   const HXL3_linked_bodies alone_;
   const HXL3_trial before_;
+  const bool only_turns_ = std::ranges::all_of(holding_, &HXL3_d_node::is_angle_like);
   const double size_ = alone_.size();
   const HXL3_vec_3d from_;
   const HXL3_dir_3d along_;

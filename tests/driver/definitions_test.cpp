@@ -795,6 +795,20 @@ TEST(chirality, tells_each_place_once_in_a_full_round) {
   expect_full_round(app, tangent, 4);
 }
 
+TEST(chirality, is_that_of_the_direction_of_what_only_angles_hold) {
+  application app;
+  auto *post = app.fixed(app.line({}, z)), *floor = app.fixed(app.plane({}, z)), *roof = app.plane(9 * z, z);
+  app.parallel(roof, floor);  // it can rise
+  auto* bar = app.line({1, 2, 3}, unit({1, 1, 1}));
+  app.angle(bar, app.fixed(app.line({}, x)), 1);
+  app.perpendicular(bar, post);
+  expect_full_round(app, bar, 2);
+  auto* strut = app.line({4, 5, 6}, unit({1, 1, 1}));
+  app.angle(strut, roof, 0.5);
+  app.angle(strut, app.fixed(app.line({}, x)), 1.2);
+  expect_full_round(app, strut, 2);
+}
+
 TEST(chirality, leads_several_at_once_and_beside_a_contradiction) {
   application app;
   auto *one = hang(app, app.point({1, 1, 3})), *other = hang(app, app.point({2, 1, 1}));
