@@ -1,3 +1,4 @@
+#include <array>
 
 #include "engine/answers/answer.h"
 #include "engine/constraints/constraint.h"
@@ -90,14 +91,15 @@ HXL3_help_points HXL3_dimension_point(double*, void* dimension, void* geometry) 
 void HXL3_dimension_point_update(const double*, void*, void*) {}
 
 double HXL3_dimension_parameter(void* dimension, void* geometry) {
-  if (dimension == nullptr || geometry == nullptr) return 1;
-  return parameters_on(*dimension_at(dimension), element_at(geometry))[0];
+  double t = 1;
+  HXL3_dimension_parameters(&t, nullptr, dimension, geometry);
+  return t;
 }
 void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry) {
-  if (dimension == nullptr || geometry == nullptr) return;
-  const auto [at_u, at_v] = parameters_on(*dimension_at(dimension), element_at(geometry));
-  if (u != nullptr) *u = at_u;
-  if (v != nullptr) *v = at_v;
+  std::array<double, 2> at{1, 1};
+  if (geometry != nullptr) at = parameters_on(dimension_at(dimension), element_at(geometry));
+  if (u != nullptr) *u = at[0];
+  if (v != nullptr) *v = at[1];
 }
 void HXL3_dimension_parameter_update(double t, void* dimension, void* geometry) {
   trace("dimension_parameter_update", dimension, geometry, &t, nullptr);

@@ -89,7 +89,7 @@ double value_between_axes(eng_d& dimension);  // from then on, round things that
 ZYR_orientation_cst nearest_contact(eng_d& dimension);
 
 // Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
-std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element);
+std::array<double, 2> parameters_on(eng_d* dimension, eng_n* element);
 
 // Takes the value that the dimension has now: a length or angle, or none.
 void take_present_value(eng_d& dimension);

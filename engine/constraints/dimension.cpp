@@ -208,10 +208,13 @@ eng_ln* eng_d::get_hinge() { return as_dimension->hinge; }
 
 // --- Where it ends on curves and surfaces ---
 
-std::array<double, 2> parameters_on(eng_d& dimension, eng_n* element) {
-  const eng_d::dimension_data& ends = *dimension.as_dimension;
-  const std::vector<double>& known = element == ends.second ? ends.second_parameters : ends.first_parameters;
-  if (!known.empty()) return {known[0], known.size() > 1 ? known[1] : 0};
+std::array<double, 2> parameters_on(eng_d* dimension, eng_n* element) {
+  if (dimension != nullptr) {
+    const eng_d::dimension_data& ends = *dimension->as_dimension;
+    const std::vector<double>& known =
+        element == ends.second ? ends.second_parameters : ends.first_parameters;
+    if (!known.empty()) return {known[0], known.size() > 1 ? known[1] : 0};
+  }
   double limits[9] = {};
   element->getbmat(limits);
   return {(limits[0] + limits[1]) / 2, (limits[2] + limits[3]) / 2};

@@ -108,7 +108,7 @@ measurement measure(eng_d& dimension) {
     ZYR_type_cst type_here = asked;
     dimension_end end;
     vector_3D point, direction;
-    std::array<double, 2> parameters = parameters_on(dimension, element);
+    std::array<double, 2> parameters = parameters_on(&dimension, element);
     element->equivaut(other->identify(), parameters.data(), type_here, end.kind, point, direction);
     end.point = read_vector(point);
     end.direction = unit(read_vector(direction));

@@ -248,7 +248,7 @@ void package_solver::activate(eng_c& constraint) {
   has_evaluated_values &= !constraint_type::of(constraint.type_viewforhxl()).has_value;
   its.node = solver_->add_d(&constraint, node_of(ends[0]), node_of(ends[1]));
   trace_change("add_dim   :ad, num, gn1,gn2, this :", &constraint, constraint.getid(), node_of(ends[0]),
-               node_of(ends[1]), its.node);
+               node_of(ends[1]), "    ", its.node);
   fichier_trace_hist("hxl3d add_d act_in_d : eng_d / _d , g1, g2 ", &constraint, its.node, node_of(ends[0]),
                      node_of(ends[1]));
 }

@@ -171,17 +171,14 @@ HXL3_g_node_type HXL3_g_identify(void* geometry) {
 }
 
 bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind) {
-  read_triple* read = nullptr;
+  const auto is_one = [](const HXL3_dir_3d& direction) { return !std::isnan(direction.x); };
   switch (kind) {
-    case HXL3_g_node_type::line: read = ::HXL3_line_direction; break;
-    case HXL3_g_node_type::circle: read = ::HXL3_circle_axis; break;
-    case HXL3_g_node_type::plane: read = ::HXL3_plane_normal; break;
-    case HXL3_g_node_type::cylinder: read = ::HXL3_cylinder_axis; break;
+    case HXL3_g_node_type::line: return is_one(HXL3_line_direction(geometry));
+    case HXL3_g_node_type::circle: return is_one(HXL3_circle_axis(geometry));
+    case HXL3_g_node_type::plane: return is_one(HXL3_plane_normal(geometry));
+    case HXL3_g_node_type::cylinder: return is_one(HXL3_cylinder_axis(geometry));
     default: return true;
   }
-  triple answer;
-  read(answer.values, geometry);
-  return length(answer.vector()) > 0.0;
 }
 
 HXL3_vec_3d HXL3_point_point(void* geometry) { return ask_point(APPLICATION(HXL3_point_point), geometry); }
