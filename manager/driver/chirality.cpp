@@ -121,7 +121,7 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
     if (!found) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     known = mirror_places.insert(known, *found);
   }
-  if (change) known->choose_next();
+  if (change) known->next_choice();
   *n_placements = known->count();
   *placement = known->number();
   return HXL3_CHIRALITY_CHANGEABLE;

@@ -17,7 +17,7 @@ struct HXL3_mirror_places {
 
   int count() const { return static_cast<int>(motions.size()); }
   int number() const { return chosen + 1; }
-  void choose_next() { chosen = (chosen + 1) % count(); }
+  void next_choice() { chosen = (chosen + 1) % count(); }
   bool is_to_move() const { return chosen != present; }
   HXL3_transform_3d motion() const { return motions[chosen] * motions[present].inverse(); }
 };

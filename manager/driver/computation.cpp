@@ -15,7 +15,8 @@
 // The last stage of an evaluation. All nodes are placed, then it is judged what became of them, and the
 // application hears it.
 
-void HXL3_evaluation::hand_out() {
+void HXL3_evaluation::compute() {
+  const HXL3_timer timer("HXL3_idimension_system::compute");
   judge();
   system_.way_back.remember(free_bodies());
   output_results();

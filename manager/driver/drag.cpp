@@ -169,7 +169,7 @@ HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   } else {
     system_.evaluation.reset();
     system_.mode = HXL3_EVALUATE_STANDARD;
-    system_.evaluation.place_anew({});
+    system_.evaluation.resolve({});
     system_.evaluation.judge();
     found.concerns_all = true;
   }

@@ -61,12 +61,13 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
     reset();
     HXL3_restore_creation_order(node_lists_);
     system_.mode = asked;
-    place_anew(listed);
+    resolve(listed);
   }
-  hand_out();  // also without anything to solve: the application gets its statuses
+  compute();  // also without anything to solve: the application gets its statuses
 }
 
-void HXL3_evaluation::place_anew(HXL3_g_node_span listed) {
+void HXL3_evaluation::resolve(HXL3_g_node_span listed) {
+  const HXL3_timer timer("HXL3_idimension_system::resolve");
   contradictions_.forget(node_lists_);
   HXL3_later_start start(node_lists_);
   if (goes_outwards(listed) && !system_.local_evaluation.have_come_in_vain() && let_newcomers_come())
@@ -185,7 +186,7 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
     if (contradictions_.count_unmet(node_lists_) == 0) return;
     const HXL3_kept_state placed(all_free());
     reset();
-    start_together();
+    prepare();
     const bool has_found = contradictions_.find_more(node_lists_, placed);
     reached.emplace(all_free());
     if (!has_found) break;
@@ -220,7 +221,7 @@ void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL
 // From the start. False when not all have found their places so.
 bool HXL3_evaluation::place_outwards(HXL3_g_node_span listed) {
   if (system_.state != HXL3_driver_state::prepared) reset();
-  start_together();
+  prepare();
   if (node_lists_.seen.has_help_points()) start_pass();  // where constraints end on curves and surfaces
   return goes_outwards(listed) && outward_order_.place(node_lists_);
 }
@@ -327,7 +328,8 @@ void HXL3_evaluation::reset_constraints() {
 
 // What the application has asked for, and what a flexible curve follows. Where newcomers were looked for,
 // most is prepared.
-void HXL3_evaluation::start_together() {
+void HXL3_evaluation::prepare() {
+  const HXL3_timer timer("HXL3_idimension_system::prepare");
   system_.was_moved = false;
   if (system_.state != HXL3_driver_state::prepared) initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))

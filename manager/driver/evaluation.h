@@ -29,8 +29,8 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- Its stages, in order ---
 
   void initialise_graph();
-  void place_anew(HXL3_g_node_span listed);  // all that can hold, from the beginning
-  void find_reasons();                       // of what contradicts itself
+  void resolve(HXL3_g_node_span listed);  // all that can hold, from the beginning
+  void find_reasons();                    // of what contradicts itself
   void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);
@@ -55,10 +55,10 @@ class HXL3_evaluation : HXL3_driver_part {
 
   // --- All at once (computation.cpp) ---
 
-  void start_together();
+  void prepare();
   bool place_together(const HXL3_known_nodes& do_stand = {}, bool one_by_one = true,
                       HXL3_contradictions* contradictions = nullptr);
-  void hand_out();
+  void compute();
   std::vector<HXL3_g_node*> free_bodies() const;
   HXL3_linked_bodies all_free() const;  // with what the application asks of them
   void hold_determined_sets();

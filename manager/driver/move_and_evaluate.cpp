@@ -101,7 +101,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   }
   contradictions_.forget(node_lists_);
   present_step_.begin_history();
-  start_together();
+  prepare();
   system_.was_moved = true;
   for (std::size_t i = 0; i < moved.size(); ++i)
     if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);

@@ -50,8 +50,8 @@ std::array<HXL3_g_node*, 2> ends_as_named_by_application(const HXL3_d_node& d) {
 
 }  // namespace
 
-// Also for a constraint without a value.
-void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
+// All of a constraint without a value, and the middle part of others.
+void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
   const int asked = begin_record("HXL_IDIMENSION");
   file_.line("TYPE", int{d.dimension_type()});
@@ -93,8 +93,7 @@ void HXL3_debug_xmit_writer::write_constraint(const HXL3_d_node& d) {
   file_.line("FRUSTUM STATUS", int{d.reported.current});
 }
 
-void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
-  if (d.is_logical()) return write_constraint(d);
+void HXL3_debug_xmit_writer::write_valued_dimension(const HXL3_d_node& d) {
   const auto [end1, end2] = ends_as_named_by_application(d);
   const int centre = begin_record("POINT");
   file_.line("FVALUE", 0.5 * (end1->geometry->position() + end2->geometry->position()));
@@ -106,7 +105,7 @@ void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
     file_.line("EXPRESSION", "v" + std::to_string(variable_ranks_[variable]));
     end_record();
   }
-  write_constraint(d);
+  write_dimension(d);
 
   constexpr int half_spaces[3][3] = {{0, 3, 4}, {1, 5, 6}, {2, 7, 8}};  // of the first end, of the second
   file_.line("FHALF_SPACE", half_spaces[d.half_space_of(*end1)][d.half_space_of(*end2)]);

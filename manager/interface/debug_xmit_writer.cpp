@@ -56,7 +56,8 @@ void HXL3_debug_xmit_writer::write_model() {
       ++position_;
       end_record();
     }
-  write(d_nodes_, [this](const HXL3_d_node& d) { write_dimension(d); });
+  write(d_nodes_,
+        [this](const HXL3_d_node& d) { d.is_logical() ? write_dimension(d) : write_valued_dimension(d); });
   write(r_nodes_, [this](const HXL3_r_node& r) { write_radius(r); });
   write(e_nodes_, [this](const HXL3_e_node& e) { write_equation(e); });
   for (HXL3_basic_g_node* node : g_nodes_)

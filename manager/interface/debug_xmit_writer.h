@@ -57,8 +57,8 @@ class HXL3_debug_xmit_writer {
 
   // --- Constraints (debug_xmit_constraints.cpp) ---
 
+  void write_valued_dimension(const HXL3_d_node& d);
   void write_dimension(const HXL3_d_node& d);
-  void write_constraint(const HXL3_d_node& d);
   int write_help_point(const HXL3_d_node& d, HXL3_g_node& end);
   void write_radius(const HXL3_r_node& r);
   void write_equation(const HXL3_e_node& e);

@@ -382,8 +382,9 @@ TEST(a_profiler, hears_how_long_each_stage_took) {
                                        },
                                    .stage = [](const char* text, int) { stages += last_stage = text; }});
   app.evaluate();
-  for (const std::string stage : {"HXL3_preproc::find_implied", "HXL3_outward_order::place",
-                                  "HXL3_find_closed_groups", "HXL3_find_implied_motions", "HXL3_judge"})
+  for (const std::string stage :
+       {"HXL3_idimension_system::resolve", "HXL3_idimension_system::compute", "HXL3_preproc::find_implied",
+        "HXL3_outward_order::place", "HXL3_find_closed_groups", "HXL3_find_implied_motions", "HXL3_judge"})
     EXPECT_NE(stages.find("HXL3_timer <" + stage + " - "), std::string::npos) << stage;
   EXPECT_EQ(last_stage, "HXL3_timer <HXL3_idimension_system::evaluate");
 
