@@ -64,7 +64,8 @@ bool HXL3_swing_together(const HXL3_linked_bodies& linked, double size) {
     if (is_moved_by(*second, 0) || is_moved_by(*first, 1)) std::swap(first, second);
     if (!is_moved_by(*first, 0) || !is_moved_by(*second, 1)) {
       arms[is_moved_by(*first, 0) ? 0 : 1].own.push_back(d);
-    } else if (!arms[0].pin && d->is_coincident_or_concentric() && first->type == second->type) {
+    } else if (!arms[0].pin && d->is_coincident_or_concentric() && first->type == second->type &&
+               !first->geometry->is_plane()) {
       arms[0].pin = first, arms[1].pin = second;
     }
   }
@@ -89,5 +90,6 @@ bool HXL3_swing_together(const HXL3_linked_bodies& linked, double size) {
   const HXL3_vec_3d meeting = far * along + std::copysign(high, now) * aside;
   left.swing(of_left, meeting, axis);
   right.swing(of_right, meeting - apart, axis);
-  return true;
+  HXL3_let_members_follow(linked.bodies);
+  return linked.hold();
 }

@@ -117,7 +117,7 @@ bool can_move_alone(const HXL3_g_node* body, const HXL3_linked_bodies& linked, d
 
 bool swing_together(const HXL3_linked_bodies& linked, double size) {
   HXL3_trial swung(linked);
-  return swung.keep(HXL3_swing_together(linked, size) && do_all_hold(linked));
+  return swung.keep(HXL3_swing_together(linked, size));
 }
 
 }  // namespace

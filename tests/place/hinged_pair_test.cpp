@@ -47,4 +47,29 @@ TEST(two_bars_on_hinges, meet_at_their_pin_on_the_side_where_it_is) {
   }
 }
 
+// Faces lie on each other too, but they are no pin.
+TEST(two_bars_on_hinges, may_share_a_face_besides) {
+  for (const double off : {0.2, 0.3, 0.5}) {
+    application app;
+    const vec up{0, 0, 1}, corners[] = {{0, 0, 0}, {4, 0, 0}, {1, 3, 0}};
+    in_memory::geometry* bars[] = {app.fixed(app.set({})), app.set({}), app.set({})};
+    for (const int i : {0, 1, 2}) {
+      in_memory::geometry *lines[2], *faces[2];
+      for (const int end : {0, 1}) {
+        const int bar = (i + end) % 3;
+        const motion away = motion::translation({off * bar, off, 0}) * motion::rotation({}, {0, 1, 1}, off);
+        lines[end] = app.line(corners[i], up), faces[end] = app.plane({}, up);
+        for (auto* member : {lines[end], faces[end]}) {
+          if (bar > 0) member->move(away);
+          app.move_to_set(member, bars[bar]);
+        }
+      }
+      app.concentric(lines[0], lines[1]);
+      app.coincident(faces[0], faces[1]);
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << off;
+  }
+}
+
 }  // namespace
