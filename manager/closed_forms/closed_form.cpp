@@ -21,7 +21,7 @@ const HXL3_geometry* same_round(const HXL3_g_node& body, std::span<HXL3_d_node* 
 
 // What is round and shall have some radius has it from now on. False where that can't be, or where two are
 // asked for.
-bool take_radius(HXL3_g_node& body) {
+bool place_radius(HXL3_g_node& body) {
   for (const HXL3_hr_node& entry : body.radius_entries)
     if (const HXL3_r_node& asked = entry.r_node;
         body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
@@ -34,7 +34,7 @@ bool take_radius(HXL3_g_node& body) {
 // What may be loose only grows where nothing else leads to its place.
 std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                                  bool may_be_loose, bool may_be_far) {
-  if (!body.as_set_g_node() && !take_radius(body)) return {};
+  if (!body.as_set_g_node() && !place_radius(body)) return {};
   bool may_grow = HXL3_may_have_any_radius(body);
   if (const HXL3_geometry* const same = may_grow ? same_round(body, constraints) : nullptr) {
     body.geometry->move_radius_to(same->radius());

@@ -25,7 +25,7 @@
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
 #include "place/joint_search.h"
-#include "place/take_back.h"
+#include "place/soft_references.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
 // judges it (computation.cpp).
@@ -86,12 +86,12 @@ void HXL3_evaluation::choose_among_places(HXL3_g_node_span listed) {
   for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, &HXL3_v_node::is_satisfied)) {
     const HXL3_linked_bodies group = nodes.with_numbers();
     if (do_all_share) HXL3_share_movement(group);
-    std::vector<HXL3_g_node*> to_stay;
+    std::vector<HXL3_g_node*> references;
     for (HXL3_g_node* each : listed)
       if (HXL3_g_node* body = each ? HXL3_free_body_of(*each) : nullptr;
-          std::ranges::count(group.bodies, body) > 0 && std::ranges::count(to_stay, body) == 0)
-        to_stay.push_back(body);
-    HXL3_take_back(group, to_stay);
+          std::ranges::count(group.bodies, body) > 0 && std::ranges::count(references, body) == 0)
+        references.push_back(body);
+    HXL3_apply_soft_references(group, references);
   }
 }
 

@@ -61,6 +61,6 @@ void HXL3_restore_creation_order(HXL3_node_lists& lists) {
   put_newest_first(lists.unknown_g_nodes);
   put_dependants_in_order(lists.unknown_g_nodes);
   put_newest_first(lists.r_nodes);
-  for (HXL3_r_node& r : lists.r_nodes) r.entry().move_to_back();
+  for (HXL3_r_node& r : lists.r_nodes) r.radius_link().move_to_back();
   put_newest_first(lists.e_nodes);
 }

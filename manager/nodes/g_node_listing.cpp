@@ -47,6 +47,6 @@ int HXL3_g_node::list_p_nodes(int room, HXL3_p_node** nodes, void** pointers) {
 int HXL3_g_node::list_radius_nodes(int room, HXL3_r_node** nodes, void** pointers) {
   HXL3_caller_arrays<HXL3_r_node> found(room, nodes, pointers);
   for (HXL3_r_node& radius : model().r_nodes)
-    if (!radius.is_internal() && &radius.g_node() == this) found.add(radius);
+    if (&radius.g_node() == this) found.add(radius);
   return found.count();
 }

@@ -521,10 +521,8 @@ std::optional<HXL3_linked_bodies> HXL3_outward_order::follow(const HXL3_changes&
     return {};
   }
   // What drives nothing, and the radius of what can't grow.
-  for (HXL3_v_node* v : changes.constraints()) {
-    if (const HXL3_e_node* e = v->as_e_node(); e && !e->is_satisfied()) return {};
-    if (const HXL3_r_node* r = v->as_r_node(); r && !r->is_satisfied()) return {};
-  }
+  for (HXL3_v_node* v : changes.constraints())
+    if (!v->as_d_node() && !v->is_satisfied()) return {};
   return std::move(concerned.moved);
 }
 

@@ -225,6 +225,3 @@ inline HXL3_h_node* HXL3_h_node::partner() const {
 inline HXL3_g_node* HXL3_h_node::owner() const {
   return this == &d_node_.h_node_1() ? d_node_.g_node_1() : d_node_.g_node_2();
 }
-
-// Whether what lies on one another shares a centre, and what shares a centre lies on one another.
-bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b);

@@ -31,11 +31,17 @@ bool are_both(const HXL3_g_node& a, const HXL3_g_node& b, std::uint32_t kinds) {
 }
 
 // Geometry without a radius that fits into one another lies together where its centres do.
-bool fit_without_radius(const HXL3_g_node& a, const HXL3_g_node& b) {
+bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
   if (a.has_type(has_radius) || b.has_type(has_radius)) return false;
   return are(a, bits(kind::point), b, ~0u) ||
          are(a, bits(kind::line), b, bits(kind::line, kind::plane, kind::sweep_surface)) ||
          are_both(a, b, bits(kind::plane));
+}
+
+// What lies together has one centre, unless the radii come between.
+bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return HXL3_concentricity_counts_as_coincident(a, b) ||
+         are_both(a, b, bits(kind::circle, kind::cylinder)) || are_both(a, b, bits(kind::sphere));
 }
 
 bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
@@ -46,15 +52,9 @@ bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
 
 // --- Coincident and concentric ---
 
-// What lies together has one centre, unless the radii come between.
-bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return fit_without_radius(a, b) || are_both(a, b, bits(kind::circle, kind::cylinder)) ||
-         are_both(a, b, bits(kind::sphere));
-}
-
 bool HXL3_d_node::is_coincident() const {
   return is_dimension(HXL3_COINCIDENT) ||
-         (is_dimension(HXL3_CONCENTRIC) && fit_without_radius(*g_node_1(), *g_node_2()));
+         (is_dimension(HXL3_CONCENTRIC) && HXL3_concentricity_counts_as_coincident(*g_node_1(), *g_node_2()));
 }
 
 bool HXL3_d_node::is_concentric() const {

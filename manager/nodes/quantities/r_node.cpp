@@ -7,8 +7,8 @@
 #include "nodes/quantities/variable_g_node.h"
 
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
-    : HXL3_v_node(list, !application_pointer), radius_link_(new HXL3_hr_node(*this, g_node)) {
-  if (application_pointer) data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
+    : HXL3_v_node(list, false), radius_link_(new HXL3_hr_node(*this, g_node)) {
+  data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
   HXL3_current_graph().answers_about_geometry.forget(g_node);  // which asks for it
 }
 

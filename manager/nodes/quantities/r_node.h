@@ -11,8 +11,8 @@ class HXL3_r_node : public HXL3_v_node {
   void destroy() override;
 
   HXL3_r_node* as_r_node() override { return this; }
-  HXL3_hr_node& entry() const { return *radius_link_; }
-  HXL3_g_node& g_node() const { return entry().owner(); }
+  HXL3_hr_node& radius_link() const { return *radius_link_; }
+  HXL3_g_node& g_node() const { return radius_link().owner(); }
 
   bool is_between_known() const override;
   HXL3_set_g_node* common_rigid_set() const override;

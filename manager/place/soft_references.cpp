@@ -1,4 +1,4 @@
-#include "place/take_back.h"
+#include "place/soft_references.h"
 
 #include <algorithm>
 #include <iterator>
@@ -25,8 +25,8 @@ class group_taken_back {
   }
 
   // Until nothing is left open.
-  void run(std::span<HXL3_g_node* const> listed) {
-    for (HXL3_g_node* body : listed) {
+  void run(std::span<HXL3_g_node* const> references) {
+    for (HXL3_g_node* body : references) {
       bring(*body);
       const std::vector<HXL3_vec_3d> marks = marks_of(*body);
       standing_.insert(standing_.end(), marks.begin(), marks.end());
@@ -60,8 +60,8 @@ class group_taken_back {
     return false;
   }
 
-  void bring(HXL3_g_node& listed) {
-    const HXL3_transform_3d back = listed.geometry->step_motion().inverse();
+  void bring(HXL3_g_node& reference) {
+    const HXL3_transform_3d back = reference.geometry->step_motion().inverse();
     if (back.is_identity()) return;
     HXL3_transform_3d motion;
     {
@@ -74,7 +74,7 @@ class group_taken_back {
       HXL3_add_rows_as_drawn(system, rows);
       for (const HXL3_vec_3d& mark : standing_)
         system.add_row<HXL3_held_row<HXL3_point_pull_row>>(first, mark, mark);
-      for (const HXL3_vec_3d& mark : marks_of(listed))
+      for (const HXL3_vec_3d& mark : marks_of(reference))
         system.add_row<HXL3_point_pull_row>(first, mark, back.apply_to_point(mark));
       if (!system.evaluate()) return;
       HXL3_normal_equations normal(system);
@@ -98,6 +98,6 @@ class group_taken_back {
 
 }  // namespace
 
-void HXL3_take_back(const HXL3_linked_bodies& group, std::span<HXL3_g_node* const> listed) {
-  group_taken_back(group).run(listed);
+void HXL3_apply_soft_references(const HXL3_linked_bodies& group, std::span<HXL3_g_node* const> references) {
+  group_taken_back(group).run(references);
 }
