@@ -1,6 +1,7 @@
 #include "model/evaluated_geometry.h"
 
-#include "foundation/tolerance.h"
+#include <algorithm>
+
 #include "model/frustum.h"
 
 // --- Curves ---
@@ -23,19 +24,16 @@ HXL3_sweep_surface::HXL3_sweep_surface(void* app_pointer)
     : HXL3_evaluated_curve(app_pointer, HXL3_g_node_type::sweep_surface, about_sweep) {}
 
 bool HXL3_evaluated_curve::update_cache() {
-  HXL3_parameter_range range = application_.limits(app_pointer());
+  const HXL3_parameter_range range = application_.limits(app_pointer());
   HXL3_geometry::update_cache();
   evaluations_.clear();
   const HXL3_curve_evaluation low = evaluations_.add({range.low},
                                                      application_.evaluate(app_pointer(), range.low)),
                               high = evaluations_.add({range.high},
                                                       application_.evaluate(app_pointer(), range.high));
-  // Not every application tells that a curve is closed.
-  const bool comes_back =
-      !range.periodic && range.length() > 0.0 && HXL3_is_zero_length(distance(low.point, high.point));
-  has_corner_at_ends_ = comes_back && distance(low.first, high.first) > 1e-6 * length(low.first);
-  range.periodic |= comes_back;
   interval_ = {range, {}};
+  if (!range.periodic && range.length() > 0.0 && coincident(low.point, high.point))
+    interval_.join_ends(low.first, high.first);
   read_discontinuities();
   note_other_source();
   return true;
@@ -47,20 +45,15 @@ void HXL3_evaluated_curve::output_to_application() {
 }
 
 void HXL3_evaluated_curve::read_discontinuities() {
-  std::vector<double> values = application_.discontinuities(app_pointer());
-  if (has_corner_at_ends_) values.push_back(interval_.range().low);
-  interval_ = {interval_.range(), std::move(values)};
+  interval_.set_discontinuities(application_.discontinuities(app_pointer()));
 }
 
 HXL3_curve_evaluation HXL3_evaluated_curve::source_curve(double t, HXL3_discontinuity_side side) const {
-  const HXL3_parameter_range& range = interval_.range();
-  t = HXL3_clamp_or_wrap_parameter(range, t);
-  const auto discontinuity = interval_.find_value(t);
-  if (discontinuity && has_corner_at_ends_ && *discontinuity == interval_.count() - 1)
-    return application_.evaluate(app_pointer(), side == HXL3_DS_LOWER ? range.high : range.low);
-  if (discontinuity) return application_.evaluate_beside(app_pointer(), *discontinuity, t, side);
-  if (const auto* known = evaluations_.find({t}, {range.tolerance()})) return *known;
-  return evaluations_.add({t}, application_.evaluate(app_pointer(), t));
+  const auto at = interval_.question_for(t, side);
+  if (at.side != HXL3_DS_NO_DISCONTINUITY)
+    return application_.evaluate_beside(app_pointer(), at.discontinuity, at.t, at.side);
+  if (const auto* known = evaluations_.find({at.t}, {interval_.range().tolerance()})) return *known;
+  return evaluations_.add({at.t}, application_.evaluate(app_pointer(), at.t));
 }
 
 // --- Surfaces ---
@@ -74,9 +67,29 @@ bool HXL3_para_surface::update_cache() {
   for (const double v : {range_v.low, range_v.high})
     for (const double u : {range_u.low, range_u.high})
       evaluations_.add({u, v}, HXL3_frustum::HXL3_parametric_surface_evaluator(app_pointer(), u, v));
+  join_ends();
   read_discontinuities();
   note_other_source();
   return true;
+}
+
+// Where its edges meet all along. At a pole, or between the tips of a lens, only their ends do.
+void HXL3_para_surface::join_ends() {
+  for (const bool is_u : {true, false}) {
+    HXL3_parameter_interval& interval = is_u ? interval_u_ : interval_v_;
+    if (interval.range().periodic || interval.range().length() <= 0.0) continue;
+    const auto at_end = [&](double end, double part) {
+      const HXL3_parameter_range &u = interval_u_.range(), &v = interval_v_.range();
+      return source_surface(u.low + (is_u ? end : part) * u.length(),
+                            v.low + (is_u ? part : end) * v.length(), HXL3_DS_UPPER, HXL3_DS_UPPER);
+    };
+    const double parts[] = {0.0, 1.0, 0.3, 0.6};
+    if (!std::ranges::all_of(
+            parts, [&](double part) { return coincident(at_end(0.0, part).point, at_end(1.0, part).point); }))
+      continue;
+    const HXL3_surface_evaluation low = at_end(0.0, 0.3), high = at_end(1.0, 0.3);
+    interval.join_ends(is_u ? low.u : low.v, is_u ? high.u : high.v);
+  }
 }
 
 void HXL3_para_surface::output_to_application() {
@@ -86,8 +99,8 @@ void HXL3_para_surface::output_to_application() {
 
 void HXL3_para_surface::read_discontinuities() {
   const auto discontinuities = HXL3_frustum::HXL3_psurf_discon_values(app_pointer());
-  interval_u_ = {interval_u_.range(), discontinuities.u};
-  interval_v_ = {interval_v_.range(), discontinuities.v};
+  interval_u_.set_discontinuities(discontinuities.u);
+  interval_v_.set_discontinuities(discontinuities.v);
 }
 
 void HXL3_para_surface::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
@@ -97,15 +110,13 @@ void HXL3_para_surface::parametric_surface_limits(HXL3_parameter_range& u, HXL3_
 
 HXL3_surface_evaluation HXL3_para_surface::source_surface(double u, double v, HXL3_discontinuity_side side_u,
                                                           HXL3_discontinuity_side side_v) const {
-  const HXL3_parameter_range &range_u = interval_u_.range(), &range_v = interval_v_.range();
-  u = HXL3_clamp_or_wrap_parameter(range_u, u);
-  v = HXL3_clamp_or_wrap_parameter(range_v, v);
-  const auto at_u = interval_u_.find_value(u), at_v = interval_v_.find_value(v);
-  if (at_u || at_v)
-    return HXL3_frustum::HXL3_psurf_discon_data(
-        app_pointer(), at_u.value_or(interval_u_.count()), at_v.value_or(interval_v_.count()), u, v,
-        at_u ? side_u : HXL3_DS_NO_DISCONTINUITY, at_v ? side_v : HXL3_DS_NO_DISCONTINUITY);
-  if (const auto* known = evaluations_.find({u, v}, {range_u.tolerance(), range_v.tolerance()}))
+  const auto at_u = interval_u_.question_for(u, side_u), at_v = interval_v_.question_for(v, side_v);
+  if (at_u.side != HXL3_DS_NO_DISCONTINUITY || at_v.side != HXL3_DS_NO_DISCONTINUITY)
+    return HXL3_frustum::HXL3_psurf_discon_data(app_pointer(), at_u.discontinuity, at_v.discontinuity, at_u.t,
+                                                at_v.t, at_u.side, at_v.side);
+  if (const auto* known = evaluations_.find(
+          {at_u.t, at_v.t}, {interval_u_.range().tolerance(), interval_v_.range().tolerance()}))
     return *known;
-  return evaluations_.add({u, v}, HXL3_frustum::HXL3_parametric_surface_evaluator(app_pointer(), u, v));
+  return evaluations_.add({at_u.t, at_v.t},
+                          HXL3_frustum::HXL3_parametric_surface_evaluator(app_pointer(), at_u.t, at_v.t));
 }

@@ -34,7 +34,6 @@ class HXL3_evaluated_curve : public HXL3_geometry {
  private:
   const HXL3_curve_questions& application_;
   HXL3_parameter_interval interval_;
-  bool has_corner_at_ends_ = false;  // the last discontinuity, which the application doesn't know
   mutable HXL3_evaluation_cache<HXL3_curve_evaluation, 1> evaluations_;
 };
 
@@ -65,6 +64,8 @@ class HXL3_para_surface : public HXL3_geometry {
                                          HXL3_discontinuity_side side_v) const override;
 
  private:
+  void join_ends();
+
   HXL3_parameter_interval interval_u_;
   HXL3_parameter_interval interval_v_;
   mutable HXL3_evaluation_cache<HXL3_surface_evaluation, 2> evaluations_;

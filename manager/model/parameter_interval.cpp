@@ -14,8 +14,20 @@ constexpr double crosses_none = 2.0;
 
 HXL3_parameter_interval::HXL3_parameter_interval(const HXL3_parameter_range& range,
                                                  std::vector<double> discontinuities)
-    : range_(range), values_(std::move(discontinuities)) {
+    : range_(range) {
+  set_discontinuities(std::move(discontinuities));
+}
+
+void HXL3_parameter_interval::set_discontinuities(std::vector<double> values) {
+  values_ = std::move(values);
+  if (has_corner_at_ends_) values_.push_back(range_.low);
   for (double& value : values_) value = HXL3_clamp_or_wrap_parameter(range_, value);
+}
+
+void HXL3_parameter_interval::join_ends(const HXL3_vec_3d& low, const HXL3_vec_3d& high) {
+  range_.periodic = true;
+  has_corner_at_ends_ = distance(low, high) > 1e-6 * length(low);
+  if (has_corner_at_ends_) values_.push_back(range_.low);
 }
 
 std::optional<int> HXL3_parameter_interval::find_value(double t) const {
@@ -26,6 +38,16 @@ std::optional<int> HXL3_parameter_interval::find_value(double t) const {
   const auto found = std::ranges::find_if(values_, is_at);
   if (found == values_.end()) return std::nullopt;
   return static_cast<int>(found - values_.begin());
+}
+
+HXL3_parameter_interval::question HXL3_parameter_interval::question_for(double t,
+                                                                        HXL3_discontinuity_side side) const {
+  t = HXL3_clamp_or_wrap_parameter(range_, t);
+  const int n_known = count() - has_corner_at_ends_;
+  const auto found = find_value(t);
+  if (found && *found < n_known) return {t, *found, side};
+  if (found) t = side == HXL3_DS_LOWER ? range_.high : range_.low;
+  return {t, n_known, HXL3_DS_NO_DISCONTINUITY};
 }
 
 double HXL3_parameter_interval::step_to_discontinuity(double t, double step,

@@ -13,6 +13,7 @@ class HXL3_spline_curve : public HXL3_geometry {
 
   const HXL3_bs_curve& shape() const { return shape_; }
   void set_shape(HXL3_bs_curve shape, bool is_periodic);
+  void join_ends();  // where they meet and the shape is to last
   void set_control_points(std::vector<HXL3_vec_3d> points) { shape_.set_points(std::move(points)); }
 
   bool update_cache() override { return false; }
@@ -26,5 +27,6 @@ class HXL3_spline_curve : public HXL3_geometry {
 
  private:
   HXL3_bs_curve shape_;
+  bool is_periodic_ = false;  // as the application has it
   HXL3_parameter_interval interval_;
 };

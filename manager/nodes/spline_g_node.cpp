@@ -18,6 +18,7 @@ void HXL3_spline_g_node::define(HXL3_spline_definition definition, HXL3_bs_curve
   release_points();
   definition_ = std::move(definition);
   curve().set_shape(std::move(shape), definition_.is_periodic);
+  if (definition_.is_rigid) curve().join_ends();
   told_points_ = curve().shape().points();
   interpolation_.reset();
   if (definition_.is_interpolated() && !definition_.nodes.empty())

@@ -1099,20 +1099,31 @@ TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   }
 }
 
+// Whether or not it's told to be closed.
 TEST(drag, leads_a_point_round_the_corners_of_a_square) {
-  const auto square = [](double t) {
-    constexpr std::array corners{vec{0, 0, 0}, vec{4, 0, 0}, vec{4, 4, 0}, vec{0, 4, 0}};
-    const int side = static_cast<int>(std::floor(t));
+  constexpr std::array corners{vec{0, 0, 0}, vec{4, 0, 0}, vec{4, 4, 0}, vec{0, 4, 0}};
+  const auto square = [&corners](double t) {
+    const int side = std::min(3, static_cast<int>(std::floor(t)));
     const vec from = corners[(side + 4) % 4], along = corners[(side + 5) % 4] - from;
     return in_memory::curve_point{from + (t - side) * along, along, {}};
   };
-  const in_memory::interval round{.low = 0, .high = 4, .is_periodic = true, .corners = {0, 1, 2, 3}};
-  for (const bool is_sweep : {false, true})
-    for (const double way : {-1.0, 1.0}) {
-      application app;
+  const auto tube = [&square](double u, double v) {
+    const in_memory::curve_point at = square(u);
+    return in_memory::surface_point{at.point + v * up, at.first, up, {}, {}, {}};
+  };
+  const in_memory::interval round{.low = 0, .high = 4, .is_periodic = true, .corners = {0, 1, 2, 3}},
+      cut_open{.low = 0, .high = 4, .corners = {1, 2, 3}}, height{.low = -9, .high = 9};
+  in_memory::spline wire{.degree = 2, .knots = {0, 0, 0, 1, 1, 2, 2, 3, 3, 4, 4, 4}};
+  for (int i = 0; i <= 8; ++i) wire.points.push_back(square(0.5 * i).point);
+  for (const double way : {-1.0, 1.0}) {
+    application app;
+    for (geometry* shape :
+         {app.curve(square, round), app.curve(square, cut_open), app.sweep(square, up, round),
+          app.sweep(square, up, cut_open), app.surface(tube, round, height),
+          app.surface(tube, cut_open, height), app.spline(wire)}) {
       const vec start{2, 0, 0};
       geometry* point = app.point(start);
-      app.coincident(point, app.fixed(is_sweep ? app.sweep(square, up, round) : app.curve(square, round)));
+      app.coincident(point, app.fixed(shape));
       for (int i = 1; i <= 24; ++i) {
         const double angle = way * i * std::numbers::pi / 12;
         const vec hand{2 + 5 * std::sin(angle), 2 - 5 * std::cos(angle), 0};
@@ -1120,6 +1131,7 @@ TEST(drag, leads_a_point_round_the_corners_of_a_square) {
         expect_near(point->at, {std::clamp(hand.x, 0.0, 4.0), std::clamp(hand.y, 0.0, 4.0), 0});
       }
     }
+  }
 }
 
 // Along the side to which the hand leads, and along the fold of a sheet.

@@ -119,6 +119,24 @@ TEST_F(evaluated_geometry, has_two_tangents_at_a_corner) {
   EXPECT_EQ(surface->surface_step_to_discontinuity(0.25, 1, 1, 1, HXL3_DS_UPPER, HXL3_DS_UPPER), 0.25);
 }
 
+// A ball that is cut open along a meridian is closed. Half of it isn't, though both meridians begin and end
+// at the poles.
+TEST_F(evaluated_geometry, is_closed_where_its_edges_meet_all_along) {
+  const auto ball = [](double u, double v) {
+    const double c = std::cos(u), s = std::sin(u), r = std::cos(v), z = std::sin(v);
+    return in_memory::surface_point{{r * c, r * s, z},   {-r * s, r * c, 0}, {-z * c, -z * s, r},
+                                    {-r * c, -r * s, 0}, {z * s, -z * c, 0}, {}};
+  };
+  const in_memory::interval latitudes{.low = -pi / 2, .high = pi / 2};
+  for (const bool is_whole : {true, false}) {
+    HXL3_parameter_range u, v;
+    read<HXL3_para_surface>(app.surface(ball, {.low = 0, .high = is_whole ? 2 * pi : pi}, latitudes))
+        ->parametric_surface_limits(u, v);
+    EXPECT_EQ(u.periodic, is_whole);
+    EXPECT_FALSE(v.periodic);
+  }
+}
+
 // --- What the application hears ---
 
 class journalled_geometry : public journalling_system {
