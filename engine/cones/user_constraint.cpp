@@ -14,7 +14,7 @@ constexpr int highest_level = 3;
 
 // Whether a constraint between a cone and this kind is about where they touch. Else it is about apex and
 // axis.
-bool needs_construction(ZYR_type_cst type, int level, ZYR_type_elem other) {
+bool comp_needs_construction_elem(ZYR_type_cst type, int level, ZYR_type_elem other) {
   switch (other) {
     case ZYR_CIRCLE: return false;
     case ZYR_SPHERE: return type != ZYR_TANGENCY || level < 2;
@@ -124,7 +124,7 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
       k1 == ZYR_CONE && k2 == ZYR_CONE && type == ZYR_TANGENCY ? host::tangency_level(app) : highest_level;
   const auto copy_of = [&](eng_n* cone, eng_n* other, ZYR_type_elem other_kind) -> eng_n* {
     eng_cn* const source = static_cast<eng_cn*>(cone);
-    if (!needs_construction(type, level, other_kind)) return new extracone(source);
+    if (!comp_needs_construction_elem(type, level, other_kind)) return new extracone(source);
     double tangent[6] = {}, meridian[6] = {}, generator[6] = {};
     construct_for(type, source, other, 0, 0, tangent, meridian, generator);
     return new extracone(source, tangent, meridian, generator);

@@ -38,7 +38,7 @@ bool follows_ray(const HXL3_g_node* node) {
 // A curve that follows points goes where these are taken, all in the same way.
 const HXL3_spline_g_node* as_flexible(HXL3_g_node* node) {
   const HXL3_spline_g_node* spline = node->as_spline_g_node();
-  return spline && spline->follows_points() ? spline : nullptr;
+  return spline && spline->is_shape_driven() ? spline : nullptr;
 }
 std::vector<HXL3_g_node*> with_points_of_curves(HXL3_g_node_span nodes) {
   std::vector<HXL3_g_node*> all;

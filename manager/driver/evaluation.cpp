@@ -334,7 +334,7 @@ void HXL3_evaluation::prepare() {
   if (system_.state != HXL3_driver_state::prepared) initialise_graph();
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->prepare_internal_nodes();
+      if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->make_solving_structure();
 }
 
 // Takes all nodes to the start of an evaluation: geometry first, since constraints ask whether it is known.

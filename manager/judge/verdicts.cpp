@@ -36,7 +36,7 @@ class verdicts {
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
       if (!node.is_auxiliary()) judge(node);
       if (HXL3_g_node* g = node.as_any_g_node())
-        for (HXL3_p_node& place : g->p_nodes) place.judge(sliding_.contains(&place));
+        for (HXL3_p_node& place : g->p_nodes) place.update_status(sliding_.contains(&place));
     });
   }
   // Where no places on curves have to be told.

@@ -92,8 +92,9 @@ class HXL3_interpolation {
 // The curve of the basis that is at each of the given points at its parameter. Of a periodic one, the last
 // control points are the first again, and its parameters are the knots that its range is made up of. None
 // when there is no such curve, or more than one.
-std::optional<HXL3_bs_curve> HXL3_interpolate(const HXL3_bs_basis& basis, bool is_periodic,
-                                              std::span<const double> parameters,
-                                              std::span<const HXL3_vec_3d> points);
+std::optional<HXL3_bs_curve> HXL3_spline_interpolate(const HXL3_bs_basis& basis, bool is_periodic,
+                                                     std::span<const double> parameters,
+                                                     std::span<const HXL3_vec_3d> points);
 // A basis that can do it. A periodic curve has one parameter more than points: the end of its period.
-HXL3_bs_basis HXL3_basis_for_interpolation(int degree, bool is_periodic, std::span<const double> parameters);
+HXL3_bs_basis HXL3_spline_knots_from_parameters(int degree, bool is_periodic,
+                                                std::span<const double> parameters);

@@ -4,7 +4,8 @@
 
 #include "model/bs_curve.h"
 
-HXL3_bs_basis HXL3_basis_for_interpolation(int degree, bool is_periodic, std::span<const double> parameters) {
+HXL3_bs_basis HXL3_spline_knots_from_parameters(int degree, bool is_periodic,
+                                                std::span<const double> parameters) {
   const int last = static_cast<int>(parameters.size()) - 1;
   HXL3_bs_basis basis{degree, std::vector<double>(degree, parameters[0])};
   std::vector<double>& knots = basis.knots;
@@ -85,9 +86,9 @@ std::vector<HXL3_vec_3d> HXL3_interpolation::control_points(std::span<const HXL3
   return found;
 }
 
-std::optional<HXL3_bs_curve> HXL3_interpolate(const HXL3_bs_basis& basis, bool is_periodic,
-                                              std::span<const double> parameters,
-                                              std::span<const HXL3_vec_3d> points) {
+std::optional<HXL3_bs_curve> HXL3_spline_interpolate(const HXL3_bs_basis& basis, bool is_periodic,
+                                                     std::span<const double> parameters,
+                                                     std::span<const HXL3_vec_3d> points) {
   const int count = static_cast<int>(points.size());
   // With control points that alternate between two places, such a ring is at one place at all parameters.
   if (is_periodic && basis.degree % 2 == 0 && count % 2 == 0) return {};

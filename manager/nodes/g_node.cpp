@@ -71,7 +71,7 @@ bool HXL3_g_node::is_first_of_dependence() const {
 
 bool HXL3_g_node::can_bend() {
   const HXL3_spline_g_node* spline = as_spline_g_node();
-  return is_first_of_dependence() || (spline && spline->follows_points());
+  return is_first_of_dependence() || (spline && spline->is_shape_driven());
 }
 
 // --- The end of a node ---

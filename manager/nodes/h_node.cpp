@@ -14,7 +14,7 @@ void HXL3_h_node::destroy() {
 
 void HXL3_h_node::set_aside() { move_to_list(&owner()->set_aside_h_nodes); }
 
-void HXL3_h_node::restore() {
+void HXL3_h_node::restore_set_aside() {
   move_to_list(&owner()->h_nodes);
   move_to_front();
 }

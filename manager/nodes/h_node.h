@@ -19,7 +19,7 @@ class HXL3_h_node : public HXL3_node {
   HXL3_g_node* owner() const;
 
   void set_aside();  // into a list of its own, where nobody looks for what counts
-  void restore();
+  void restore_set_aside();
 
   HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
 

@@ -12,8 +12,8 @@
 
 std::optional<HXL3_bs_curve> HXL3_spline_definition::make_curve() const {
   if (!is_interpolated()) return HXL3_bs_curve({degree, knots}, points, weights);
-  const HXL3_bs_basis basis = HXL3_basis_for_interpolation(degree, is_periodic, parameters);
-  return HXL3_interpolate(basis, is_periodic, parameters, points);
+  const HXL3_bs_basis basis = HXL3_spline_knots_from_parameters(degree, is_periodic, parameters);
+  return HXL3_spline_interpolate(basis, is_periodic, parameters, points);
 }
 
 namespace {

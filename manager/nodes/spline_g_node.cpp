@@ -90,7 +90,7 @@ bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) c
 
 // --- An evaluation ---
 
-bool HXL3_spline_g_node::follows_points() const {
+bool HXL3_spline_g_node::is_shape_driven() const {
   return !definition_.is_rigid && !rigid_set() && !is_fixed();
 }
 
@@ -101,8 +101,8 @@ std::vector<HXL3_g_node*> HXL3_spline_g_node::shaping_points() const {
   return points;
 }
 
-void HXL3_spline_g_node::prepare_internal_nodes() {
-  if (!follows_points()) {
+void HXL3_spline_g_node::make_solving_structure() {
+  if (!is_shape_driven()) {
     if (definition_.is_interpolated())
       for (std::size_t i = 0; i < definition_.nodes.size(); ++i)
         hold_point_on_curve(*definition_.nodes[i], definition_.parameters[i]);
@@ -120,7 +120,7 @@ void HXL3_spline_g_node::prepare_internal_nodes() {
 }
 
 void HXL3_spline_g_node::follow_points() {
-  if (!follows_points()) return;
+  if (!is_shape_driven()) return;
   std::unordered_map<HXL3_g_node*, const HXL3_d_node*> dependences;
   for (shaping_point& each : shaping_points_) {
     const HXL3_d_node*& dependence = dependences[each.node];
@@ -150,7 +150,7 @@ HXL3_vec_3d HXL3_spline_g_node::shaping_point::place() const {
 }
 
 void HXL3_spline_g_node::rebuild_geometry() {
-  if (!follows_points()) return;
+  if (!is_shape_driven()) return;
   std::vector<HXL3_vec_3d> places;
   places.reserve(shaping_points_.size());
   for (const shaping_point& each : shaping_points_) places.push_back(each.place());

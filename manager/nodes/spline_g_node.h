@@ -25,7 +25,7 @@ class HXL3_spline_g_node : public HXL3_g_node {
   void define(HXL3_spline_definition definition, HXL3_bs_curve shape);
   HXL3_spline_definition definition() const;  // with the points where they now are
   const std::vector<HXL3_g_node*>& given_points() const { return definition_.nodes; }
-  bool follows_points() const;                       // or else it moves as a whole
+  bool is_shape_driven() const;                      // by its points; else it moves as a whole
   std::vector<HXL3_g_node*> shaping_points() const;  // each once
 
   // Whether the point of this dependence bends the curve around t. All others hardly reach there.
@@ -33,7 +33,7 @@ class HXL3_spline_g_node : public HXL3_g_node {
 
   // --- An evaluation ---
 
-  void prepare_internal_nodes();  // what ties the curve and its points to each other this time
+  void make_solving_structure();  // what ties the curve and its points to each other this time
   void follow_points();           // where they stand now
   void rebuild_geometry() override;
   void erase_auxiliary() override;

@@ -111,7 +111,7 @@ TEST_F(parameters, are_under_defined_while_they_can_move) {
   HXL3_p_node& parameter = place(curve, 0.25);
   for (const bool can_move : {false, true}) {
     parameter.d_node()->reported.current = HXL3_D_SOLVED;
-    parameter.judge(can_move);
+    parameter.update_status(can_move);
     EXPECT_EQ(parameter.status(), can_move ? HXL3_G_UNDER_DEFINED : HXL3_G_WELL_DEFINED);
   }
   parameter.swap_status();

@@ -78,7 +78,7 @@ void HXL3_d_node::set_aside() {
 
 void HXL3_d_node::restore_set_aside() {
   if (!is_set_aside()) return;
-  h_node_1().restore();
-  h_node_2().restore();
+  h_node_1().restore_set_aside();
+  h_node_2().restore_set_aside();
   HXL3_v_node::restore_set_aside();
 }

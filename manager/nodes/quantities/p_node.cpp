@@ -97,7 +97,7 @@ double HXL3_p_node::parameter_value(int index) const {
 // --- Status ---
 
 // A place is as good as its dimension.
-void HXL3_p_node::judge(bool can_slide) {
+void HXL3_p_node::update_status(bool can_slide) {
   previous_status_ = status_;
   const HXL3_d_node* d = d_node();
   if (is_fixed_ || !d || (d->between_known && d->common_rigid_set())) return;

@@ -45,7 +45,7 @@ class HXL3_p_node : public HXL3_node {
   // --- Status ---
 
   HXL3_g_node_status status() const { return status_; }
-  void judge(bool can_slide);  // where the dimension holds
+  void update_status(bool can_slide);  // where the dimension holds
   void swap_status() { std::swap(status_, previous_status_); }
   void report_status() const;
 
