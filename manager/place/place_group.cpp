@@ -92,11 +92,22 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
   return true;
 }
 
+// What nothing holds, such as parts along their pins, may have gone anywhere on the way.
+void come_near(const HXL3_linked_bodies& linked, double size) {
+  const double gone = linked.greatest_motion(size);
+  if (gone <= size) return;
+  HXL3_trial nearer(linked);
+  linked.slide_back();
+  nearer.keep(solve(linked, size, true, true) == HXL3_placed::there && do_all_hold(linked) &&
+              linked.greatest_motion(size) < (1.0 - HXL3_hardly_any) * gone);
+}
+
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near = false) {
   const HXL3_kept_places start(linked);
   const HXL3_placed found = solve(linked, size, may_be_loose, is_near);
   if (found != HXL3_placed::there) return found;
   if (do_all_hold(linked)) {
+    if (may_be_loose && !is_near) come_near(linked, size);
     HXL3_meet_in_one_place(linked.bodies, linked.constraints);
     return HXL3_placed::there;
   }

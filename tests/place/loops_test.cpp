@@ -180,6 +180,34 @@ TEST(rings_of_blocks, turn_round_those_that_keep_them_from_closing) {
   }
 }
 
+// Nothing holds them along their pins, while they turn far until all of these are parallel.
+TEST(rings_of_bars, stay_near_along_their_pins) {
+  std::mt19937 random(1);
+  const auto number = [&random](double most) { return std::uniform_real_distribution(-most, most)(random); };
+  const auto some = [&number](double most) {
+    const double x = number(most), y = number(most);
+    return vec{x, y, number(most)};
+  };
+  const vec up{0, 0, 1}, corners[] = {{0, 0, 0}, {3, 0, 0}, {3, 2, 0}, {0, 2, 0}};
+  for (int i = 0; i < 40; ++i) {
+    application app;
+    geometry* bars[4];
+    for (int bar = 0; bar < 4; ++bar)
+      bars[bar] = app.set({app.line(corners[bar], up), app.line(corners[(bar + 1) % 4], up), app.point({})});
+    app.fixed(bars[0]);
+    for (int bar = 1; bar < 4; ++bar) {
+      const motion away = motion::translation(some(2)) * motion::rotation(corners[bar], some(1), number(1.5));
+      for (geometry* member : bars[bar]->members) member->move(away);
+    }
+    for (int bar = 0; bar < 4; ++bar) app.concentric(bars[bar]->members[1], bars[(bar + 1) % 4]->members[0]);
+    const std::deque<geometry> drawn = app.geometries();
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << i;
+    for (std::size_t k = 0; k < drawn.size(); ++k)
+      EXPECT_LT(length(app.geometries()[k].at - drawn[k].at), 15) << i;
+  }
+}
+
 // Boxes whose faces keep their distances, more of them than it takes.
 TEST(boxes_at_distances, find_their_places_from_anywhere) {
   for (unsigned seed = 0; seed < 40; ++seed) {
