@@ -66,12 +66,14 @@ class driven_statements {
   const std::vector<HXL3_v_node*>& nodes_;
 };
 
-// Measured anew, an angle could have lost the turns that equations count.
+// Measured anew, an angle could have lost the turns that equations count. The hand also leads it past
+// nothing.
 void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
   HXL3_solved_number& number = system.add_unknown(variable).number;
-  if (variable.is_angle())
-    number.start = number.value =
-        variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
+  if (!variable.is_angle()) return;
+  number.range = HXL3_solved_number().range;
+  number.start = number.value =
+      variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
 }
 
 // Its radius follows the others, but not to nothing.

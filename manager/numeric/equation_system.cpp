@@ -51,10 +51,13 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   const bool has_free_radius = g_node && g_node->radius_free();
   if (has_free_radius)  // it may be asked to be 0
     added.number.range.low = g_node->radius_entries.is_empty() ? 2.0 * HXL3_linear_resolution() : 0.0;
-  if (variable && variable->is_angle())
+  if (variable && variable->is_angle()) {
     added.number.unit = 1.0 / length_per_radian_;
-  else if (variable && variable->main_node())
+    const bool has_sense = variable->main_dimension()->angle_axis();
+    if (!has_sense) added.number.range = {0.0, std::numbers::pi, false};
+  } else if (variable && variable->main_node()) {
     added.number.range.low = 0.0;  // it drives a length
+  }
   if (variable && variable->measured_value(added.number.value))
     added.number.start = added.number.value;  // it starts where its constraint has it now
   enter_columns(added, variable || has_free_radius);

@@ -4,6 +4,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <numbers>
+#include <utility>
 
 #include "application/application.h"
 
@@ -327,6 +330,21 @@ TEST(evaluation, leaves_no_distance_below_zero_that_equations_drive) {
   app.linear({{1, steps[0]}, {-1, steps[2]}}, -1.5);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+}
+
+TEST(evaluation, takes_no_angle_without_a_sense_for_less_than_nothing) {
+  for (const auto& [share, constant] : {std::pair{1.0, 0.0}, {-1.0, -std::numbers::pi}}) {
+    application app;
+    auto* shelf = app.fixed(app.line({}, {1, 0, 0}));
+    const auto angle_to = [&](const vec& along, double drawn) {
+      return app.value_of(app.angle(shelf, app.line({0, 1, 0}, along), drawn));
+    };
+    auto *first = angle_to({std::cos(0.1), std::sin(0.1), 0}, 0.1),
+         *second = angle_to({std::cos(0.2), 0, std::sin(0.2)}, 0.2);
+    app.linear({{1, first}, {share, second}}, constant);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << first->value << " and " << second->value;
+  }
 }
 
 TEST(evaluation, measures_from_a_circle_without_a_radius) {
