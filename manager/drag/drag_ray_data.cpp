@@ -92,7 +92,7 @@ bool HXL3_drag_ray_data::has_arrived() const {
     if (geometry.solving_kind() == HXL3_g_node_type::line)
       distance = to.distance_to_line(HXL3_ray_3d(geometry));
     else if (geometry.solving_kind() == HXL3_g_node_type::circle)
-      distance = to.distance_to_point(HXL3_cir_3d(geometry).nearest_to_line(to));
+      distance = to.distance_to_point(HXL3_cir_3d(geometry).closest_to_line(to));
     if (!HXL3_is_zero_length(distance)) return false;
   }
   return true;

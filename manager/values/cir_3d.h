@@ -42,7 +42,7 @@ struct HXL3_cir_3d {
   bool closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const;
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   double distance_to_point(const HXL3_vec_3d& point) const;
-  HXL3_vec_3d nearest_to_line(const HXL3_ray_3d& line) const;
+  HXL3_vec_3d closest_to_line(const HXL3_ray_3d& line) const;
   HXL3_vec_3d farthest_from_line(const HXL3_ray_3d& line) const;
   // All places where the distance to the line is stationary: the nearest, the farthest, and two more on a
   // circle that reaches round the line. Answers how many there are.

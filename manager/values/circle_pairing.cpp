@@ -144,7 +144,7 @@ HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger)
 
 }  // namespace
 
-HXL3_vec_3d HXL3_cir_3d::nearest_to_line(const HXL3_ray_3d& line) const {
+HXL3_vec_3d HXL3_cir_3d::closest_to_line(const HXL3_ray_3d& line) const {
   return line_distance(*this, line, true).wanted_point();
 }
 
@@ -268,7 +268,7 @@ bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       if (line.lies_in_plane(HXL3_pla_3d(*this))) {
         coplanar_normal(*this, line).nearest_pair(radius, 0.0, on_this, on_other);
       } else {
-        on_this = nearest_to_line(line);
+        on_this = closest_to_line(line);
         on_other = line.project(on_this);
       }
       return true;

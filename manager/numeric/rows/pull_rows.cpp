@@ -49,7 +49,7 @@ bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
   const HXL3_ray_3d axis(curve_->point, curve_->direction);
   HXL3_vec_3d place = axis.point, on_ray;
   if (curve_->kind() == HXL3_g_node_type::circle)
-    place = HXL3_cir_3d(axis, curve_->radius).nearest_to_line(ray_);
+    place = HXL3_cir_3d(axis, curve_->radius).closest_to_line(ray_);
   else
     axis.closest_points(place, on_ray, ray_);
   HXL3_dir_3d away;
