@@ -40,20 +40,26 @@ class ceres_model {
     options.gradient_tolerance = 1e-16;
     options.parameter_tolerance = 1e-14;
     options.logging_type = ceres::SILENT;
-    until_solved enough{1e-16 * problem_.NumResiduals()};
-    options.callbacks.push_back(&enough);
+    options.callbacks.push_back(&errors_);
     ceres::Solver::Summary summary;
     ceres::Solve(options, &problem_, &summary);
-    return summary.final_cost < enough.cost;
+    return summary.termination_type == ceres::USER_SUCCESS;
   }
 
  private:
-  struct until_solved : ceres::IterationCallback {
-    explicit until_solved(double of) : cost(of) {}
+  // Ends as soon as each constraint holds as exactly as with ours.
+  class greatest_error : public ceres::IterationCallback, public ceres::EvaluationCallback {
+   public:
+    void add(double error) { greatest_ = std::max(greatest_, std::abs(error)); }
+    void PrepareForEvaluation(bool, bool) override { greatest_ = 0.0; }
     ceres::CallbackReturnType operator()(const ceres::IterationSummary& step) override {
-      return step.cost < cost ? ceres::SOLVER_TERMINATE_SUCCESSFULLY : ceres::SOLVER_CONTINUE;
+      constexpr double resolution = 1e-8;
+      return step.step_is_successful && greatest_ < resolution ? ceres::SOLVER_TERMINATE_SUCCESSFULLY
+                                                               : ceres::SOLVER_CONTINUE;
     }
-    double cost;
+
+   private:
+    double greatest_ = 0.0;
   };
 
   static bool is_axis(const in_memory::geometry& g) {
@@ -179,8 +185,8 @@ class ceres_model {
 
   class between : public ceres::CostFunction {
    public:
-    between(const kind& of, const end& first, const end& second, double value)
-        : kind_(of), first_(first), second_(second), value_(value) {
+    between(const kind& of, const end& first, const end& second, double value, greatest_error& errors)
+        : kind_(of), first_(first), second_(second), value_(value), errors_(errors) {
       set_num_residuals(of.n_rows);
       for (const end* each : {&first, &second})
         for (int i = 0; i < each->n_blocks(); ++i)
@@ -192,6 +198,7 @@ class ceres_model {
       for (int row = 0; row < kind_.n_rows; ++row) {
         const equation found = kind_.write(a, b, row);
         errors[row] = found.error - value_;
+        errors_.add(errors[row]);
         if (!derivatives) continue;
         first_.derive(blocks, found.by_first, row, derivatives);
         second_.derive(blocks + n, found.by_second, row, derivatives + n);
@@ -203,12 +210,14 @@ class ceres_model {
     const kind& kind_;
     end first_, second_;
     double value_;
+    greatest_error& errors_;
   };
 
   void add(const kind& of, const in_memory::geometry& a, const in_memory::geometry& b, double value = 0.0) {
     std::vector<double*> blocks;
     const end first = enter(a, blocks), second = enter(b, blocks);
-    if (!blocks.empty()) problem_.AddResidualBlock(new between(of, first, second, value), nullptr, blocks);
+    if (!blocks.empty())
+      problem_.AddResidualBlock(new between(of, first, second, value, errors_), nullptr, blocks);
   }
 
   end enter(const in_memory::geometry& g, std::vector<double*>& blocks) {
@@ -234,6 +243,13 @@ class ceres_model {
     return {end::directed, {}};
   }
 
+  static ceres::Problem::Options with(greatest_error& errors) {
+    ceres::Problem::Options options;
+    options.evaluation_callback = &errors;
+    return options;
+  }
+
   std::unordered_map<const in_memory::geometry*, body> bodies_;
-  ceres::Problem problem_;
+  greatest_error errors_;
+  ceres::Problem problem_{with(errors_)};
 };

@@ -25,6 +25,8 @@ constexpr vec up{0, 0, 1};
 
 // Its geometry is drawn a little beside where it belongs.
 struct structure {
+  explicit structure(unsigned number) : random_(number) {}
+
   application app{1e-8, 1000};
   std::vector<geometry*> made;
   std::vector<vec> places;
@@ -66,7 +68,7 @@ struct structure {
     return static_cast<int>(made.size()) - 1;
   }
 
-  std::mt19937 random_{7};
+  std::mt19937 random_;
 };
 
 // Triangles around a ball: each edge of an icosahedron is cut into n.
@@ -194,8 +196,9 @@ double seconds_of(auto solve) {
 void solve(benchmark::State& state, void (*draw)(structure&, int)) {
   double ours = 0.0, of_ceres = 0.0, count = 0.0;
   bool is_solved = true, is_solved_by_ceres = true;
+  unsigned number = 0;
   for (auto _ : state) {
-    structure s;
+    structure s(++number);
     draw(s, static_cast<int>(state.range(0)));
     ceres_model equations;
     for (const in_memory::dimension* each : s.asked) equations.add(*each);
@@ -215,7 +218,7 @@ void solve(benchmark::State& state, void (*draw)(structure&, int)) {
 // About 1,000, 3,000 and 10,000 geometries.
 template <int... sizes>
 void of_sizes(benchmark::internal::Benchmark* each) {
-  for (const int n : {sizes...}) each->Arg(n)->Iterations(3)->Unit(benchmark::kMillisecond);
+  for (const int n : {sizes...}) each->Arg(n)->Iterations(10)->Unit(benchmark::kMillisecond);
 }
 
 const bool has_memory = (keep_memory(), true);
