@@ -46,7 +46,7 @@ struct viewpoint {
   }
 
   // Those that move none of these.
-  space idle_motions(const std::vector<HXL3_g_node*>& members) const {
+  space free_motion_of_geometries(const std::vector<HXL3_g_node*>& members) const {
     HXL3_locus in_place;
     for (const HXL3_g_node* member : members) in_place.reduce(*member->geometry);
     const HXL3_dir_3d along = in_place.direction();
@@ -292,7 +292,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   const HXL3_vec_3d middle = middle_of(members);
   const auto tell = [&](const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
                         double lasting_apart) {
-    const space idle = set->geometry->dof_of_set_is_6() ? space() : from.idle_motions(members);
+    const space idle = set->geometry->dof_of_set_is_6() ? space() : from.free_motion_of_geometries(members);
     freedom_report(from, free, lasting, lasting_apart, idle).write(*freedoms);
     return HXL3_DOF_SUCCEED;
   };
