@@ -12,6 +12,7 @@ class HXL3_node;
 class HXL3_p_node;
 class HXL3_r_node;
 class HXL3_set_g_node;
+class HXL3_spline_g_node;
 class HXL3_v_node;
 class HXL3_variable_g_node;
 struct HXL3_bs_data;
@@ -75,6 +76,7 @@ class HXL3_model_building : HXL3_driver_part {
 
  private:
   HXL3_g_node* take_in(HXL3_g_node& node);  // a new one
+  HXL3_spline_g_node* make_spline(void* application_pointer, const HXL3_bs_data& data);
   std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
   bool join(HXL3_g_node& g, HXL3_set_g_node& set);
   void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // which it gets or loses

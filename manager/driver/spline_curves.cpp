@@ -11,17 +11,22 @@
 
 HXL3_g_node* HXL3_model_building::add_spline_g(void* application_pointer, const HXL3_bs_data* data,
                                                HXL3_bs_status* status) {
+  HXL3_spline_g_node* const node =
+      application_pointer && data ? make_spline(application_pointer, *data) : nullptr;
+  if (status) *status = node ? HXL3_BS_OK : HXL3_BS_BAD_DATA;
+  return node ? take_in(*node) : nullptr;
+}
+
+HXL3_spline_g_node* HXL3_model_building::make_spline(void* application_pointer, const HXL3_bs_data& data) {
   const HXL3_as_drawn view;
-  std::optional<HXL3_spline_definition> definition;
-  if (application_pointer && data) definition = HXL3_read_spline(*data);
+  std::optional<HXL3_spline_definition> definition = HXL3_read_spline(data);
   std::optional<HXL3_bs_curve> shape = make_curve(definition);
-  if (status) *status = shape ? HXL3_BS_OK : HXL3_BS_BAD_DATA;
   if (!shape) return nullptr;
   if (!definition->is_rigid)
     system_.evaluation.reset();  // an evaluation has to find out again what shapes what
-  auto& node = *new HXL3_spline_g_node(application_pointer, node_lists_.unknown_g_nodes);
-  node.define(std::move(*definition), std::move(*shape));
-  return take_in(node);
+  auto* const node = new HXL3_spline_g_node(application_pointer, node_lists_.unknown_g_nodes);
+  node->define(std::move(*definition), std::move(*shape));
+  return node;
 }
 
 std::optional<HXL3_bs_curve> HXL3_model_building::make_curve(

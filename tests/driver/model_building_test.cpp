@@ -255,10 +255,13 @@ TEST(p3_mode, holds_all_geometry_that_is_in_no_set) {
   EXPECT_EQ(member->status, HXL3_G_UNKNOWN);
   auto* late = app.point({2, 0, 0});
   EXPECT_EQ(app.status(late), HXL3_G_FIXED);
-  EXPECT_EQ(HXL3_list_g_nodes(app.system(), 0, nullptr, nullptr), 4) << "without the set that holds them";
+  app.evaluate();
+  auto* wire = app.spline({.points = {{}, {1, 0, 0}, {1, 1, 0}, {2, 1, 0}}});
+  EXPECT_EQ(app.status(wire), HXL3_G_FIXED);
+  EXPECT_EQ(HXL3_list_g_nodes(app.system(), 0, nullptr, nullptr), 5) << "without the set that holds them";
   HXL3_set_p3_mode(app.system(), false);
   EXPECT_EQ(loose->status, HXL3_G_UNKNOWN);
-  EXPECT_EQ(HXL3_list_g_nodes(app.system(), 0, nullptr, nullptr), 4);
+  EXPECT_EQ(HXL3_list_g_nodes(app.system(), 0, nullptr, nullptr), 5);
 }
 
 TEST(resolution, falls_back_when_it_is_unusable) {
