@@ -119,7 +119,7 @@ void let_many_stay(const HXL3_linked_bodies& linked) {
   if (is_tied_to_others(linked)) return;
   std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // and how many have gone by each
   for (const HXL3_g_node* body : linked.bodies) {
-    const HXL3_transform_3d motion = body->geometry->step_motion(), back = motion.inverse();
+    const HXL3_transform_3d motion = body->geometry->current_transform(), back = motion.inverse();
     const auto same =
         std::ranges::find_if(motions, [&](const auto& each) { return (each.first * back).is_identity(); });
     if (same != motions.end())

@@ -41,11 +41,11 @@ class few_movers : HXL3_driver_part {
   bool find_movers() {
     movers_.clear(), groups_.clear();
     for (HXL3_g_node* body : moved_.bodies) {
-      const HXL3_transform_3d motion = body->geometry->step_motion(), back = motion.inverse();
+      const HXL3_transform_3d motion = body->geometry->current_transform(), back = motion.inverse();
       if (motion.is_identity()) continue;
       movers_.push_back(body);
       const auto group = std::ranges::find_if(groups_, [&back](const bodies& each) {
-        return (each.front()->geometry->step_motion() * back).is_identity();
+        return (each.front()->geometry->current_transform() * back).is_identity();
       });
       group == groups_.end() ? groups_.push_back({body}) : group->push_back(body);
       if (groups_.size() > most_groups) return false;
@@ -110,7 +110,7 @@ class few_movers : HXL3_driver_part {
 
   double way_of(const bodies& all) const {
     double sum = 0.0;
-    for (HXL3_g_node* body : all) sum += HXL3_way_by(body->geometry->step_motion(), *body, size_);
+    for (HXL3_g_node* body : all) sum += HXL3_way_by(body->geometry->current_transform(), *body, size_);
     return sum;
   }
 
@@ -127,7 +127,7 @@ void HXL3_let_few_move(HXL3_idimension_system& system, const std::vector<HXL3_g_
   if (std::ranges::none_of(bodies, could_stay)) return;
   HXL3_linked_bodies moved;
   for (HXL3_g_node* body : bodies) {
-    if (body->geometry->step_motion().is_identity()) continue;
+    if (body->geometry->current_transform().is_identity()) continue;
     if (moved.bodies.size() == most_movers) return;
     moved.add_with_constraints(*body);
   }

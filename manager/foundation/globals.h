@@ -30,8 +30,7 @@ struct HXL3_globals {
 
   HXL3_option op_status_option = HXL3_OP_STATUS_260;  // how finely statuses are told apart
 
-  int undo_phase = 1;        // which copy of every undoable value counts
-  bool undo_enabled = true;  // when off, undoable values keep no copy to go back to
+  int undo_phase = 1;  // which copy of every undoable value counts
 
   // Unusable values fall back on 1e-8 in a model of size 1000.
   void set_resolution(double linear, double size) {

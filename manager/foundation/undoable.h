@@ -74,11 +74,6 @@ class HXL3_undoable {
     ++revision_;
   }
 
-  // Opens a step that starts where the value was before all others.
-  void set_inverse_of_total() { set(is_folded_ ? unchanged : inverse(total())); }
-  // Opens a step that goes on from the present state, or from the initial one when undo is off.
-  void set_undo_change() { HXL3_current_globals().undo_enabled ? clear() : set_inverse_of_total(); }
-
   // Turns the change into the way back to the initial state; a second call turns it round again.
   void undo() {
     if (!is_folded_) set(compose(made(), total()));

@@ -35,8 +35,6 @@ class HXL3_undoable_transform {
   // See HXL3_undoable.
   void clear_change() { change_.clear(); }
   void reset() { change_.reset(); }
-  void set_inverse_of_total() { change_.set_inverse_of_total(); }
-  void set_undo_change() { change_.set_undo_change(); }
   void undo() { change_.undo(); }
   void merge() { change_.merge(); }
   void commit() { change_.commit(); }
@@ -49,17 +47,12 @@ class HXL3_undoable_transform {
   const HXL3_geometry_change& last_change() const { return change_.made(); }  // also when it has
   std::uint32_t revision() const { return change_.revision(); }
 
-  static bool undo_enabled() { return HXL3_current_globals().undo_enabled; }
-
   HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }
   HXL3_transform_3d motion_since_start() const {  // of all steps that can be undone
     return change_.is_folded() ? current_transform() : full_transform();
   }
   double growth_since_start() const {
     return change_.is_folded() ? current_value() : current_value() + change_.total().value;
-  }
-  HXL3_transform_3d step_motion() const {  // since the step was opened
-    return change_.is_folded() || undo_enabled() ? current_transform() : full_transform();
   }
 
  protected:

@@ -97,10 +97,8 @@ template <class Work, class... Arguments>
 HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* system, const Work& work,
                                   const Arguments&... arguments) {
   const auto without_undo = [&](system_driver& current) {
-    HXL3_current_globals().undo_enabled = false;
     current.building.update_cache();
     const HXL3_solve_type type = work(current);
-    HXL3_current_globals().undo_enabled = true;
     current.evaluation.begin_history();
     return type == HXL3_INCREMENTAL;
   };

@@ -302,7 +302,7 @@ bool contain_any(const constraints& some, const constraint_sets& sets) {
 bool were_searched_in_vain(const constraints& some, const HXL3_linked_nodes& linked,
                            const constraint_sets& without_place) {
   const auto is_as_drawn = [](const HXL3_g_node* body) {
-    return !body->move_record && body->geometry->step_motion().is_identity();
+    return !body->move_record && body->geometry->current_transform().is_identity();
   };
   return contain_any(some, without_place) && std::ranges::all_of(joined_by(some, linked).bodies, is_as_drawn);
 }

@@ -41,7 +41,7 @@ class HXL3_kept_places {
   void undo_step() const {
     put_numbers_back();
     for (const auto& [geometry, change] : places_) {
-      geometry->set_undo_change();
+      geometry->clear_change();
       geometry->set_value(change.value);
     }
     begin_again();

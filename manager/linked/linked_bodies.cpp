@@ -145,7 +145,7 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
 double HXL3_linked_bodies::greatest_motion(double size) const {
   double greatest = 0.0;
   for (HXL3_g_node* body : bodies)
-    greatest = std::max(greatest, HXL3_way_by(body->geometry->step_motion(), *body, size));
+    greatest = std::max(greatest, HXL3_way_by(body->geometry->current_transform(), *body, size));
   return greatest;
 }
 
@@ -153,7 +153,7 @@ void HXL3_linked_bodies::slide_back() const {
   for (HXL3_g_node* body : bodies) {
     if (HXL3_has_fixed_member(body)) continue;
     const HXL3_vec_3d now = body->centroid();
-    const HXL3_vec_3d before = body->geometry->step_motion().inverse().apply_to_point(now);
+    const HXL3_vec_3d before = body->geometry->current_transform().inverse().apply_to_point(now);
     body->geometry->apply_current(HXL3_transform_3d::translation_between(now, before));
   }
   HXL3_let_members_follow(bodies);

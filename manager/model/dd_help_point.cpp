@@ -156,7 +156,7 @@ void HXL3_dd_help_point::rebase() {
 
 // The geometry itself goes back to where the step starts, and takes a stored point along.
 void HXL3_dd_help_point::set_undo_change() {
-  if (!is_fixed) change_.set_undo_change();
+  if (!is_fixed) change_.clear();
   if (stores_point(*geometry_)) change_.set({{}, change_.current().u, change_.current().v});
 }
 

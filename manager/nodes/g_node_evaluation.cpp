@@ -15,11 +15,11 @@
 void HXL3_g_node::reset() {
   HXL3_basic_g_node::reset();
   geometry->read_discontinuities();
-  geometry->set_undo_change();
+  geometry->clear_change();
 }
 
 void HXL3_g_node::start_step() {
-  geometry->set_undo_change();
+  geometry->clear_change();
   if (move_record) apply_move_record();
   for (HXL3_p_node& parameter : p_nodes) parameter.reapply_help_point();
 }

@@ -140,7 +140,7 @@ bool HXL3_outward_order::go_along(std::span<const step> group, std::span<HXL3_d_
 
 // In this pass over the bodies.
 HXL3_transform_3d HXL3_outward_order::last_motion_of(const HXL3_g_node& body) const {
-  const HXL3_transform_3d motion = body.geometry->step_motion();
+  const HXL3_transform_3d motion = body.geometry->current_transform();
   const auto before = before_pass_.find(&body);
   return before == before_pass_.end() ? motion : motion * before->second;
 }
@@ -193,7 +193,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
 // Where a core turns a little, those far out swing far. So the whole goes back as near as it can to where it
 // was drawn, if it hangs on nothing else, and nobody stayed but the one to whom the others came.
 void HXL3_outward_order::return_as_one(std::span<const step> part) const {
-  const auto stays = [](const step& each) { return each.body->geometry->step_motion().is_identity(); };
+  const auto stays = [](const step& each) { return each.body->geometry->current_transform().is_identity(); };
   const int first = number_of(part.front()), last = number_of(part.back());
   const auto is_elsewhere = [&](HXL3_g_node* end) {
     const HXL3_g_node* body = end ? HXL3_free_body_of(*end) : nullptr;
@@ -209,7 +209,7 @@ void HXL3_outward_order::return_as_one(std::span<const step> part) const {
     for (const HXL3_d_node* d : held_by(each))
       if (std::ranges::any_of(HXL3_ends_of(*d), is_elsewhere)) return;
     const HXL3_vec_3d now = each.body->centroid();
-    places.push_back({now, each.body->geometry->step_motion().inverse().apply_to_point(now)});
+    places.push_back({now, each.body->geometry->current_transform().inverse().apply_to_point(now)});
   }
   carry(part, HXL3_nearest_motion(places));
 }
@@ -454,7 +454,8 @@ bool has_passed_others(const HXL3_linked_bodies& moved) {
     const HXL3_g_node* body = HXL3_free_body_of(end);
     const HXL3_transform_3d* const within = HXL3_motion_within_set(end);
     const HXL3_vec_3d now = end.geometry->position();
-    const HXL3_vec_3d in_body = body ? body->geometry->step_motion().inverse().apply_to_point(now) : now;
+    const HXL3_vec_3d in_body =
+        body ? body->geometry->current_transform().inverse().apply_to_point(now) : now;
     return within ? within->inverse().apply_to_point(in_body) : in_body;
   };
   return std::ranges::any_of(moved.constraints, [&](const HXL3_d_node* d) {
@@ -476,7 +477,7 @@ bool HXL3_outward_order::lead(follower& concerned, HXL3_value_steps& values, con
     std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before;
     for (HXL3_g_node* body : concerned.moved.bodies) {
       const HXL3_transform_3d motion = last_motion_of(*body);
-      before[body] = body->geometry->step_motion().inverse();
+      before[body] = body->geometry->current_transform().inverse();
       const int at = step_of(*body);
       if (part == 0.0 || at == none || steps_[at].is_loose()) continue;
       const HXL3_vec_3d now = body->centroid();

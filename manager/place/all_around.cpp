@@ -84,7 +84,7 @@ class all_around {
     if (found != HXL3_placed::there || !alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints))
       return false;
     const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false),
-                         HXL3_way_by(body_.geometry->step_motion(), body_, size_));
+                         HXL3_way_by(body_.geometry->current_transform(), body_, size_));
     if (nearest_ && way >= least_) return true;
     least_ = way;
     nearest_.emplace(alone_);

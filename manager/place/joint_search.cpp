@@ -190,7 +190,7 @@ class joint_search : HXL3_other_sides {
     return place_beside_each_other(false, std::move(standing));
   }
   bool stays(const HXL3_g_node* body) const {
-    return may_stay_.contains(body) && body->geometry->step_motion().is_identity();
+    return may_stay_.contains(body) && body->geometry->current_transform().is_identity();
   }
   bool place_beside_each_other(bool may_leave_out, HXL3_linked_bodies some = {}) {
     constexpr std::ptrdiff_t most_times = 5;  // who finds none so often mostly contradicts others
@@ -447,15 +447,15 @@ class joint_search : HXL3_other_sides {
   // The one for which the others go least.
   void let_one_stay() {
     const auto way_beside = [this](const HXL3_g_node* standing) {
-      const HXL3_transform_3d back = standing->geometry->step_motion().inverse();
+      const HXL3_transform_3d back = standing->geometry->current_transform().inverse();
       double way = 0.0;
       for (HXL3_g_node* body : linked_.bodies)
-        way += HXL3_way_by(back * body->geometry->step_motion(), *body, size_);
+        way += HXL3_way_by(back * body->geometry->current_transform(), *body, size_);
       return way;
     };
     const HXL3_g_node* const standing = *std::ranges::min_element(linked_.bodies, {}, way_beside);
     if (way_beside(standing) >= (1.0 - HXL3_hardly_any) * way_gone()) return;
-    const HXL3_transform_3d back = standing->geometry->step_motion().inverse();
+    const HXL3_transform_3d back = standing->geometry->current_transform().inverse();
     for (HXL3_g_node* body : linked_.bodies) body->geometry->apply_current(back);
     let_members_follow();
   }
@@ -519,12 +519,13 @@ class joint_search : HXL3_other_sides {
   // Of all together: where one can go alone, the others stay.
   double way_gone() const {
     double way = 0.0;
-    for (HXL3_g_node* body : linked_.bodies) way += HXL3_way_by(body->geometry->step_motion(), *body, size_);
+    for (HXL3_g_node* body : linked_.bodies)
+      way += HXL3_way_by(body->geometry->current_transform(), *body, size_);
     return way;
   }
   bool descend_in_line() {
     const bool is_start = std::ranges::all_of(
-        linked_.bodies, [](HXL3_g_node* body) { return body->geometry->step_motion().is_identity(); });
+        linked_.bodies, [](HXL3_g_node* body) { return body->geometry->current_transform().is_identity(); });
     let_members_follow();
     read_sides();
     const bool is_found = descend(true);

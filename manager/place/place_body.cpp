@@ -70,7 +70,7 @@ void HXL3_look_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   HXL3_geometry& g = *body.geometry;
   if (body.as_set_g_node() || !g.has_direction()) return;
   const HXL3_dir_3d now = g.direction();
-  const HXL3_transform_3d motion = g.step_motion();
+  const HXL3_transform_3d motion = g.current_transform();
   if (dot(now, motion.apply_to_vector(now)) >= 0.0) return;  // as far round as from where it was drawn
   const HXL3_dir_3d drawn = motion.inverse().apply_to_direction(now);
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};

@@ -61,7 +61,7 @@ class group_taken_back {
   }
 
   void bring(HXL3_g_node& reference) {
-    const HXL3_transform_3d back = reference.geometry->step_motion().inverse();
+    const HXL3_transform_3d back = reference.geometry->current_transform().inverse();
     if (back.is_identity()) return;
     HXL3_transform_3d motion;
     {

@@ -63,25 +63,7 @@ TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
   geometry.clear_change();
   geometry.apply_current(second);
   EXPECT_TRUE(same_place(geometry.full_transform(), second * first));
-
-  geometry.set_inverse_of_total();
-  EXPECT_TRUE(same_place(geometry.current_transform(), first.inverse()));
-  EXPECT_EQ(geometry.current_value(), -2);
-}
-
-TEST_F(undoable, a_step_goes_on_from_the_last_one_unless_undo_is_off) {
-  HXL3_undoable_transform geometry;
-  const HXL3_transform_3d first = random.motion(), second = random.motion();
-  geometry.apply_current(first);
-  geometry.commit();
-  geometry.set_undo_change();
-  EXPECT_TRUE(same_place(geometry.full_transform(), first));
-  geometry.apply_current(second);
-  EXPECT_TRUE(same_place(geometry.step_motion(), second));
-
-  settings.undo_enabled = false;
-  geometry.set_undo_change();
-  EXPECT_TRUE(geometry.full_transform().is_identity());
+  EXPECT_EQ(geometry.growth_since_start(), 2);
 }
 
 }  // namespace

@@ -193,6 +193,18 @@ TEST(older_calls, leave_nothing_to_undo) {
     }
 }
 
+TEST(older_calls, go_on_from_where_all_is) {
+  application app;
+  auto *wall = app.fixed(app.point({})), *lamp = app.point({5, 0, 0});
+  auto* reach = app.distance(wall, lamp, 3);
+  app.evaluate();
+  app.drag({lamp}, motion::translation({-6, 0, 0}));
+  reach->value = 4;
+  HXL3_reset(app.system());  // so it places all anew
+  HXL3_old_re_evaluate(app.system(), false);
+  EXPECT_LT(length(lamp->at - vec{-4, 0, 0}), 1e-9);
+}
+
 TEST(calls, that_add_nothing_say_why_in_the_journal) {
   const std::string path = testing::TempDir() + "refusals";
   const auto count = [&path] {

@@ -57,7 +57,7 @@ TEST_F(dimension_help_points, go_on_with_their_geometry_from_step_to_step) {
     output();
   };
   for (double start : {0.0, 9.0}) {
-    for_both([](HXL3_geometry& g) { g.set_undo_change(); });
+    for_both([](HXL3_geometry& g) { g.clear_change(); });
     d.data.reload_free_help_points();
     HXL3_help_point place(d.g1);
     HXL3_help_point_location(d.g1, d.data, place);

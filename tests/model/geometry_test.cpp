@@ -36,7 +36,7 @@ class geometry : public testing::Test, protected current_system {
   // One evaluation that moves the geometry so.
   static void evaluate(HXL3_geometry& g, const HXL3_transform_3d& motion, double radius = 1) {
     g.update_cache();
-    g.set_undo_change();
+    g.clear_change();
     g.apply_current(motion);
     g.move_radius_to(radius);
     g.output_to_application();
@@ -50,7 +50,7 @@ TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
   auto* ball = app.sphere({1, 2, 3}, 2);
   HXL3_geometry g = read(ball);
 
-  g.set_undo_change();
+  g.clear_change();
   g.apply_current(HXL3_transform_3d::translation_by(up));
   g.move_radius_to(4);
   EXPECT_TRUE(coincident(g.position(), {1, 2, 8}));
@@ -151,13 +151,13 @@ TEST_F(geometry, a_place_on_a_circle_moves_with_it) {
   const HXL3_transform_3d motion =
       HXL3_transform_3d::rotation_about({1, 0, 0}, unit(HXL3_vec_3d{1, 1, 1}), 0.6, 0.8);
 
-  g.set_undo_change();
+  g.clear_change();
   g.apply_current(motion);
   EXPECT_TRUE(coincident(g.evaluate(0.5).point, motion.apply_to_point(place)));
   g.output_to_application();
   g.commit();
   g.update_cache();
-  g.set_undo_change();
+  g.clear_change();
   EXPECT_TRUE(coincident(g.evaluate(0.5).point, motion.apply_to_point(place)));
   EXPECT_NEAR(g.parameters_of_point(motion.apply_to_point(place)).u, 0.5, 1e-9);
 }

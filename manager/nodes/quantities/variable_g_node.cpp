@@ -109,7 +109,7 @@ void HXL3_variable_g_node::reset() {
 
 // Its constraints may still ask for the value of the trial.
 void HXL3_variable_g_node::start_step() {
-  value_.change.set_undo_change();
+  value_.change.clear();
   set_value(value());
 }
 
