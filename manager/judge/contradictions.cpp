@@ -279,16 +279,18 @@ namespace {
 // By how far a length or a gap was drawn off, in steps of the resolution: what is left of that is chance.
 double drawn_off(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
-  double asked = 0.0;
+  double asked = 0.0, drawn = 0.0;
   if (!d || d->is_purely_angular()) return 0.0;
   if (!d->stated_value(asked) && !d->is_coincident_or_concentric()) return 0.0;
-  // Planes that lean against each other are as far apart as who can move has to go.
-  const bool goes_first = d->g_node_1()->type != HXL3_g_node_type::plane || HXL3_free_body_of(*d->g_node_1());
-  const HXL3_g_node &moved = goes_first ? *d->g_node_1() : *d->g_node_2(),
-                    &other = goes_first ? *d->g_node_2() : *d->g_node_1();
-  const HXL3_vec_3d from = moved.geometry->position();
-  const double drawn = distance(from, other.geometry->closest_point_to(from));
-  return std::round(std::abs(std::abs(asked) - drawn) / HXL3_linear_resolution());
+  const HXL3_geometry *moved = d->g_node_1()->geometry.get(), *other = d->g_node_2()->geometry.get();
+  if (moved->is_plane() && other->is_plane()) {
+    // That lean against each other: they are as far apart as who can move has to go.
+    if (!HXL3_free_body_of(*d->g_node_1())) std::swap(moved, other);
+    drawn = distance(moved->position(), other->closest_point_to(moved->position()));
+  } else {
+    d->measure(drawn);
+  }
+  return std::round(std::abs(std::abs(asked) - std::abs(drawn)) / HXL3_linear_resolution());
 }
 
 }  // namespace

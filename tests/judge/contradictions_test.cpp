@@ -137,6 +137,23 @@ TEST(contradictions, leave_out_the_length_that_was_drawn_farthest_off) {
   }
 }
 
+// From the boundary of a ball, whichever of both was made first.
+TEST(contradictions, leave_out_the_distance_from_a_ball_that_was_drawn_farthest_off) {
+  for (const bool is_ball_first : {false, true}) {
+    application app;
+    auto* ball = is_ball_first ? app.sphere({}, 2) : nullptr;
+    auto* point = app.point({3.1, 0.1, 0.1});
+    if (!ball) ball = app.sphere({}, 2);
+    app.fixed(ball);
+    app.coincident(point, app.fixed(app.plane({}, {0, 0, 1})));
+    auto* right = app.distance(point, ball, 1)->to_boundary();
+    auto* wrong = app.distance(point, ball, 4.5);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied(right)) << is_ball_first;
+    EXPECT_FALSE(app.satisfied(wrong)) << is_ball_first;
+  }
+}
+
 // A plate on its pins. One of its holes shall be a thousand away.
 TEST(contradictions, name_who_holds_what_is_asked_to_be_far_away) {
   application app;
