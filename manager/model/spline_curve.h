@@ -13,7 +13,7 @@ class HXL3_spline_curve : public HXL3_geometry {
 
   const HXL3_bs_curve& shape() const { return shape_; }
   void set_shape(HXL3_bs_curve shape, bool is_periodic);
-  void join_ends();  // where they meet and the shape is to last
+  void join_ends();  // for a shape whose ends stay together where they meet
   void set_control_points(std::vector<HXL3_vec_3d> points) { shape_.set_points(std::move(points)); }
 
   bool update_cache() override { return false; }

@@ -18,7 +18,8 @@ void HXL3_spline_g_node::define(HXL3_spline_definition definition, HXL3_bs_curve
   release_points();
   definition_ = std::move(definition);
   curve().set_shape(std::move(shape), definition_.is_periodic);
-  if (definition_.is_rigid) curve().join_ends();
+  const std::vector<HXL3_g_node*>& points = definition_.nodes;
+  if (definition_.is_rigid || (!points.empty() && points.front() == points.back())) curve().join_ends();
   told_points_ = curve().shape().points();
   interpolation_.reset();
   if (definition_.is_interpolated() && !definition_.nodes.empty())
@@ -82,7 +83,7 @@ bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) c
   const int first = last - 2 * reach - basis.degree;
   if (last - first >= count) return true;
   for (int i = first; i <= last; ++i) {
-    if (!definition_.is_periodic && (i < 0 || i >= count)) continue;
+    if (!curve().parameter_limits().periodic && (i < 0 || i >= count)) continue;
     if (shaping_points_[(i + count) % count].dependence == &dependence) return true;
   }
   return false;

@@ -373,6 +373,25 @@ TEST(spline_curve, leads_what_is_dragged_along_it) {
   }
 }
 
+// Its first point is its last one, too.
+TEST(spline_curve, leads_a_bead_all_round_a_loop) {
+  application app;
+  std::vector<geometry*> corners;
+  for (const vec& at : {vec{2, 0, 0}, vec{0, 2, 0}, vec{-2, 0, 0}, vec{0, -2, 0}})
+    corners.push_back(app.fixed(app.point(at)));
+  corners.push_back(corners[0]);
+  geometry* loop = app.spline({.nodes = corners, .parameters = {0, 1, 2, 3, 4}, .is_flexible = true});
+  const vec start = corners[1]->at;
+  geometry* bead = app.point(start);
+  app.coincident(bead, loop);
+  for (int i = 1; i <= 24; ++i) {
+    const double angle = (6 + i) * std::numbers::pi / 12;
+    const vec hand{2 * std::cos(angle), 2 * std::sin(angle), 0};
+    app.drag({bead}, motion::translation(hand - start));
+    EXPECT_LT(length(bead->at - hand), 0.3) << i;
+  }
+}
+
 TEST(spline_curve, goes_with_the_hand_and_keeps_its_shape) {
   for (const bool is_flexible : {false, true})
     for (const bool has_points : {false, true})
