@@ -264,15 +264,12 @@ void HXL3_joint_ring::read_slopes(HXL3_equation_system& system) {
 // are mostly more ways than equations.
 void HXL3_joint_ring::take_step(const column& errors, double damping) {
   std::array<column, most_equations> square{};
-  double sum = 0.0;
   for (const column& slope : slopes_)
-    for (int i = 0; i < most_equations; ++i) {
+    for (int i = 0; i < most_equations; ++i)
       for (int k = 0; k <= i; ++k) square[i][k] += slope[i] * slope[k];
-      sum += slope[i] * slope[i];
-    }
   column pull = errors;
   for (int i = 0; i < most_equations; ++i) {
-    square[i][i] += damping * sum + HXL3_only_rounding;
+    square[i][i] += damping * square[i][i] + HXL3_only_rounding;
     for (int k = 0; k <= i; ++k) {
       for (int j = 0; j < k; ++j) square[i][k] -= square[i][j] * square[k][j];
       if (k == i) break;

@@ -50,3 +50,25 @@ TEST(joint_ring, closes_as_far_as_its_bars_reach) {
     }
   }
 }
+
+// A slab on a plate, and a sleeve on a pin that leans by half a degree: their faces become parallel only
+// where the sleeve is turned to one side.
+TEST(joint_ring, closes_by_a_turn_that_is_hardly_felt) {
+  for (const double turned : {0.1, 1.0, 2.5}) {
+    application app;
+    const vec leaning = unit({0, 0.01, 1});
+    const motion drawn = motion::rotation({}, leaning, turned);
+    auto *top = app.plane({}, z), *pin = app.line({}, leaning);
+    app.fixed(app.set({top, pin}));
+    auto *foot = app.plane({}, -z), *wall = app.plane(5 * x, x);
+    app.set({foot, wall});
+    auto *hole = app.line({}, leaning), *side = app.plane(drawn(2 * x), drawn.turn(x));
+    app.set({hole, side});
+    app.coincident(top, foot);
+    app.coincident(pin, hole);
+    app.evaluate();
+    app.coincident(wall, side);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turned;
+  }
+}
