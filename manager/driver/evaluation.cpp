@@ -387,6 +387,7 @@ void HXL3_evaluation::initialise_graph() {
 
   hold_determined_sets();
   contradictions_.take_out();
+  if (!contradictions_.is_empty()) HXL3_restart_preproc();
   adapt_tolerance();
 }
 

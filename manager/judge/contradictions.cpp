@@ -27,6 +27,7 @@
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
 #include "preproc/line_up.h"
+#include "preproc/preproc.h"
 #include "preproc/shared_directions.h"
 
 namespace {
@@ -600,6 +601,7 @@ bool HXL3_contradictions::take_up(std::vector<HXL3_v_node*> contradicting, HXL3_
   found_.push_back(std::move(found));
   put_back(HXL3_current_graph());
   take_out();  // else it still tells how others are to hold: what is concentric can't touch side by side
+  HXL3_restart_preproc();
   return true;
 }
 

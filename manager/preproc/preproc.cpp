@@ -40,3 +40,8 @@ const HXL3_images& HXL3_preproc::images() {
   if (!images_) images_ = HXL3_find_images(HXL3_current_graph());
   return *images_;
 }
+
+void HXL3_restart_preproc() {
+  HXL3_preproc& preproc = HXL3_current_preproc() = {};
+  for (HXL3_d_node& d : HXL3_current_graph().d_nodes) preproc.planes.note(d);
+}

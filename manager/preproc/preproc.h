@@ -34,3 +34,5 @@ class HXL3_preproc {
 
 // That of the current system.
 inline HXL3_preproc& HXL3_current_preproc() { return *HXL3_current_graph().preproc; }
+// Some constraints no longer count: what others have told together with these is found out anew.
+void HXL3_restart_preproc();

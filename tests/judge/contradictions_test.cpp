@@ -200,6 +200,30 @@ TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
   } while (std::ranges::next_permutation(bars).found);
 }
 
+// A sleeve on a rail has to turn for its last hole. By the height that is wrong, two of its axes could only
+// be parallel.
+TEST(contradictions, tell_nothing_of_others_by_what_they_leave_out) {
+  const vec y{0, 1, 0}, z{0, 0, 1};
+  for (const double turn : {0.3, 1.0}) {
+    application app;
+    const motion drawn = motion::rotation({}, y, turn);
+    auto *rail = app.line({}, y), *arm = app.line({-4, 0, 0}, z), *floor = app.plane({0, -10, 0}, y),
+         *pin = app.line({-2, -7, 0}, z);
+    app.fixed(app.set({rail, arm, floor, pin}));
+    auto *sleeve = app.line({}, y), *own_arm = app.line({-4, 4.5, 0}, z), *foot = app.plane({0, -7.5, 0}, -y),
+         *hole = app.line(drawn({-2, -7, 0}), drawn.turn(z));
+    app.set({sleeve, own_arm, foot, hole});
+    app.coincident(rail, sleeve);
+    app.distance(arm, own_arm, 4.5);
+    app.coincident(pin, hole);
+    auto* wrong = app.distance(floor, foot, 4.7);
+    app.evaluate();
+    EXPECT_FALSE(app.satisfied(wrong));
+    app.erase(wrong);
+    EXPECT_TRUE(app.satisfied()) << turn;
+  }
+}
+
 // A ball that can't lie on another one still touches that.
 TEST(contradictions, keep_a_contact_beside_what_they_leave_out) {
   application app;
