@@ -347,6 +347,20 @@ TEST(evaluation, takes_no_angle_without_a_sense_for_less_than_nothing) {
   }
 }
 
+TEST(evaluation, closes_an_angle_by_an_equation) {
+  application app;
+  auto *up = app.line({}, {0, 0, 1}), *out = app.line({}, {std::sin(0.2), 0, std::cos(0.2)});
+  auto *up2 = app.line({0, 5, 0}, {0, -std::sin(0.1), std::cos(0.1)}),
+       *out2 = app.line({0, 5, 0}, {std::sin(0.4), 0, std::cos(0.4)});
+  app.fixed(app.set({up, out}));
+  app.set({up2, out2});
+  app.linear({{1, app.value_of(app.angle(up, up2, 0.1))}}, 0);
+  app.linear({{1, app.value_of(app.angle(out, out2, 0.3))}}, -0.22);
+  app.value_of(app.angle(up, out2, 0.4));  // follows
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(evaluation, measures_from_a_circle_without_a_radius) {
   for (const bool is_circle_fixed : {false, true})
     for (const bool is_radius_asked : {false, true})

@@ -57,10 +57,13 @@ bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
 }
 
 HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d)
+    : HXL3_parallel_row(system, d, HXL3_shall_be_opposite(d)) {}
+
+HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_opposite)
     : HXL3_matrix_row(system, d, 2),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
-      is_opposite_(HXL3_shall_be_opposite(d)) {}
+      is_opposite_(is_opposite) {}
 
 bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
   const HXL3_lean lean(second_->direction, oriented(is_opposite_, first_->direction));

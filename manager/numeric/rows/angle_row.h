@@ -26,6 +26,7 @@ class HXL3_angle_row final : public HXL3_matrix_row {
 class HXL3_parallel_row final : public HXL3_matrix_row {
  public:
   HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_opposite);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 

@@ -1,6 +1,9 @@
 #include "numeric/rows/ordinary_row.h"
 
+#include <cmath>
+
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/curve_rows.h"
@@ -71,6 +74,16 @@ void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
     add_curve_row(system, d, parameter_count1 + parameter_count2);
 }
 
+// Of nothing or half a turn, whatever moves: then it takes two freedoms, which the slope of an angle doesn't
+// tell.
+bool stays_closed(const HXL3_d_node& d, double& angle) {
+  if (!d.is_dimension(HXL3_ANGLE) || d.angle_axis()) return false;
+  const HXL3_variable_g_node* driven_by = d.variable_node();
+  if (!driven_by) return d.stated_value(angle) && d.brings_together(angle);
+  angle = driven_by->value();
+  return driven_by->is_told && d.brings_together(angle);
+}
+
 }  // namespace
 
 void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
@@ -78,6 +91,8 @@ void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
     add_distance_row(system, d);
   else if (d.is_dimension(HXL3_PARALLEL))
     system.add_row<HXL3_parallel_row>(d);
+  else if (double angle = 0.0; stays_closed(d, angle))
+    system.add_row<HXL3_parallel_row>(d, std::cos(angle) < 0.0);
   else if (d.is_angle_like())
     system.add_row<HXL3_angle_row>(d);
   else if (d.is_dimension(HXL3_SHARED_PARAMETER))
