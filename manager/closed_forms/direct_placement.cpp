@@ -37,7 +37,11 @@ class direct_placement {
  public:
   direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose,
                    HXL3_choices* choices = nullptr)
-      : body_(body), set_(body.as_set_g_node()), may_be_loose_(may_be_loose), choices_(choices) {
+      : body_(body),
+        set_(body.as_set_g_node()),
+        may_be_loose_(may_be_loose),
+        is_alone_(constraint_count == 1),
+        choices_(choices) {
     turns_.reserve(constraint_count);
     places_.reserve(constraint_count + 1);
   }
@@ -230,15 +234,13 @@ class direct_placement {
     return length(cross(own, known)) < HXL3_leaning_a_little;
   }
 
-  // As far as directions alone tell it, about its middle.
-  HXL3_transform_3d turned_as_told() {
+  // As far as directions alone tell it.
+  HXL3_rotation turned_as_told() {
     HXL3_told_turns told(directions(), memory_, nullptr);
     for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
     for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
     told.follow_leans(may_be_loose_);
-    HXL3_transform_3d motion{told.rotation(), {}};
-    motion.place_point(body_.centroid(), body_.centroid());
-    return motion;
+    return told.rotation();
   }
 
   struct ends {
@@ -414,8 +416,9 @@ class direct_placement {
 
   bool follow(HXL3_d_node& d, const ends& both) {
     if (!HXL3_followed_place::can_follow(d)) return false;
-    if (HXL3_followed_place::lies_along(d) && !d.implies_parallel()) {
-      if (may_be_loose_ && length(cross(both.own, both.told)) > HXL3_slight) return false;  // or touch sooner
+    if (HXL3_followed_place::has_to_lie_along(d) && !d.implies_parallel()) {
+      const bool may_lean = may_be_loose_ && is_alone_;  // and touch sooner
+      if (may_lean && length(cross(both.own, both.told)) > HXL3_slight) return false;
       turns_.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
     }
     followed_.push_back(&d);
@@ -571,6 +574,7 @@ class direct_placement {
   HXL3_g_node& body_;
   HXL3_set_g_node* const set_;        // none where one geometry is alone
   const bool may_be_loose_;           // then it goes no farther than it has to
+  const bool is_alone_;               // the only constraint
   HXL3_choices* const choices_;       // none where only the nearest place counts
   std::array<std::byte, 4096> room_;  // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};

@@ -33,6 +33,12 @@ bool is_straight(const HXL3_geometry& g) {
   return g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
 }
 
+bool is_straight_on_sweep(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) &&
+         ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
+}
+
 bool is_curve(const HXL3_g_node* end) {
   return end->type == kind::line || end->type == kind::circle || end->type == kind::parametric_curve ||
          end->type == kind::spline_curve;
@@ -40,19 +46,24 @@ bool is_curve(const HXL3_g_node* end) {
 
 }  // namespace
 
-bool HXL3_followed_place::lies_along(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) && !is_gap(d) &&
-         ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
+bool HXL3_followed_place::has_to_lie_along(const HXL3_d_node& d) {
+  return is_straight_on_sweep(d) && !is_gap(d);
 }
 
-bool HXL3_followed_place::touches_profile(const HXL3_d_node& d) {
+bool HXL3_followed_place::can_touch_profile(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const auto is_even = [](const HXL3_geometry& g) {
     return g.is_plane() || g.solving_kind() == kind::sphere;
   };
-  return lies_along(d) ||
+  return is_straight_on_sweep(d) ||
          (d.is_dimension(HXL3_TANGENT) && ((is_sweep(g1) && is_even(g2)) || (is_sweep(g2) && is_even(g1))));
+}
+
+bool HXL3_followed_place::touches_profile(const HXL3_transform_3d& turned) const {
+  if (!is_straight_on_sweep(dimension_) || !is_gap(dimension_)) return can_touch_profile(dimension_);
+  const HXL3_dir_3d directions[] = {dimension_.g_node_1()->geometry->direction(),
+                                    dimension_.g_node_2()->geometry->direction()};
+  return parallel(turned.apply_to_direction(directions[moving_]), directions[1 - moving_]);
 }
 
 bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
@@ -63,17 +74,18 @@ bool HXL3_followed_place::can_follow(const HXL3_d_node& d) {
   const auto is_given = [data](const HXL3_g_node* end) { return data->help_point_fixed_for(*end->geometry); };
   if (data->keeps_places || data->has_parameter_nodes || is_given(end1) || is_given(end2)) return false;
   double asked = 0.0;
-  if (touches_profile(d)) return true;
+  if (can_touch_profile(d)) return true;
   if (d.is_dimension(HXL3_TANGENT))
     return is_curve(end1) && is_curve(end2) && d.required_value(asked, true) && asked == 0.0;
   const bool has_point = end1->type == kind::point || end2->type == kind::point;
   return d.is_dimension(HXL3_COINCIDENT) && has_point && end1->n_parameters() + end2->n_parameters() > 0;
 }
 
-HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body)
+HXL3_followed_place::HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body,
+                                         const HXL3_transform_3d& turned)
     : dimension_(d),
       moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0),
-      is_on_profile_(touches_profile(d)),
+      is_on_profile_(touches_profile(turned)),
       radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();

@@ -16,10 +16,12 @@ class HXL3_parameter_interval;
 class HXL3_followed_place {
  public:
   static bool can_follow(const HXL3_d_node& d);
-  // A line or drum on a sweep, in the same direction: there each place along it touches like a ball.
-  static bool lies_along(const HXL3_d_node& d);
+  // A line or drum on a sweep that touches it nowhere as it leans: it turns to where both run along each
+  // other. There each place along it touches like a ball.
+  static bool has_to_lie_along(const HXL3_d_node& d);
 
-  HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body);
+  // Where directions have turned the body.
+  HXL3_followed_place(HXL3_d_node& d, const HXL3_g_node& body, const HXL3_transform_3d& turned);
 
   // So much is off. Moving the place of the body along `way` adds to that, and so does a turn about `turn`,
   // and a larger radius.
@@ -66,7 +68,8 @@ class HXL3_followed_place {
   struct located;
 
   // What touches a sweep as its profile does: a plane or a ball, or what lies along it.
-  static bool touches_profile(const HXL3_d_node& d);
+  static bool can_touch_profile(const HXL3_d_node& d);
+  bool touches_profile(const HXL3_transform_3d& turned) const;
   void find_on_profile();
   static end read_end(const HXL3_d_node& d, const HXL3_g_node& node);
   static located locate(const end& at);

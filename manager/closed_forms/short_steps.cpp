@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <deque>
+#include <initializer_list>
 #include <limits>
 #include <numbers>
 #include <numeric>
@@ -24,6 +25,14 @@ using kind = HXL3_g_node_type;
 // A shift, a turn about the middle, and a growth. Turns count as the way of what is farthest from there.
 using step = std::array<double, 7>;
 
+// Where it turns without going away. An open curve or sweep has its position at one end.
+HXL3_vec_3d middle_of(HXL3_g_node& body) {
+  const HXL3_geometry& g = *body.geometry;
+  if (body.as_set_g_node() || g.n_parameters() != 1) return body.centroid();
+  const HXL3_parameter_range& range = g.parameter_limits();
+  return range.periodic ? body.centroid() : g.evaluate(0.5 * (range.low + range.high)).point;
+}
+
 class short_steps {
  public:
   // So many columns of a step may change.
@@ -34,13 +43,16 @@ class short_steps {
         asked_(asked),
         freedom_(freedom),
         columns_(static_cast<std::size_t>(freedom)),
-        middle_(body.centroid()) {
+        is_bent_(!body.as_set_g_node() && body.geometry->n_parameters() > 0),
+        start_middle_(middle_of(body)),
+        middle_(start_middle_) {
+    const HXL3_transform_3d turned = turned_as_told();
     double longest = 0.0;
     for (const HXL3_meeting& each : asked.places)
       longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
     for (HXL3_d_node* d : asked.followed) {
-      HXL3_followed_place& each = followed_.emplace_back(*d, body_);
-      if (each.go_on(asked.turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
+      HXL3_followed_place& each = followed_.emplace_back(*d, body_, turned);
+      if (each.go_on(turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
     if (!HXL3_is_lever({longest, 0.0, 0.0})) {  // it is held in its middle
       HXL3_bounding_box own;
@@ -52,13 +64,13 @@ class short_steps {
 
   // Where it is held, to the place near by.
   std::optional<HXL3_placed> place() {
-    turn_as_told();
+    motion_ = turned_as_told();
     const state start = save();
     const HXL3_approached found = go_straight();
     if (found == HXL3_approached::blocked && !has_moved_) return HXL3_placed::loose;
     if (found != HXL3_approached::there) {
       restore(start);
-      if (!go_downhill()) return {};
+      if (!go_downhill() && !look_around(start)) return {};
       find_step();
       if (!is_held_) return HXL3_placed::loose;
     }
@@ -67,17 +79,19 @@ class short_steps {
   }
 
   // What may be loose goes no farther than it has to, and rather without a turn: that is worth a longer way.
-  // Where no place close by is found, the equations may know a nearer one.
+  // Where no place close by is found, the equations may know a nearer one. Of a curve or surface they mostly
+  // don't, unless this one is far beyond what is missing.
   std::optional<HXL3_placed> move_least() {
     constexpr double close_by_shift = 2.0 * HXL3_close_by;
     may_be_loose_ = true;
     find_step();
     const double off_as_drawn = off_.greatest;
-    turn_as_told();
+    motion_ = turned_as_told();
     // Only now a surface may tell how far off it is. Else no shift or turn can be told either.
     if (!std::isfinite(find_step())) return {};
     const double missing = std::max(off_as_drawn, off_.greatest);
     const state start = save();
+    const bool may_be_far = asked_.may_be_far || is_bent_;
     state nearest = start;
     double least = std::numeric_limits<double>::infinity();
     for (const may freedom : {may::shift, freedom_}) {
@@ -92,22 +106,28 @@ class short_steps {
       }
       const double most = (freedom == may::shift ? close_by_shift : HXL3_close_by) * missing;
       if (is_there && way() <= most && !has_turned_far(start.motion)) return stay();
-      if (asked_.may_be_far && is_there && way() < least) nearest = save(), least = way();
+      if (may_be_far && is_there && way() < least) nearest = save(), least = way();
     }
-    if (!std::isfinite(least)) return {};
-    restore(nearest);
+    if (std::isfinite(least))
+      restore(nearest);
+    else if (!look_around(start))
+      return {};
+    if (!asked_.may_be_far && way() > HXL3_astray * missing) return {};
     return stay();
   }
 
  private:
+  static constexpr double quarter = 0.5 * std::numbers::pi;
+
   static double nothing() { return 1e-3 * HXL3_linear_resolution(); }
   bool is_met() const {
     return off_.greatest <= HXL3_linear_resolution() && off_.leaning <= HXL3_angular_resolution();
   }
 
-  void turn_as_told() {
-    motion_ = asked_.turned;
-    middle_ = motion_.apply_to_point(middle_);
+  HXL3_transform_3d turned_as_told() const {
+    HXL3_transform_3d motion{asked_.turned, {}};
+    motion.place_point(start_middle_, start_middle_);
+    return motion;
   }
 
   HXL3_approached go_straight() {
@@ -168,7 +188,7 @@ class short_steps {
   // Since it was drawn. A turn counts as the way on a circle as large as what holds it.
   double way() const {
     const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion_.rotation);
-    return length(middle_ - body_.centroid()) + size_ * std::atan2(turn.sine, turn.cosine);
+    return length(middle_ - start_middle_) + size_ * std::atan2(turn.sine, turn.cosine);
   }
 
   // All that is asked, by how much it is off and where that changes.
@@ -196,19 +216,34 @@ class short_steps {
 
   // Who turns so far may pass a nearer place. From other turns the way leads there.
   void look_nearer(const state& start) {
-    constexpr double quarter = 0.5 * std::numbers::pi, nearer = 1.0 - HXL3_slight;
     state nearest = save();
     double least = way();
     const HXL3_dir_3d axis = HXL3_rotation_axis_angle(nearest.motion.rotation).axis;
+    look_from_turns(start, axis, {quarter, -quarter}, nearest, least);
+    restore(nearest);
+  }
+  // A curve or surface that bends may find a place from other turns, though not from here.
+  bool look_around(const state& start) {
+    if (!is_bent_) return false;
+    state nearest = start;
+    double least = std::numeric_limits<double>::infinity();
+    restore(start);
+    look_from_turns(start, own_direction(), {quarter, -quarter, 2.0 * quarter}, nearest, least);
+    restore(nearest);
+    return std::isfinite(least);
+  }
+  void look_from_turns(const state& start, const HXL3_dir_3d& axis, std::initializer_list<double> angles,
+                       state& nearest, double& least) {
+    constexpr double nearer = 1.0 - HXL3_slight;
     HXL3_dir_3d e1, e2;
     complete_frame(axis, e1, e2);
-    for (const HXL3_dir_3d& about : {axis, -axis, e1, -e1, e2, -e2}) {
-      restore(start);
-      turn_by(quarter, about);
-      if (go_straight() != HXL3_approached::there && !go_downhill()) continue;
-      if (const double now = way(); now < nearer * least) nearest = save(), least = now;
-    }
-    restore(nearest);
+    for (const HXL3_dir_3d& about : {axis, e1, e2})
+      for (const double angle : angles) {
+        restore(start);
+        turn_by(angle, about);
+        if (go_straight() != HXL3_approached::there && !go_downhill()) continue;
+        if (const double now = way(); now < nearer * least) nearest = save(), least = now;
+      }
   }
 
   std::optional<HXL3_placed> stay() {
@@ -383,7 +418,7 @@ class short_steps {
   void slide_back() {
     if (body_.as_set_g_node() || body_.geometry->n_position_dof() == 3) return;
     const HXL3_dir_3d own = own_direction();
-    const HXL3_vec_3d way = middle_ - body_.centroid(), along = dot(way, own) * own;
+    const HXL3_vec_3d way = middle_ - start_middle_, along = dot(way, own) * own;
     motion_.translation -= body_.geometry->is_plane() ? way - along : along;
   }
 
@@ -394,6 +429,8 @@ class short_steps {
   std::size_t columns_;
   bool may_be_loose_ = false;
   double size_;
+  const bool is_bent_;  // a curve or surface
+  const HXL3_vec_3d start_middle_;
   HXL3_vec_3d middle_;
   HXL3_transform_3d motion_;
   double growth_ = 0.0;

@@ -11,7 +11,7 @@ class HXL3_d_node;
 class HXL3_g_node;
 
 struct HXL3_asked_of_steps {
-  HXL3_transform_3d turned;  // as far as directions alone tell how
+  HXL3_rotation turned;  // as far as directions alone tell how
   std::span<const HXL3_meeting> places;
   std::span<const HXL3_turn> turns;
   std::span<const HXL3_told_turns::lean> leans;

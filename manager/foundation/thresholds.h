@@ -49,6 +49,9 @@ inline constexpr double HXL3_clearly_less = 0.5;
 // A place is close by when the way there is no longer than this, in what is to be corrected. Else a turn, or
 // a neighbour that gives way, may lead to a nearer one.
 inline constexpr double HXL3_close_by = 2.0;
+// One that is farther, in the same measure, is another solution. Chosen by trying: linkages have levers of 1
+// to 10, and other solutions are mostly much farther.
+inline constexpr double HXL3_astray = 30.0;
 
 // --- What can be seen ---
 

@@ -20,10 +20,6 @@ namespace {
 using kind = HXL3_column_kind;
 using equation = HXL3_equation_system::equation;
 
-// A step that goes farther, in what is to be corrected, leads to another solution. Chosen by trying: linkages
-// have levers of 1 to 10, and other solutions are mostly much farther.
-constexpr double astray = 30.0;
-
 // One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
 bool is_direction(const equation& each, const HXL3_equation_system& system) {
   return each.is_angle && std::ranges::none_of(each.columns, [&system](int column) {
@@ -76,7 +72,7 @@ class least_motion {
     system_.save(start_);
     read_asked();
     const double most = std::abs(std::ranges::max(asked_, {}, [](double each) { return std::abs(each); }));
-    farthest_ = astray * most, close_by_ = HXL3_close_by * most;
+    farthest_ = HXL3_astray * most, close_by_ = HXL3_close_by * most;
     const HXL3_group_places drawn = start_;
     const bool has_turned = turn_first();
     give_weights();

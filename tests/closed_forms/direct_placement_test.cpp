@@ -429,6 +429,26 @@ TEST(direct_placement, turns_a_sweep_until_its_end_touches_a_wall) {
   EXPECT_LT(length(end - vec{2, 0.8, 0}), 5);
 }
 
+// It leans, and was drawn a little off.
+TEST(direct_placement, takes_a_trough_back_to_its_place_near_by) {
+  const auto bow = [](double t) -> in_memory::curve_point {
+    return {{t, 0.1 * t * t, 0}, {1, 0.2 * t, 0}, {0, 0.2, 0}};
+  };
+  const auto beside = [bow](double t, double by) { return bow(t).point + by * unit(cross(z, bow(t).first)); };
+  for (const vec& axis : {x, y})
+    for (const double side : {-1.0, 1.0}) {
+      application app;
+      geometry* trough = app.sweep(bow, z, {-6, 6});
+      for (const double t : {3.0, 1.0}) app.tangent(trough, app.fixed(app.cylinder(beside(t, 0.5), z, 0.5)));
+      app.tangent(trough, app.fixed(app.sphere(beside(2, -0.5), 0.5)));
+      trough->move(motion::translation(side * vec{0.09, 0.3, 0}) * motion::rotation({}, axis, 0.3));
+      const vec drawn = trough->placement({});
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_LT(length(trough->placement({}) - drawn), 1);
+    }
+}
+
 // Beside the end of the sweep, what is nearest isn't square to it.
 TEST(direct_placement, lays_a_line_on_a_sweep_from_beyond_its_end) {
   const auto wave = [](double t) {
