@@ -9,7 +9,6 @@
 #include "foundation/globals.h"
 #include "foundation/thresholds.h"
 #include "values/endless_cone.h"
-#include "values/normal_search.h"
 #include "values/place_descent.h"
 
 using moving_place = HXL3_moving_place;
@@ -146,6 +145,11 @@ void HXL3_place_search::see_cells() {
       each.twist = free_->across(u * v * now.uv);
     }
   }
+}
+
+HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
+  see();
+  return free_->across(v);
 }
 
 // --- The search ---
@@ -391,99 +395,6 @@ std::optional<HXL3_place_search::result> HXL3_place_search::parted_around(const 
   return nearest_around(at, std::max(past, 0.0) * way);
 }
 
-// --- Contacts ---
-
-std::vector<HXL3_place_search::places_at> HXL3_place_search::facing_places() {
-  constexpr double most_lean = 0.6;
-  see_cells();
-  struct facing {
-    double error;
-    places_at at;
-  };
-  std::vector<facing> found;
-  const std::array ends{&place_of(0), &place_of(1)};
-  // By how much the second one lies beside the normal, and the tangents lean.
-  const auto offer = [&](const places_at& at, const std::array<HXL3_surface_evaluation, 2>& now,
-                         const HXL3_vec_3d& gap, const HXL3_vec_3d& across, double size) {
-    const HXL3_dir_3d normal = unit(length(across) > 0.0 ? across : gap);
-    const double ahead = dot(gap, normal),
-                 aside = length(gap - ahead * normal) / (size + most_lean * std::abs(ahead));
-    double error = aside * aside;
-    if (!(aside <= 1.0)) return;  // also where it isn't defined
-    for (const int end : {0, 1})
-      for (int i = 0; i < place_of(end).count(); ++i) {
-        const HXL3_vec_3d& along = i == 0 ? now[end].u : now[end].v;
-        const double lean = std::abs(dot(along, normal));
-        if (lean > most_lean * length(along)) return;
-        if (lean > 0.0) error += lean * lean / dot(along, along);
-      }
-    found.push_back({error, at});
-  };
-  if (cone_) {
-    const double a_bit = 1e5 * HXL3_linear_resolution();  // an apex doesn't tell on which ruling it is meant
-    const int end = 1 - cone_end_;
-    if (place_of(end).is_cone()) {
-      std::vector<places_at> places;
-      const HXL3_endless_cone other(place_of(1));
-      for (const bool is_within : {false, true})
-        for (const auto& [first, second] : cone_->facing_places(other, a_bit, is_within))
-          places.push_back({place_of(0).parameters_on_cone(first), place_of(1).parameters_on_cone(second)});
-      return places;
-    }
-    for (const cell& each : ends_[end].cells) {
-      std::array<HXL3_surface_evaluation, 2> now;
-      now[end] = place_of(end).moved(each.middle);
-      std::vector<HXL3_endless_cone::nearest_place> nearest{next_on_cone(now[end].point, {})};
-      if (place_of(end).slide_count() == 1)
-        nearest = cone_->facing_places({now[end].point, unit(place_of(end).slide(0))}, a_bit);
-      for (const HXL3_endless_cone::nearest_place& on_cone : nearest) {
-        if (on_cone.is_apex) continue;
-        places_at at;
-        at[end] = each.at;
-        at[cone_end_] = place_of(cone_end_).parameters_on_cone(on_cone.point);
-        offer(at, now, on_cone.normal, on_cone.normal, each.radius);
-        if (place_of(end).count() + place_of(end).slide_count() > 0) continue;
-        double& around = at[cone_end_][1];  // a ball also has a normal with the ruling across the axis
-        around += around > 0.0 ? -std::numbers::pi : std::numbers::pi;
-        offer(at, now, on_cone.normal, on_cone.normal, each.radius);
-      }
-    }
-  } else {
-    std::vector<HXL3_surface_evaluation> on_second;
-    for (const cell& each : ends_[1].cells) on_second.push_back(place_of(1).moved(each.middle));
-    for (const cell& first : ends_[0].cells) {
-      std::array now{place_of(0).moved(first.middle), HXL3_surface_evaluation()};
-      for (std::size_t i = 0; i < on_second.size(); ++i) {
-        const cell& second = ends_[1].cells[i];
-        now[1] = on_second[i];
-        offer({first.at, second.at}, now, second.now - first.now,
-              free_->across(HXL3_normal_across(ends, now)), 1.5 * (first.radius + second.radius));
-      }
-    }
-  }
-  std::ranges::sort(found, {}, &facing::error);
-  std::vector<places_at> places;
-  for (const facing& each : found) places.push_back(each.at);
-  return places;
-}
-
-bool HXL3_place_search::are_beside(const places_at& a, const places_at& b) const {
-  const auto is_at_apex = [&](int end, const places_at& at) {
-    return place_of(end).is_cone() &&
-           at[end][0] < place_of(end).pieces_of(0).front().low + HXL3_linear_resolution();
-  };
-  for (const int end : {0, 1}) {
-    if (is_at_apex(end, a) || is_at_apex(end, b)) return false;  // on whichever ruling
-    for (int i = 0; i < place_of(end).count(); ++i) {
-      const std::vector<moving_place::piece>& pieces = place_of(end).pieces_of(i);
-      const double whole = pieces.back().high - pieces.front().low, way = std::abs(a[end][i] - b[end][i]);
-      if (std::min(way, std::abs(way - whole)) > HXL3_slight * (std::isfinite(whole) ? whole : 1.0))
-        return false;
-    }
-  }
-  return true;
-}
-
 HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_vec_3d& shift) {
   free_->settle(found.places[0].point, found.places[1].point);
   for (const int end : {0, 1})
@@ -493,76 +404,4 @@ HXL3_place_search::result HXL3_place_search::settled(result found, const HXL3_ve
     }
   last_places_ = {found.places[0].at, found.places[1].at};
   return found;
-}
-
-// --- Ways out ---
-
-std::optional<HXL3_endless_cone::turn> HXL3_place_search::turn_for_way_out(const HXL3_asked_sides& sides) {
-  for (const int end : {0, 1}) {
-    const moving_place &tube = place_of(end), &other = place_of(1 - end);
-    if (sides[end] >= 0 || !tube.is_tube() || other.slide_count() != 1) continue;
-    // What is endless runs along the tube that it lies in.
-    const HXL3_vec_3d along = tube.slide(0), now = other.slide(0);
-    const HXL3_vec_3d normal = cross(now, dot(now, along) < 0.0 ? -along : along);
-    const double sine = length(normal);
-    if (sine < HXL3_angular_resolution()) continue;
-    const HXL3_dir_3d axis = unit(normal);
-    return HXL3_endless_cone::turn{end == 0 ? axis : -axis, std::atan2(sine, std::abs(dot(now, along)))};
-  }
-  if (cone_end_ < 0) return std::nullopt;
-  see();
-  std::optional<HXL3_endless_cone::turn> turn =
-      cone_->turn_for_way_out(place_of(1 - cone_end_), sides[cone_end_], sides[1 - cone_end_]);
-  if (turn && cone_end_ == 1) turn->axis = -turn->axis;
-  return turn;
-}
-
-// How far it reaches, from the origin.
-double HXL3_place_search::extent(int end, const HXL3_dir_3d& direction) const {
-  if (place_of(end).is_cone()) return HXL3_endless_cone(place_of(end)).extent(direction);
-  double farthest = -infinite;
-  for (const cell& each : ends_[end].cells)
-    farthest = std::max(farthest, dot(each.now, direction) + reach_against(-direction, each).length);
-  return farthest;
-}
-
-HXL3_vec_3d HXL3_place_search::middle_of(int end) const {
-  HXL3_vec_3d sum;
-  for (const cell& each : ends_[end].cells) sum += each.now;
-  return sum / static_cast<double>(ends_[end].cells.size());
-}
-
-std::vector<HXL3_dir_3d> HXL3_place_search::ways_past(double apart) {
-  constexpr std::size_t most = 3;
-  see_cells();
-  std::vector<std::pair<double, HXL3_dir_3d>> ways;
-  const auto offer = [&](const HXL3_vec_3d& direction) {
-    const HXL3_vec_3d seen = free_->across(direction);
-    if (length(seen) < 0.1 * length(direction)) return;
-    const HXL3_dir_3d way = unit(seen);
-    ways.emplace_back(apart + extent(0, way) + extent(1, -way), way);
-  };
-  if (cone_) {
-    for (const HXL3_vec_3d& way : cone_->ways_out(place_of(1 - cone_end_), *free_))
-      offer(cone_end_ == 0 ? way : -way);
-  } else {
-    for (int x = -1; x <= 1; ++x)
-      for (int y = -1; y <= 1; ++y)
-        for (int z = -1; z <= 1; ++z) offer({double(x), double(y), double(z)});
-  }
-  const auto length_of = [](const auto& way) { return way.first; };
-  std::ranges::sort(ways, {}, length_of);
-  // One of them may also fit into the middle of the other one.
-  std::vector<HXL3_dir_3d> best;
-  if (!cone_)
-    if (const HXL3_vec_3d way = middle_of(0) - middle_of(1); length(way) > 0.0)
-      best = {unit(way), -unit(way)};
-  for (const auto& [length, way] : ways)
-    if (cone_ || best.size() < most + 2) best.push_back(way);
-  return best;
-}
-
-HXL3_vec_3d HXL3_place_search::across(const HXL3_vec_3d& v) {
-  see();
-  return free_->across(v);
 }

@@ -79,6 +79,7 @@ class HXL3_place_search {
     std::array<const cell*, 2> cells;
   };
   class descent;
+  class facing;
 
   static bool is_touch(double apart);  // nearer places needn't be looked for
   result settled(result found, const HXL3_vec_3d& shift);
