@@ -137,8 +137,11 @@ void take_present_value(eng_d& dimension) {
   }
 }
 
-// Axes that lean may cross anywhere: so the places count by which they are drawn.
+// What touches already goes on as it does. Else, axes that lean may cross anywhere: so the places count by
+// which they are drawn.
 ZYR_orientation_cst nearest_contact(eng_d& dimension) {
+  if (const int present = check(dimension).direction; std::abs(present) == 1)
+    return ZYR_orientation_cst(present);
   const auto [first, second] = ends_seen(&dimension);
   const auto way_to = [](const dimension_end& end, const HXL3_vec_3d& place) {
     const HXL3_vec_3d way = place - end.point;

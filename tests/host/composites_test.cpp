@@ -98,6 +98,20 @@ TEST(composites, touch_where_they_were_drawn) {
   }
 }
 
+// The axes lean, and pass each other far from where the roller was drawn.
+TEST(composites, go_on_touching_when_that_is_asked_again) {
+  host cad;
+  object *const ground = cad.body(), *const body = cad.body(),
+                *const post = cad.cylinder(ground, {}, {0, 1, 0}, 3),
+                *const roller = cad.cylinder(body, {-2.8, -1.5, -0.6}, {-0.4, 0.9, 0.03}, 1);
+  cad.fix(ground);
+  cad.constrain(ZYR_CODE_TANGENCY, post, roller);
+  EXPECT_TRUE(cad.solve());
+  cad.constrain(ZYR_CODE_TANGENCY, post, roller);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(roller->n_moves, 1);
+}
+
 // Two rollers, each beside a post of the ground, drawn so close that they seem to be around it.
 TEST(composites, touch_the_other_way_where_others_leave_only_that) {
   constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
