@@ -2,8 +2,8 @@
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
-# Geometry has the number in which it was added. Above each step are the stages that want it, the nearest first,
-# and below it what it has turned. A later step may take that back.
+# Geometry has the number in which the program has added it. Above each step are the stages that want it, the
+# nearest first, and below it what it has turned. A later step may take that back.
 set breakpoint pending on
 set pagination off
 python
@@ -103,8 +103,9 @@ class Contradiction(gdb.Breakpoint):
 
 class End(gdb.Breakpoint):
     def stop(self):
-        tell_last_step()
-        print("The application hears of it. Turned in all:", turns(since=0) or "none")
+        if placed:
+            tell_last_step()
+            print("The application hears of it. Turned in all:", turns(since=0) or "none")
         placed.clear()
         return False
 
