@@ -344,6 +344,7 @@ int eng_s::solve_optimize() {
   const auto [contradicting, failing] = place_what_can_hold(this);
   finding& found = as_package->contradicting = contradicting;
   as_package->has_lost_constraint = false;
+  as_package->solved_at = latest_change();
   // What contradicts the rest is released where the host wants that; else the solve has failed.
   const auto is_released = [&](eng_d* each) {
     return each->as_constraint->is_released ||

@@ -180,7 +180,7 @@ void eng_s::addcst(eng_c* constraint, int mode) {
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);
-    as_package->has_lost_constraint = true;
+    as_package->has_lost_constraint |= constraint->as_constraint->made_at <= as_package->solved_at;
   }
 }
 

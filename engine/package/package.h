@@ -29,7 +29,8 @@ struct eng_s::package_data {
   finding contradicting;    // each other, after the last solve, and all that doesn't hold
   bool is_checked = false;  // that solve has just ended: what is active and isn't told there holds
   std::vector<std::pair<eng_n*, HXL3_transform_3d>> last_motions;  // of its elements, by a solve
-  bool has_lost_constraint = false;                                // since the last solve
+  bool has_lost_constraint = false;                                // that took part in the last solve
+  int solved_at = 0;                                               // after so many changes of constraints
   untold_motions* untold = nullptr;                                // of the present evaluation
   int n_drag_steps = 0;                                            // solves of the present drag
   bool is_in_drag = false;                                         // its solver has been told what stays

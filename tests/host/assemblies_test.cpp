@@ -183,22 +183,27 @@ TEST(assembly, leaves_alone_what_has_lost_its_mate_beside_a_contradiction) {
 }
 
 TEST(assembly, leaves_its_parts_where_a_deleted_mate_has_led_them) {
-  host cad;
-  const vec up{0, 0, 1};
-  object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
-                *const table = cad.body(bench);
-  cad.fix(floor), cad.fix(frame);
-  cad.parallel(cad.plane(floor, {}, up), cad.plane(table, {}, up));
-  object *const below = cad.plane(frame, {}, up), *const top = cad.plane(table, 2 * up, up);
-  constraint* const height = cad.distance(below, top, 5);
-  EXPECT_TRUE(cad.solve());
-  height->dimension.reset();
-  object *const wall = cad.plane(floor, {}, {1, 0, 0}), *const lamp = cad.point(cad.body(), {3, 0, 0});
-  for (const double gap : {3., 4.}) cad.distance(wall, lamp, gap);
-  for (int i = 0; i < 2; ++i) {
-    cad.solve();
-    EXPECT_EQ(cad.reported.size(), 1);
-    EXPECT_NEAR(top->at.z - below->at.z, 5, 1e-6);
+  for (const bool was_solved : {true, false}) {  // else another one is deleted before it could lead anywhere
+    host cad;
+    const vec up{0, 0, 1};
+    object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
+                  *const table = cad.body(bench);
+    cad.fix(floor), cad.fix(frame);
+    cad.parallel(cad.plane(floor, {}, up), cad.plane(table, {}, up));
+    object *const below = cad.plane(frame, {}, up), *const top = cad.plane(table, 2 * up, up);
+    constraint* const height = cad.distance(below, top, 5);
+    EXPECT_TRUE(cad.solve());
+    if (was_solved) height->dimension.reset();
+    object *const wall = cad.plane(floor, {}, {1, 0, 0}), *const lamp = cad.point(cad.body(), {3, 0, 0});
+    for (const double gap : {3., 4.}) cad.distance(wall, lamp, gap);
+    const int n_moves = top->n_moves;
+    for (int i = 0; i < 2; ++i) {
+      cad.solve();
+      EXPECT_EQ(cad.reported.size(), 1);
+      EXPECT_NEAR(top->at.z - below->at.z, 5, 1e-6);
+      EXPECT_EQ(top->n_moves, n_moves);
+      if (!was_solved) cad.distance(below, top, 9)->dimension.reset();
+    }
   }
 }
 
