@@ -218,7 +218,7 @@ const candidate& choose(const std::vector<candidate>& found, const HXL3_geo_3d& 
 
 // What runs straight along a plane meets it only at its end once one of them has turned, whichever way.
 bool is_on_straight(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const candidate& at) {
-  constexpr double a_bit = 1e-3;
+  constexpr double a_bit = 1e-5;
   const HXL3_transform_3d until_they_touch =
       HXL3_transform_3d::translation_by(at.places.first - at.places.second);
   const auto is_lost = [&](const HXL3_dir_3d& axis) {

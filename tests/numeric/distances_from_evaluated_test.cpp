@@ -746,6 +746,25 @@ TEST(tangency, leaves_a_cone_where_it_touches) {
   }
 }
 
+// Where they touch, their rulings cross by little.
+TEST(tangency, leaves_cones_that_touch_nearly_along_a_line) {
+  for (const double angle : {0.03, 0.01}) {
+    const double half = 0.5, other_half = 0.7;
+    const vec up{0, 0, 1}, ruling{1, 0, 0}, other_ruling{-std::cos(angle), std::sin(angle), 0};
+    application app;
+    geometry* lower = app.cone(-std::cos(half) * up - std::sin(half) * ruling,
+                               std::cos(half) * ruling - std::sin(half) * up, 1, half);
+    geometry* upper =
+        app.cone(std::cos(other_half) * up - std::sin(other_half) * other_ruling,
+                 std::cos(other_half) * other_ruling + std::sin(other_half) * up, 1, other_half);
+    const vec at = upper->at;
+    app.tangent(app.fixed(lower), upper);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(upper->at - at), 1e-7) << angle;
+  }
+}
+
 // Also in a model that is opened again, which remembers no place.
 TEST(tangency, leaves_a_plane_that_lies_along_a_cone) {
   for (const vec& normal : {vec{0, 1, 0}, vec{1, -2, 0.3}, vec{-1, 1, 5}}) {
