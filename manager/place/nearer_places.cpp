@@ -161,7 +161,7 @@ void HXL3_nearer_places::come_back_together() {
 // Where one can go alone, the others stay; of several it is the youngest. Who can stay, stays, and who
 // can't may still belong close to there: the others find together from where they are.
 void HXL3_nearer_places::let_stay() {
-  if (linked_.bodies.size() > HXL3_few_bodies) return;
+  if (linked_.bodies.size() > HXL3_few_bodies) return let_each_return();
   std::vector<HXL3_g_node*> youngest_first = linked_.bodies;
   std::ranges::sort(youngest_first, std::greater(), &HXL3_g_node::number);
   for (HXL3_g_node* body : youngest_first) {
@@ -180,6 +180,23 @@ void HXL3_nearer_places::let_stay() {
     has_hopped_ ? void(come_nearer(return_free, briefly)) : held_.pop_back();
   }
   held_.clear();
+}
+
+// Of more, each by itself, beside all others: such as a bolt that has spun on its way.
+void HXL3_nearer_places::let_each_return() {
+  if (are_many() || is_from_here_ || !linked_.numbers.empty() ||
+      std::ranges::any_of(linked_.bodies, &HXL3_g_node::can_bend))
+    return;
+  for (HXL3_g_node* body : linked_.bodies) {
+    const HXL3_linked_bodies alone{{body}, constraints_on(*body)};
+    const double gone = HXL3_way_by(body->geometry->current_transform(), *body, size_);
+    if (body->move_record || gone <= HXL3_linear_resolution()) continue;
+    HXL3_trial back(alone);
+    HXL3_put(*body, {});
+    back.keep(HXL3_place_body(*body, alone.constraints, true) == HXL3_placed::there &&
+              HXL3_way_by(body->geometry->current_transform(), *body, size_) <
+                  (1.0 - HXL3_hardly_any) * gone);
+  }
 }
 
 void HXL3_nearer_places::let_held_return() {

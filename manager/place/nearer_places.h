@@ -36,6 +36,7 @@ class HXL3_nearer_places : protected HXL3_other_sides {
   void let_one_stay();
   void come_back_together();
   void let_stay();
+  void let_each_return();
   void let_held_return();
   bool come_nearer(auto go, const iteration& iterate = HXL3_move_least);
   bool do_held_fit() const;

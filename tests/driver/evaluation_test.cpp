@@ -686,19 +686,20 @@ TEST(evaluation, lays_equal_round_parts_side_by_side_when_they_shall_touch) {
   }
 }
 
-TEST(evaluation, turns_over_a_cover_that_many_bolts_hold) {
+TEST(evaluation, turns_over_a_cover_that_many_bolts_hold) {  // and spins none of them
   application app;
   const vec up{0, 0, 1};
   const motion upside_down = motion::rotation({2, 3, 0}, {1, 0, 0}, 3.1);
   auto *base = app.set({}), *cover = app.set({}), *top = app.plane(upside_down(up), upside_down.turn(up));
   app.move_to_set(top, cover);
+  std::vector<in_memory::geometry*> marks;
   for (int i = 0; i < 40; ++i) {
     const vec at{1.0 * (i % 7), 1.0 * (i / 7), 0};
     auto *lower = app.line(at, up), *upper = app.line(upside_down(at), upside_down.turn(up)),
          *pin = app.line(at, up), *head = app.plane(at + up, up);
     app.move_to_set(lower, base);
     app.move_to_set(upper, cover);
-    app.set({pin, head});
+    app.set({pin, head, marks.emplace_back(app.point({at.x + 1, at.y, 0}))});
     app.coincident(pin, lower);
     app.coincident(pin, upper);
     app.coincident(head, top);
@@ -706,6 +707,7 @@ TEST(evaluation, turns_over_a_cover_that_many_bolts_hold) {
   app.fixed(base);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+  for (int i = 0; i < 40; ++i) EXPECT_LT(length(marks[i]->at - vec{1.0 + i % 7, 1.0 * (i / 7), 0}), 1e-6);
 }
 
 // It reaches down from its floor at first, and the beam on it can't be in two places.
