@@ -1,5 +1,6 @@
 #include "linked/stated_constraints.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -78,7 +79,9 @@ bool HXL3_lies_within_other(const HXL3_d_node& d) {
   if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const std::optional<double> apart = eccentricity(d);
-  return apart && parallel(g1.direction(), g2.direction()) &&
+  // A line on the wall may lean along that.
+  const double widest = std::max(g1.radius_or_none(), g2.radius_or_none());
+  return apart && !HXL3_equal_lengths(*apart, widest) && parallel(g1.direction(), g2.direction()) &&
          HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()), *apart);
 }
 

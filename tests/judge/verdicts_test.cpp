@@ -126,6 +126,17 @@ geometry* line_beside_another_in_a_plane(application& app) {
   app.distance(line, app.fixed(app.plane({5, 7, 2}, z)), 1);
   return line;
 }
+
+// It can lean along the wall, but not out of the plane.
+geometry* line_on_the_wall_of_a_cylinder(application& app, bool is_in_a_plane) {
+  auto* line = app.line(2 * x, z);
+  app.tangent(line, app.fixed(app.cylinder({}, z, 2)));
+  app.distance(line, app.fixed(is_in_a_plane ? app.plane(y, y) : app.point(2 * x + y)), 1);
+  return line;
+}
+geometry* line_on_a_wall(application& app) { return line_on_the_wall_of_a_cylinder(app, false); }
+geometry* line_on_a_wall_in_a_plane(application& app) { return line_on_the_wall_of_a_cylinder(app, true); }
+
 geometry* line_that_came_beside_another(application& app) {
   auto* line = app.line({6.7, 6.2, 7}, {1, 0.015, 0.03});
   app.distance(line, app.fixed(app.line({7, 4, 4}, x)), std::sqrt(13));
@@ -202,6 +213,8 @@ TEST(verdict, tells_whether_geometry_can_move) {
       {point_beside_a_swing, HXL3_G_WELL_DEFINED},
       {point_at_no_distance_from_another, HXL3_G_WELL_DEFINED},
       {line_beside_another_in_a_plane, HXL3_G_WELL_DEFINED},
+      {line_on_a_wall, HXL3_G_UNDER_DEFINED},
+      {line_on_a_wall_in_a_plane, HXL3_G_WELL_DEFINED},
       {line_that_came_beside_another, HXL3_G_UNDER_DEFINED},
       {pin_in_the_middle_of_a_bore, HXL3_G_WELL_DEFINED},
       {point_in_the_middle_of_a_ball, HXL3_G_WELL_DEFINED},

@@ -374,7 +374,7 @@ TEST(nearly_parallel, can_only_fit_side_by_side) {
     app.coincident(axis, slot);
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << height;
-    EXPECT_EQ(app.status(body), HXL3_G_UNDER_DEFINED) << height;  // it slides
+    EXPECT_EQ(app.status(body), HXL3_G_WELL_DEFINED) << height;  // it only slides along itself
   }
 }
 

@@ -73,8 +73,11 @@ bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
 
 bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return d.is_dimension(HXL3_DISTANCE) && g1.has_axis() && g2.has_axis() && !HXL3_are_held_parallel(d) &&
-         HXL3_directions_parallel(g1, g2) && length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
+  const auto is_long = [](const HXL3_g_node* end) { return end->has_type(HXL3_axial_kinds); };
+  const bool touch_along = d.is_dimension(HXL3_TANGENT) && is_long(d.g_node_1()) && is_long(d.g_node_2());
+  return (d.is_dimension(HXL3_DISTANCE) || touch_along) && g1.has_axis() && g2.has_axis() &&
+         !HXL3_are_held_parallel(d) && HXL3_directions_parallel(g1, g2) &&
+         length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 
 HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_d_node& d)

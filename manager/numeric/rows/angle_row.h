@@ -36,8 +36,8 @@ class HXL3_parallel_row final : public HXL3_matrix_row {
   const bool is_opposite_;
 };
 
-// Two parallel axes at a distance, which nothing holds parallel. As soon as one leans towards the other they
-// meet, unless it also leans beside it. So it can't do only that.
+// Two parallel axes at a distance, or of surfaces that touch, which nothing holds parallel. As soon as one
+// leans towards the other they meet, unless it also leans beside it. So it can't do only that.
 class HXL3_side_by_side_row final : public HXL3_matrix_row {
  public:
   static bool states(const HXL3_d_node& d);
