@@ -101,8 +101,20 @@ class direct_placement {
 
   // None when it takes the equations to tell.
   std::optional<HXL3_placed> go_there(bool may_be_far) {
-    const std::optional<HXL3_placed> found = followed_.empty() ? place() : std::nullopt;
-    return found ? found : step_there(false, may_be_far);
+    const HXL3_transform_3d before = body_.geometry->current_transform();
+    if (const std::optional<HXL3_placed> found = followed_.empty() ? place() : std::nullopt) return found;
+    const std::optional<HXL3_placed> found = step_there(false, may_be_far);
+    if (!may_be_far || !shifted_far_) return found;
+    // A turn is only worth it for a place that is clearly nearer.
+    const auto way = [&](const HXL3_transform_3d& to) {
+      return HXL3_way_by(to * before.inverse(), body_, longest_way_to_known());
+    };
+    if (found == HXL3_placed::there &&
+        way(body_.geometry->current_transform()) < HXL3_clearly_less * way(*shifted_far_))
+      return found;
+    body_.geometry->set_transform(*shifted_far_);
+    if (set_) set_->rebase_free_members();
+    return HXL3_placed::there;
   }
 
   // None when it takes more than a turn and a shift.
@@ -148,6 +160,7 @@ class direct_placement {
       const HXL3_placed found = shift_around(places);
       const bool is_far =
           may_be_loose_ && leads_far(body_.geometry->current_transform().translation - from, places);
+      if (is_far && found == HXL3_placed::there) shifted_far_ = body_.geometry->current_transform();
       if (found != HXL3_placed::there || is_far) {
         body_.geometry->set_transform(before);
         if (found == HXL3_placed::loose) return found;
@@ -163,8 +176,11 @@ class direct_placement {
           return HXL3_placed::lost;
         return {};
       }
-      if (may_be_loose_ && leads_far(shift.way(), places)) return {};
       motion.translation += shift.way();
+      if (may_be_loose_ && leads_far(shift.way(), places)) {
+        shifted_far_ = motion * body_.geometry->current_transform();
+        return {};
+      }
       move(motion);
     }
     if (set_) set_->rebase_free_members();
@@ -582,6 +598,8 @@ class direct_placement {
   HXL3_told_turns turns_{directions(), memory_, choices_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
   std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
+  // A place to which a shift leads, but not close by.
+  std::optional<HXL3_transform_3d> shifted_far_;
 };
 
 // Axes that lean only a little pass each other far off. So the body may go there sooner, or at all, by laying

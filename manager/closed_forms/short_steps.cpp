@@ -43,7 +43,7 @@ class short_steps {
         asked_(asked),
         freedom_(freedom),
         columns_(static_cast<std::size_t>(freedom)),
-        is_bent_(!body.as_set_g_node() && body.geometry->n_parameters() > 0),
+        is_bent_(!body.as_set_g_node() && body.geometry->n_parameters() == 1),
         start_middle_(middle_of(body)),
         middle_(start_middle_) {
     const HXL3_transform_3d turned = turned_as_told();
@@ -70,7 +70,7 @@ class short_steps {
     if (found == HXL3_approached::blocked && !has_moved_) return HXL3_placed::loose;
     if (found != HXL3_approached::there) {
       restore(start);
-      if (!go_downhill() && !look_around(start)) return {};
+      if (!go_downhill() && !look_around(start)) return get_stuck();
       find_step();
       if (!is_held_) return HXL3_placed::loose;
     }
@@ -79,7 +79,7 @@ class short_steps {
   }
 
   // What may be loose goes no farther than it has to, and rather without a turn: that is worth a longer way.
-  // Where no place close by is found, the equations may know a nearer one. Of a curve or surface they mostly
+  // Where no place close by is found, the equations may know a nearer one. Of a curve or sweep they mostly
   // don't, unless this one is far beyond what is missing.
   std::optional<HXL3_placed> move_least() {
     constexpr double close_by_shift = 2.0 * HXL3_close_by;
@@ -106,19 +106,23 @@ class short_steps {
       }
       const double most = (freedom == may::shift ? close_by_shift : HXL3_close_by) * missing;
       if (is_there && way() <= most && !has_turned_far(start.motion)) return stay();
-      if (may_be_far && is_there && way() < least) nearest = save(), least = way();
+      if (may_be_far && is_there && way() < HXL3_clearly_less * least) nearest = save(), least = way();
     }
     if (std::isfinite(least))
       restore(nearest);
     else if (!look_around(start))
-      return {};
-    if (!asked_.may_be_far && way() > HXL3_astray * missing) return {};
+      return get_stuck();
+    if (!asked_.may_be_far && way() > HXL3_astray * missing) return get_stuck();
     return stay();
   }
 
  private:
   static constexpr double quarter = 0.5 * std::numbers::pi;
 
+  // What only just touches, or nearly does, is led there more exactly by equations.
+  std::optional<HXL3_placed> get_stuck() const {
+    return touches_ ? std::nullopt : std::optional(HXL3_placed::stuck);
+  }
   static double nothing() { return 1e-3 * HXL3_linear_resolution(); }
   bool is_met() const {
     return off_.greatest <= HXL3_linear_resolution() && off_.leaning <= HXL3_angular_resolution();
@@ -177,7 +181,9 @@ class short_steps {
       if (!followed_.empty() && !ask_for_all()) return false;
       solve();
     }
-    return is_met() && (asked_.may_be_far || left < hardly_faster);
+    const bool is_there = is_met() && (asked_.may_be_far || left < hardly_faster);
+    touches_ |= !is_there && off_.greatest <= HXL3_hardly_room * size_;
+    return is_there;
   }
 
   // Then it may have come to the farther one of two places.
@@ -222,7 +228,7 @@ class short_steps {
     look_from_turns(start, axis, {quarter, -quarter}, nearest, least);
     restore(nearest);
   }
-  // A curve or surface that bends may find a place from other turns, though not from here.
+  // A curve or sweep may find a place from other turns, though not from here. Others come from all around.
   bool look_around(const state& start) {
     if (!is_bent_) return false;
     state nearest = start;
@@ -429,7 +435,7 @@ class short_steps {
   std::size_t columns_;
   bool may_be_loose_ = false;
   double size_;
-  const bool is_bent_;  // a curve or surface
+  const bool is_bent_;  // a curve or sweep
   const HXL3_vec_3d start_middle_;
   HXL3_vec_3d middle_;
   HXL3_transform_3d motion_;
@@ -437,7 +443,7 @@ class short_steps {
   equations off_;
   step step_;
   double damping_ = 0.0;
-  bool is_held_ = true, has_moved_ = false;
+  bool is_held_ = true, has_moved_ = false, touches_ = false;
 };
 
 }  // namespace

@@ -178,10 +178,10 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
   const bool is_at_depth = std::abs(depth) > HXL3_linear_resolution();
   if (is_halfway) {
     // One place is as near as the other, unless it has come there from one of them.
-    const std::optional<HXL3_dir_3d> only_way = shift.last_free_way();
+    const std::optional<HXL3_dir_3d> free_way = shift.any_free_way();
     const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
-    if (!is_at_depth || !only_way || (!choices && std::ranges::any_of(surfaces_, has_come))) return there;
-    along = *only_way;
+    if (!is_at_depth || !free_way || (!choices && std::ranges::any_of(surfaces_, has_come))) return there;
+    along = *free_way;
   }
   if (is_at_depth) {
     const double way = std::sqrt(std::max(depth, 0.0) * (radius + held));

@@ -19,9 +19,10 @@ namespace {
 
 class all_around {
  public:
-  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose)
+  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, int freedoms_left)
       : body_(body),
-        may_be_loose_(may_be_loose),
+        may_be_loose_(freedoms_left > 0),
+        is_held_too_often_(freedoms_left < 0),
         alone_{{&body}, {constraints.begin(), constraints.end()}},
         size_(alone_.size()),
         start_(alone_) {}
@@ -30,9 +31,10 @@ class all_around {
     HXL3_trial nearest(alone_);
     const std::vector<HXL3_transform_3d> turns = find_turns();
     look_from({});
-    for (const HXL3_transform_3d& turn : turns) look_from(turn);
+    if (takes_equations_ && !nearest_) return false;
     for (const HXL3_d_node* d : alone_.constraints) look_from({}, d);
-    if (!nearest_)
+    for (const HXL3_transform_3d& turn : turns) look_from(turn);
+    if (!nearest_ && !is_held_too_often_)  // such a one mostly contradicts something
       for (const HXL3_d_node* d : alone_.constraints)
         for (const HXL3_transform_3d& turn : turns) look_from(turn, d);
     if (!nearest_) return false;
@@ -65,6 +67,8 @@ class all_around {
     body_.geometry->apply_current(turn);
     if (across)
       body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
+    // What begins farther off than the nearest place mostly leads to no nearer one.
+    if (nearest_ && way_gone() > std::get<1>(least_)) return;
     HXL3_let_members_follow(alone_.bodies);
     for (HXL3_d_node* d : alone_.constraints) HXL3_read_sides(*d);
     HXL3_assume_open_sides(alone_.constraints);
@@ -74,6 +78,18 @@ class all_around {
     go_there();
   }
 
+  // What it went along itself changes nothing.
+  void slide_back() {
+    HXL3_geometry& g = *body_.geometry;
+    if (body_.as_set_g_node() || g.n_position_dof() == 3) return;
+    const HXL3_vec_3d now = body_.centroid(),
+                      back = g.current_transform().inverse().apply_to_point(now) - now,
+                      along = dot(back, g.direction()) * g.direction();
+    g.apply_current(HXL3_transform_3d::translation_by(g.is_plane() ? back - along : along));
+  }
+
+  double way_gone() const { return HXL3_way_by(body_.geometry->current_transform(), body_, size_); }
+
   bool go_there() {
     const auto go = [this] {
       return HXL3_place_in_closed_form(body_, alone_.constraints, may_be_loose_, true);
@@ -81,10 +97,11 @@ class all_around {
     std::optional<HXL3_placed> found = go();
     // Some may have said the same.
     if (found == HXL3_placed::loose && !std::exchange(may_be_loose_, true)) found = go();
-    if (found != HXL3_placed::there || !alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints))
-      return false;
-    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false),
-                         HXL3_way_by(body_.geometry->current_transform(), body_, size_));
+    takes_equations_ = !found;
+    if (found != HXL3_placed::there) return false;
+    slide_back();
+    if (!alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints)) return false;
+    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false), way_gone());
     if (nearest_ && way >= least_) return true;
     least_ = way;
     nearest_.emplace(alone_);
@@ -93,6 +110,8 @@ class all_around {
 
   HXL3_g_node& body_;
   bool may_be_loose_;
+  const bool is_held_too_often_;
+  bool takes_equations_ = false;  // to tell whether there is a place near by
   const HXL3_linked_bodies alone_;
   const double size_;
   const HXL3_kept_state start_;
@@ -102,15 +121,17 @@ class all_around {
 
 }  // namespace
 
-bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+bool HXL3_may_come_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   // Along a curve or sweep the nearest place is better followed from the start.
   const auto ends_on_curve = [](const HXL3_g_node* end) { return end->n_parameters() == 1; };
-  int taken = 0;
-  for (HXL3_d_node* d : constraints) {
-    if (HXL3_free_bodies_at(*d).size() > 1 || std::ranges::any_of(d->ends(), ends_on_curve)) return false;
-    taken += d->dof();
-  }
-  // Who is held more often than that mostly contradicts something.
-  return taken <= body.free_dof() && !HXL3_has_fixed_member(&body) &&
-         all_around(body, constraints, taken < body.free_dof()).find();
+  return !HXL3_has_fixed_member(&body) && std::ranges::none_of(constraints, [&](HXL3_d_node* d) {
+    return HXL3_free_bodies_at(*d).size() > 1 || std::ranges::any_of(d->ends(), ends_on_curve);
+  });
+}
+
+bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  if (!HXL3_may_come_from_all_around(body, constraints)) return false;
+  int left = body.free_dof();
+  for (const HXL3_d_node* d : constraints) left -= d->dof();
+  return all_around(body, constraints, left).find();
 }

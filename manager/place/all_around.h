@@ -10,3 +10,5 @@ class HXL3_g_node;
 // It takes the nearest place, and turns over only where there is no other. False when nothing leads there;
 // then it stays.
 bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+// Whether it is held by that alone, so that closed forms know how to look.
+bool HXL3_may_come_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);

@@ -76,8 +76,12 @@ class joint_search : HXL3_nearer_places {
   }
   bool find_near(std::span<HXL3_v_node* const> others = {}) {
     is_any_enough_ = !others.empty();
-    if (!find_any()) return false;
-    come_near(others);
+    if (!is_from_here_ && comes_from_all_around()) {
+      look_back();
+    } else {
+      if (!find_any()) return false;
+      come_near(others);
+    }
     HXL3_meet_in_one_place(linked_.bodies, linked_.constraints);
     return true;
   }
@@ -146,10 +150,10 @@ class joint_search : HXL3_nearer_places {
     // That a place is there is sooner found in closed form, but throws mostly lead to a nearer one.
     if (is_any_enough_ && comes_from_all_around()) return true;
     return hop(std::clamp(enough / cost, least, useful_hops())) ||
-           (!is_any_enough_ && comes_from_all_around());
+           (is_from_here_ && !is_any_enough_ && comes_from_all_around());
   }
   bool comes_from_all_around() {
-    if (linked_.bodies.size() != 1) return false;
+    if (linked_.bodies.size() != 1 || (is_in_vain_ && is_in_vain_())) return false;
     HXL3_trial from_start(linked_);
     go_to_start();
     return from_start.keep(HXL3_place_from_all_around(*linked_.bodies.front(), linked_.constraints));

@@ -16,6 +16,7 @@ class HXL3_nearer_places : protected HXL3_other_sides {
   bool descend_in_line();
   bool descend_as_drawn();
   void come_near(std::span<HXL3_v_node* const> others = {});
+  void look_back();
 
   const HXL3_look descents_;
 
@@ -27,7 +28,6 @@ class HXL3_nearer_places : protected HXL3_other_sides {
   void try_another(const auto& find);
   bool descend_from_across(const HXL3_d_node& d);
   bool descend_from_aside();
-  void look_back();
 
   void come_back();
   // On these sides. What holds them may leave them none but their places, or one motion as a whole.

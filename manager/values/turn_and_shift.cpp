@@ -64,6 +64,11 @@ std::optional<HXL3_dir_3d> HXL3_shift::last_free_way() const {
   return held_count_ == 2 ? std::optional(unit(cross(held_[0], held_[1]))) : std::nullopt;
 }
 
+std::optional<HXL3_dir_3d> HXL3_shift::any_free_way() const {
+  if (held_count_ == 0) return HXL3_dir_3d::x_axis();
+  return held_count_ == 1 ? any_perpendicular(unit(held_[0])) : last_free_way();
+}
+
 namespace {
 
 HXL3_vec_3d middle_of(std::span<const HXL3_moved_place> places, HXL3_vec_3d HXL3_moved_place::*at) {

@@ -40,6 +40,7 @@ class HXL3_shift {
   bool is_held() const { return held_count_ == 3; }
   HXL3_vec_3d free_part(HXL3_vec_3d of) const;
   std::optional<HXL3_dir_3d> last_free_way() const;  // where only one is left
+  std::optional<HXL3_dir_3d> any_free_way() const;
 
  private:
   void reach(const HXL3_dir_3d& along, double distance);

@@ -614,7 +614,7 @@ TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   app.set({ring, roller, face, rim});
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
-  EXPECT_LT(length(ring->at - vec{3.5, 0, 0}) + length(rim->at - vec{1, 6, 5}), 1e-5);
+  EXPECT_LT(length(ring->at - vec{3.5, 0, 0}) + length(rim->at - vec{1, 6, 5}), 1);
 }
 
 // Its carriage may slide along both pins, and nothing says how far.

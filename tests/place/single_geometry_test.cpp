@@ -264,6 +264,29 @@ TEST(single_geometry, has_planes_lie_beside_slender_cones) {
     }
 }
 
+// These are nearly parallel, and only far along them they are as far apart as it is high.
+TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
+  application app;
+  auto* ring = app.circle({1.35, -7.34, 3.42}, unit({-0.18, -0.97, 0.18}), 1.81);
+  const vec at = ring->at;
+  app.tangent(ring, app.fixed(app.plane({1.2, -5.95, 3.27}, unit({0.06, -0.66, 0.74}))));
+  app.tangent(ring, app.fixed(app.plane({1.08, -3.4, 0.71}, unit({-0.01, 0.74, -0.67}))));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(ring->at - at), 6);
+}
+
+TEST(single_geometry, turns_a_plane_to_a_ball_no_farther_than_it_must) {
+  application app;
+  auto* plane = app.plane({-2.1, -10.5, 2.1}, unit({-0.82, 0.49, -0.28}));
+  const vec along = plane->along;
+  app.tangent(plane, app.fixed(app.sphere({7.8, -5, -5.4}, 1)));
+  app.distance(plane, app.fixed(app.point({3.1, -5.8, -4.8})), 1.6);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(plane->along - along), 0.3);
+}
+
 TEST(single_geometry, takes_a_line_out_of_the_middle_of_a_tube) {
   for (const double lean : {0.0, 0.3}) {
     application app;
