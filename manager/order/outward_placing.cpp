@@ -155,7 +155,7 @@ void HXL3_outward_order::carry(std::span<const step> group, const HXL3_transform
 // Those that hold it may all have gone the same long way, such as the end of a girder whose first bar grows.
 // From where it was drawn, it would be led to the other side of them.
 void HXL3_outward_order::take_along(std::span<const step> group) const {
-  constexpr double far = 0.1;    // of how far they are apart
+  constexpr double far = 0.5;    // of how far they are apart
   constexpr double alike = 0.3;  // of the way
   const bool is_loose = group.front().is_loose();
   const auto is_own = [&](const HXL3_g_node* body) {
