@@ -56,6 +56,7 @@ class descent {
         normal_(normal),
         patience_(std::min(patience_with(normal), how.patience)),
         least_gain_(how.least_gain),
+        first_damping_(how.damping),
         held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
         step_(system.column_count()),
         is_large_(system.column_count() > few_columns),
@@ -68,7 +69,8 @@ class descent {
     if (!system_.evaluate()) return false;
     half_square_ = half_square();
     const double size = system_.size();
-    damping_ = std::clamp(shrunk(2.0 * half_square_ / (size * size)), least_damping_, most_damping);
+    damping_ = std::max(first_damping_,
+                        std::clamp(shrunk(2.0 * half_square_ / (size * size)), least_damping_, most_damping));
     double last_checked = std::numeric_limits<double>::infinity();
     for (int i = 0; i < max_steps && HXL3_greatest_error(system_) > most_error_; ++i)
       if ((i % patience_ == 0 && half_square_ > 0.5 * std::exchange(last_checked, half_square_)) ||
@@ -205,7 +207,7 @@ class descent {
   HXL3_equation_system& system_;
   HXL3_normal_equations& normal_;
   const int patience_;
-  const double least_gain_;
+  const double least_gain_, first_damping_;
   std::vector<char> held_;  // columns, all the time
   std::vector<double> step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step

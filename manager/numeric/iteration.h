@@ -14,12 +14,15 @@ struct HXL3_descent {
   double least_gain = 0.0;
   int patience = 30;        // in steps: what takes longer to halve its squares leads nowhere
   bool keeps_held = false;  // the columns that are held before
+  double damping = 0.0;     // to begin with, at least
 };
 // For what mostly has no solution.
 inline constexpr HXL3_descent HXL3_briefly{.least_gain = 0.03, .patience = 6};
 // For one of many starts.
 inline constexpr HXL3_descent HXL3_hastily{.least_gain = 0.7, .patience = 6};
 inline constexpr HXL3_descent HXL3_held_briefly{.least_gain = 0.03, .patience = 6, .keeps_held = true};
+// Where long first steps have led a large system to where a valley folds back, shorter ones mostly pass that.
+inline constexpr HXL3_descent HXL3_with_care{.damping = 0.1};
 
 // Takes a system from where it is to a solution near by. Where there is none, it ends where the equations are
 // balanced, and pull against each other.

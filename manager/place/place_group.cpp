@@ -60,12 +60,14 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
   // What holds each other here may still be placed otherwise, which takes less than long steps or all
   // singular values.
   const bool is_in_hurry = can_turn && !may_be_loose && linked.bodies.size() > HXL3_few;
+  const bool may_begin_again = is_in_hurry || is_near;
   HXL3_group_places start;
-  if (is_in_hurry) system.save(start);
+  if (may_begin_again) system.save(start);
   HXL3_iteration_end end = HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent());
-  if (is_in_hurry && end == HXL3_iteration_end::stuck && HXL3_is_nearly_there(system)) {
+  if (may_begin_again && end == HXL3_iteration_end::stuck && HXL3_is_nearly_there(system)) {
     system.restore(start);
-    end = HXL3_descend_from_aside(system, normal, linked.way_between());
+    end = is_near ? HXL3_descend(system, normal, HXL3_with_care)
+                  : HXL3_descend_from_aside(system, normal, linked.way_between());
   }
   if (end != HXL3_iteration_end::solved) return HXL3_placed::lost;
   if (!may_be_loose && !normal.determine_all() &&
