@@ -5,7 +5,6 @@
 #include <numbers>
 #include <optional>
 #include <tuple>
-#include <utility>
 #include <vector>
 
 #include "closed_forms/closed_form.h"
@@ -19,10 +18,9 @@ namespace {
 
 class all_around {
  public:
-  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, int freedoms_left)
+  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool is_held_too_often)
       : body_(body),
-        may_be_loose_(freedoms_left > 0),
-        is_held_too_often_(freedoms_left < 0),
+        is_held_too_often_(is_held_too_often),
         alone_{{&body}, {constraints.begin(), constraints.end()}},
         size_(alone_.size()),
         start_(alone_) {}
@@ -91,12 +89,8 @@ class all_around {
   double way_gone() const { return HXL3_way_by(body_.geometry->current_transform(), body_, size_); }
 
   bool go_there() {
-    const auto go = [this] {
-      return HXL3_place_in_closed_form(body_, alone_.constraints, may_be_loose_, true);
-    };
-    std::optional<HXL3_placed> found = go();
-    // Some may have said the same.
-    if (found == HXL3_placed::loose && !std::exchange(may_be_loose_, true)) found = go();
+    // Also who is held goes no farther than it has to, as if it were loose.
+    const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body_, alone_.constraints, true, true);
     takes_equations_ = !found;
     if (found != HXL3_placed::there) return false;
     slide_back();
@@ -109,7 +103,6 @@ class all_around {
   }
 
   HXL3_g_node& body_;
-  bool may_be_loose_;
   const bool is_held_too_often_;
   bool takes_equations_ = false;  // to tell whether there is a place near by
   const HXL3_linked_bodies alone_;
@@ -133,5 +126,5 @@ bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const>
   if (!HXL3_may_come_from_all_around(body, constraints)) return false;
   int left = body.free_dof();
   for (const HXL3_d_node* d : constraints) left -= d->dof();
-  return all_around(body, constraints, left).find();
+  return all_around(body, constraints, left < 0).find();
 }

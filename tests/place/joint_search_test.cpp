@@ -610,11 +610,19 @@ TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   app.angle(face, app.fixed(app.plane({}, x)), std::acos(1.0 / 3.0));
   app.tangent(rim, app.fixed(app.plane({1.5, 6, 5}, x)));
   const motion off = motion::translation({0, -0.3, 0}) * motion::rotation({0, 5, 2}, x, -0.1);
-  for (geometry* each : {ring, roller, face, rim}) each->move(off);
+  std::vector<vec> drawn;
+  double drawn_off = 0, gone = 0;
+  for (geometry* each : {ring, roller, face, rim}) {
+    const vec right = each->at;
+    each->move(off);
+    drawn.push_back(each->at);
+    drawn_off += length(each->at - right);
+  }
   app.set({ring, roller, face, rim});
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
-  EXPECT_LT(length(ring->at - vec{3.5, 0, 0}) + length(rim->at - vec{1, 6, 5}), 1);
+  for (std::size_t i = 0; geometry * each : {ring, roller, face, rim}) gone += length(each->at - drawn[i++]);
+  EXPECT_LT(gone, drawn_off + 1e-5);
 }
 
 // Its carriage may slide along both pins, and nothing says how far.
