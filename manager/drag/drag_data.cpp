@@ -242,6 +242,11 @@ void HXL3_drag_data::take_step(const HXL3_kept_places& start) {
   if (trail_.left() > HXL3_linear_resolution()) come_off_dead_end(start);
   come_back_to_hand(start);
   if (is_enough_ && !has_contradiction_) settle();
+  if (!is_enough_ || has_contradiction_ || moving_with_numbers().hold()) return;
+  // The next evaluation would move them, such as skew axes that have become so nearly parallel that their
+  // distance is measured side by side. So they stay, and the hand goes on alone.
+  start.put_back();
+  left_ = trail_.left() + trail_.way();
 }
 
 struct HXL3_drag_data::outcome {

@@ -212,6 +212,19 @@ TEST(drag, turns_a_shaft_along_with_the_one_beside_it) {
   expect_near(grip->at, {9, 1, 3});
 }
 
+// Side by side, they would be as far apart only at another height.
+TEST(drag, leaves_a_rod_skew_to_the_one_that_it_passes) {
+  application app;
+  geometry *axle = app.line({0, 0, 0}, up), *rod = app.line({-6, 0, 0}, unit({0.004, 1, 0}));
+  app.set({axle, rod});
+  app.concentric(axle, app.fixed(app.line({0, 0, 0}, up)));
+  app.distance(rod, app.fixed(app.line({-8, 0, -2}, {0, 1, 0})), 2);
+  for (int i = 1; i <= 4; ++i) app.drag({rod}, motion::translation({0, -0.07 * i, 0}));
+  const vec there = rod->at;
+  app.evaluate();
+  expect_near(rod->at, there);
+}
+
 TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   application app;
   geometry *hook = app.fixed(app.point({0, 0, 0})), *hanging = app.point({3, 0, 0});
