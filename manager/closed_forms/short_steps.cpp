@@ -420,13 +420,7 @@ class short_steps {
     growth_ += step_[6];
   }
 
-  // What it went along itself changes nothing.
-  void slide_back() {
-    if (body_.as_set_g_node() || body_.geometry->n_position_dof() == 3) return;
-    const HXL3_dir_3d own = own_direction();
-    const HXL3_vec_3d way = middle_ - start_middle_, along = dot(way, own) * own;
-    motion_.translation -= body_.geometry->is_plane() ? way - along : along;
-  }
+  void slide_back() { motion_.translation -= body_.idle_part(middle_ - start_middle_, own_direction()); }
 
   HXL3_g_node& body_;
   const HXL3_asked_of_steps& asked_;

@@ -101,6 +101,8 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // --- Moving ---
 
   virtual HXL3_vec_3d centroid() const { return geometry->position(); }  // where it turns without going away
+  // The part of a shift that changes nothing: along a line that runs so, or within such a plane.
+  HXL3_vec_3d idle_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction);
   void apply_motion(const HXL3_transform_3d& motion, double radius_change);
   void apply_move_record();  // puts it where the application has asked for
 

@@ -159,6 +159,12 @@ void HXL3_g_node::apply_move_record() {
 
 // --- Moving ---
 
+HXL3_vec_3d HXL3_g_node::idle_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction) {
+  if (as_set_g_node() || geometry->n_position_dof() == 3) return {};
+  const HXL3_vec_3d along = dot(shift, own_direction) * own_direction;
+  return geometry->is_plane() ? shift - along : along;
+}
+
 void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_change) {
   geometry->apply_current(motion);
   if (geometry->has_radius()) geometry->add_to_value(radius_change);

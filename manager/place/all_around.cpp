@@ -76,14 +76,10 @@ class all_around {
     go_there();
   }
 
-  // What it went along itself changes nothing.
   void slide_back() {
     HXL3_geometry& g = *body_.geometry;
-    if (body_.as_set_g_node() || g.n_position_dof() == 3) return;
-    const HXL3_vec_3d now = body_.centroid(),
-                      back = g.current_transform().inverse().apply_to_point(now) - now,
-                      along = dot(back, g.direction()) * g.direction();
-    g.apply_current(HXL3_transform_3d::translation_by(g.is_plane() ? back - along : along));
+    const HXL3_vec_3d now = body_.centroid(), before = g.current_transform().inverse().apply_to_point(now);
+    g.apply_current(HXL3_transform_3d::translation_by(body_.idle_part(before - now, g.direction())));
   }
 
   double way_gone() const { return HXL3_way_by(body_.geometry->current_transform(), body_, size_); }
