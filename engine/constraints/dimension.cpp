@@ -140,8 +140,8 @@ void take_present_value(eng_d& dimension) {
 // What touches already goes on as it does. Else, axes that lean may cross anywhere: so the places count by
 // which they are drawn.
 ZYR_orientation_cst nearest_contact(eng_d& dimension) {
-  if (const int present = check(dimension).direction; std::abs(present) == 1)
-    return ZYR_orientation_cst(present);
+  const int present = check(dimension).direction;
+  if (present == ZYR_ORIENTATION_ANTI_ALIGNED) return ZYR_ORIENTATION_ANTI_ALIGNED;
   const auto [first, second] = ends_seen(&dimension);
   const auto way_to = [](const dimension_end& end, const HXL3_vec_3d& place) {
     const HXL3_vec_3d way = place - end.point;
@@ -149,8 +149,9 @@ ZYR_orientation_cst nearest_contact(eng_d& dimension) {
   };
   const measurement m = measure(dimension);
   const double apart = std::min(way_to(m.first, m.second.point), way_to(m.second, m.first.point));
-  return apart > std::max(first->radius(), second->radius()) ? ZYR_ORIENTATION_ANTI_ALIGNED
-                                                             : ZYR_ORIENTATION_ALIGNED;
+  const auto [thinner, thicker] = std::minmax({first->radius(), second->radius()});
+  const double inside = present == ZYR_ORIENTATION_ALIGNED ? thicker + 0.5 * thinner : thicker;
+  return apart > inside ? ZYR_ORIENTATION_ANTI_ALIGNED : ZYR_ORIENTATION_ALIGNED;
 }
 
 // Whether one of two round things lies within the other, where nobody has said so. That holds on, as long as

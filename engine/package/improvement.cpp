@@ -425,6 +425,8 @@ void eng_s::annuler() {
 
 void eng_s::remise_a_jour(int end_of_drag) {
   if (end_of_drag == 0) return annuler();
+  annule_all_rigid_dimensions();
+  eventually_reset_distances();
   as_package->n_drag_steps = 0;
   as_package->is_in_drag = false;
   if (as_package->solver != nullptr) as_package->solver->let_go();

@@ -80,10 +80,15 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool 
 }
 
 // Those of several directions are followed one by one. What the first has turned to may leave the next one
-// only a long way.
+// only a long way. And where the known directions nearly agree, the one across both may be anywhere.
 bool HXL3_told_turns::lead_far_from(const HXL3_rotation& turn) const {
   const auto is_of_first = [this](const lean& each) { return parallel(each.from, leans_.front().from); };
-  if (std::ranges::all_of(leans_, is_of_first)) return false;
+  const auto crosses_first = [this](const lean& each) {
+    return length(::cross(unit(each.along), unit(leans_.front().along))) > HXL3_leaning_a_little;
+  };
+  if (std::ranges::all_of(leans_, is_of_first) &&
+      (leans_.size() == 1 || std::ranges::any_of(leans_, crosses_first)))
+    return false;
   double missing = 0.0;
   for (const lean& each : leans_) {
     const HXL3_dir_3d now = HXL3_rotate_direction(turn, each.from);

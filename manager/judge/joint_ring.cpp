@@ -147,7 +147,9 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
   if (closes_from_here(true)) return true;
   joints_.swap(slides);
   if (closes_from_here(true)) return true;
-  const int starts = how_far == look::near_by ? plain : on_other_sides;
+  // Where all may turn over, each further joint has two more ways to stand.
+  const int further = last_.has_value() ? 0 : std::clamp(static_cast<int>(row_.size()) - 3, 0, 2);
+  const int starts = how_far == look::near_by ? plain : on_other_sides << further;
   constexpr double a_little = 0.1, half_a_turn = 3.0;
   for (int start = 1; start < starts; ++start) {
     start_by_chance(held_by, start < beside ? a_little : half_a_turn, start >= plain);
@@ -157,7 +159,8 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
 }
 
 // For a value, who is held fast stays on its side. Only parts that come in for the first time may have been
-// drawn upside down, and who is loose turns over for a new constraint on it.
+// drawn upside down, and who is loose turns over for a new constraint on it. For a new one without a value, all
+// may.
 void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                       bool on_other_sides) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
@@ -169,7 +172,8 @@ void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*
     joints_[i].gone = HXL3_go_along(any, centre_, size_);
     if (!on_other_sides || (last_.has_value() && joints_[i].ways.empty())) continue;
     const bool turns_end_alone = i + 1 == row_.size() || (i == 0 && row_[i].from);
-    const bool may_turn_over = (is_last_new && turns_end_alone) || is_new(row_[i].from) || is_new(row_[i].to);
+    const bool may_turn_over = (is_last_new && (turns_end_alone || !last_.has_value())) ||
+                               is_new(row_[i].from) || is_new(row_[i].to);
     const HXL3_transform_3d there = other_side(row_[i], held_by[i], size_).any(random_, may_turn_over);
     joints_[i].gone = joints_[i].gone * (row_[i].to ? there : there.inverse());
   }

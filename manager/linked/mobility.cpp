@@ -287,7 +287,10 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   const int most_taken = system_.column_count() - idle_motions_;
   if (!system_.evaluate()) return {};
   normal().read(system_);
-  if (std::ssize(system_.equations()) >= most_taken && normal().rank() == most_taken) return {};
+  const std::optional<int> rank = normal().rank();
+  if (std::ssize(system_.equations()) >= most_taken && rank == most_taken) return {};
+  // What nobody else says can't stretch anything: what is pulled then moves, however near it ends.
+  const double least_left = rank == std::ssize(system_.equations()) ? 0.0 : remaining;
   std::vector<movable> found;
   std::vector<item> waiting = items();
   int number = 0;
@@ -305,7 +308,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     for (const item& each : waiting) {
       const HXL3_felt_motion left = distance_of(each);
       const bool is_pulled = each.most_pulled > HXL3_hardly_any * longest;
-      if (left.moved > std::max(remaining * each.most_pulled, HXL3_hardly_any * longest) &&
+      if (left.moved > std::max(least_left * each.most_pulled, HXL3_hardly_any * longest) &&
           (is_pulled || is_back)) {
         found.push_back({each.node, left.turned > 1e-3 * left.moved / radius(),
                          each.mover->body.place().motion(), is_back});

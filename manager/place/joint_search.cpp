@@ -78,12 +78,20 @@ class joint_search : HXL3_nearer_places {
     is_any_enough_ = !others.empty();
     if (!is_from_here_ && comes_from_all_around()) {
       look_back();
+      if (!sides_.find_changed().empty()) find_nearer_as_drawn();
     } else {
       if (!find_any()) return false;
       come_near(others);
     }
     HXL3_meet_in_one_place(linked_.bodies, linked_.constraints);
     return true;
+  }
+  // Equations may know a place on the sides as drawn.
+  void find_nearer_as_drawn() {
+    const double gone = linked_.greatest_motion(size_);
+    HXL3_trial as_drawn(linked_);
+    go_to_start();
+    as_drawn.keep(descend_as_drawn() && linked_.greatest_motion(size_) < HXL3_clearly_less * gone);
   }
   // From the start straight to where all hold: nobody stays for the others, so none goes as far.
   void share() {
