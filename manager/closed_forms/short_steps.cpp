@@ -13,6 +13,7 @@
 
 #include "closed_forms/followed_place.h"
 #include "foundation/bounding_box.h"
+#include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
 #include "numeric/approach.h"
 #include "values/offset_surface.h"
@@ -54,11 +55,20 @@ class short_steps {
       HXL3_followed_place& each = followed_.emplace_back(*d, body_, turned);
       if (each.go_on(turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
-    if (!HXL3_is_lever({longest, 0.0, 0.0})) {  // it is held in its middle
-      HXL3_bounding_box own;
-      body.geometry->bounding_box(own);
+    // It may be held next to its middle. Then it has a lever as long as itself, or a line as what it meets.
+    constexpr double least_share = 0.25;
+    const auto is_wide = [](const HXL3_bounding_box& box) {
+      return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
+    };
+    HXL3_bounding_box own;
+    body.geometry->bounding_box(own);
+    HXL3_bounding_box met = own;
+    if (!is_wide(own))
+      for (const HXL3_d_node* d : asked.followed) d->other_end(&body)->geometry->bounding_box(met);
+    if (!asked.followed.empty() && is_wide(met))
+      longest = std::max(longest, least_share * met.largest_extent());
+    if (!HXL3_is_lever({longest, 0.0, 0.0}))  // it is held in its middle
       longest = own.is_valid() ? own.largest_extent() : HXL3_current_globals().model_size;
-    }
     size_ = longest / std::numbers::pi;
   }
 
@@ -110,7 +120,7 @@ class short_steps {
     }
     if (std::isfinite(least))
       restore(nearest);
-    else if (!look_around(start))
+    else if (touches_ || !look_around(start))
       return get_stuck();
     if (!asked_.may_be_far && way() > HXL3_astray * missing) return get_stuck();
     return stay();
@@ -160,6 +170,7 @@ class short_steps {
     damping_ = HXL3_slight;
     double growth = 2.0, left = 0.0, last_checked = std::numeric_limits<double>::infinity();
     if (!std::isfinite(find_step())) return false;
+    const double first = off_.greatest;
     for (int i = 0; i < most && damping_ < most_damping && off_.greatest > nothing(); ++i) {
       if (i % patience == 0 && off_.squares > HXL3_clearly_less * std::exchange(last_checked, off_.squares))
         break;
@@ -182,7 +193,9 @@ class short_steps {
       solve();
     }
     const bool is_there = is_met() && (asked_.may_be_far || left < hardly_faster);
-    touches_ |= !is_there && off_.greatest <= HXL3_hardly_room * size_;
+    const double hardly_off =
+        std::max(HXL3_hardly_room * size_, body_.as_set_g_node() ? 0.0 : HXL3_slight * first);
+    touches_ |= !is_there && off_.greatest <= hardly_off;
     return is_there;
   }
 
