@@ -1,6 +1,7 @@
 #include "drag/drag_explicit_data.h"
 
 #include <algorithm>
+#include <span>
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
@@ -13,6 +14,15 @@
 namespace {
 
 constexpr HXL3_dir_3d world_axes[] = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
+
+// A body that is dragged by a point of it goes with the hand there.
+const HXL3_g_node* point_held_of(const HXL3_g_node& body, std::span<HXL3_g_node* const> dragged) {
+  const auto held = std::ranges::find_if(dragged, [&body](HXL3_g_node* node) {
+    return node != &body && node->set_or_self() == &body &&
+           node->has_type(HXL3_kind_bit(HXL3_g_node_type::point));
+  });
+  return held == dragged.end() ? nullptr : *held;
+}
 
 }  // namespace
 
@@ -33,6 +43,10 @@ void HXL3_drag_explicit_data::take_hold() {
   HXL3_drag_data::take_hold();
   next_motion_ = motion;
   for (HXL3_g_node* body : dragged_bodies_) {
+    if (const HXL3_g_node* held = point_held_of(*body, dragged_)) {
+      places_.push_back(body->geometry->motion_since_start().inverse().apply_to_point(held->geometry->position()));
+      continue;
+    }
     const HXL3_vec_3d centre = body->centroid();
     HXL3_vec_3d place = centre;
     double nearest = HXL3_slight * felt_reach_of(*body);
@@ -144,6 +158,7 @@ bool HXL3_drag_explicit_data::has_arrived() const {
     const auto is_there = [&missing](const HXL3_vec_3d& point) {
       return coincident(missing.apply_to_point(point), point);
     };
+    if (const HXL3_g_node* held = point_held_of(*body, dragged_)) return is_there(held->geometry->position());
     return is_there(centre) && (body->geometry->n_rotation_dof() == 0 ||
                                 std::ranges::all_of(world_axes, [&](const HXL3_dir_3d& along) {
                                   return is_there(centre + felt_reach_of(*body) * along);

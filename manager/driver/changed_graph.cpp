@@ -175,7 +175,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
 bool HXL3_local_evaluation::goes_with_model(const HXL3_model_part& part) const {
   constexpr double clearly = 1.01;
   HXL3_bounding_box box = node_lists_.bounding_box;
-  for (const HXL3_g_node* node : part.nodes) node->geometry->bounding_box(box);
+  for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(box);
   if (box.largest_extent() > clearly * node_lists_.bounding_box.largest_extent()) return false;
   const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
   const auto is_known = [&own](HXL3_g_node* third) {

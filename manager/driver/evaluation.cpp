@@ -355,7 +355,7 @@ void HXL3_evaluation::initialise_graph() {
     g->reset();
     for (HXL3_p_node& parameter : g->p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
-    g->geometry->bounding_box(node_lists_.bounding_box);
+    g->geometry->add_to_size(node_lists_.bounding_box);
   }
   for (HXL3_set_g_node* set : sets) set->reset();
 

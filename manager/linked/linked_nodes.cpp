@@ -215,19 +215,13 @@ HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
 
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
-  const auto add = [&box](const HXL3_g_node& g) {
-    if (g.geometry->declared_kind() == HXL3_g_node_type::cone)
-      box.extend(g.geometry->position());  // its samples go as far as the model
-    else
-      g.geometry->bounding_box(box);
-  };
   for (HXL3_basic_g_node* node : nodes)
     if (const HXL3_set_g_node* set = node->as_set_g_node())
-      for (const HXL3_si_node& entry : set->member_list) add(entry.member);
+      for (const HXL3_si_node& entry : set->member_list) entry.member.geometry->add_to_size(box);
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node()) {
-      add(*d->g_node_1());
-      add(*d->g_node_2());
+      d->g_node_1()->geometry->add_to_size(box);
+      d->g_node_2()->geometry->add_to_size(box);
     }
   return HXL3_size_of(box);
 }

@@ -295,9 +295,16 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   std::vector<item> waiting = items();
   int number = 0;
   columns before(system_.column_count());
+  bool was_other_sense = false;
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
-    const columns step = pulled_step(++number, longest);
-    if (step.empty() || std::abs(cosine(step, before)) > 1.0 - HXL3_only_rounding) break;
+    columns step = pulled_step(++number, longest);
+    if (step.empty()) break;
+    if (const double along = cosine(step, before); std::abs(along) > 1.0 - HXL3_only_rounding) {
+      if (std::exchange(was_other_sense, true)) break;
+      if (along > 0.0)
+        for (double& column : step) column = -column;
+      system_.shorten_to_limit(step);
+    }
     before = step;
     for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
     system_.take_step(step.data());

@@ -110,6 +110,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_vec_3d closest_point_to(const HXL3_vec_3d& point, bool to_centre = false) const;
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;  // false when there is none
   void bounding_box(HXL3_bounding_box& box) const;  // grows the box by this geometry
+  void add_to_size(HXL3_bounding_box& box) const;   // the same, but a cone isn't as long as the model may be
 
   // --- Its sizes; 1 is the radius of a kind without one ---
 

@@ -114,6 +114,13 @@ void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
   }
 }
 
+void HXL3_geometry::add_to_size(HXL3_bounding_box& box) const {
+  if (declared_kind() == HXL3_g_node_type::cone)
+    box.extend(position());
+  else
+    bounding_box(box);
+}
+
 // --- By parameter ---
 
 HXL3_curve_evaluation HXL3_geometry::evaluate(double t, HXL3_discontinuity_side side) const {
