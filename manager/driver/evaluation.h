@@ -34,6 +34,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void judge();
   void output_results();
   void output_statuses(HXL3_undo_mode since);
+  void adapt_tolerance();  // to the size of the model
 
  private:
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
@@ -47,7 +48,6 @@ class HXL3_evaluation : HXL3_driver_part {
   std::optional<HXL3_solve_type> follow_changes(HXL3_evaluate_mode asked, HXL3_g_node_span staying = {});
   HXL3_solve_type with_known_order() const;  // what a re-evaluation answers that finds no other
   bool rests_without_geometry() const;       // evaluated, and nothing in it has a place or a value to find
-  void adapt_tolerance();                    // to the size of the model
   void ask_all_again();                      // before the next evaluation, whatever the application says
   void reset_constraints();
   HXL3_driver_state undone_state() const;

@@ -161,15 +161,12 @@ constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked
   return some;
 }
 
-// In a drawing, those that are moved freely in space may miss the place that they have in its plane.
+// In a drawing, those that are moved freely in space may miss the place that they have in its plane. Nobody
+// comes near before all hold.
 bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
   if (can_never_hold(some, linked)) return false;
-  // Among many, nobody comes near before all hold, nor does a single body that is searched for long.
   const HXL3_linked_bodies joined = joined_by(some, linked);
-  const bool are_many = linked.constraints.size() > HXL3_most_examined;
-  const bool is_long_search = descents == HXL3_look::all && joined.bodies.size() == 1;
-  const bool do_others_wait = some.size() < linked.constraints.size() && (are_many || is_long_search);
-  const constraints others = do_others_wait ? linked.constraints : constraints();
+  const constraints others = some.size() < linked.constraints.size() ? linked.constraints : constraints();
   if (HXL3_find_joint_place(joined, descents, others)) return true;
   const constraints drawn = descents == HXL3_look::all ? with_common_planes(some, linked) : some;
   if (drawn.size() == some.size()) return false;

@@ -430,6 +430,7 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
   if (has_changed_much()) return false;
   const std::size_t first = steps_.size();
   ++pass_;
+  size_ = HXL3_size_of(HXL3_current_graph().bounding_box);
   search found(*this, HXL3_joined_bodies(part));
   found.place_held();
   number_steps(first);

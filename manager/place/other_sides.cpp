@@ -159,12 +159,15 @@ bool HXL3_other_sides::hop(std::size_t most) {
   // only what is closer than all before is followed to its end.
   constexpr double same = 0.1;
   constexpr int often = 10;
+  constexpr std::size_t soon = 30;  // many that have a place have come near one by then
   int times_back = 0;
   double least = misfit_;
   HXL3_kept_places closest(linked_);
   std::vector<HXL3_g_node*> pulled = find_pulled();
   has_hopped_ = true;
   for (std::size_t i = 1; i <= most && !pulled.empty(); ++i) {
+    if (i > soon && linked_.bodies.size() > HXL3_few_bodies && std::sqrt(least) > HXL3_noticeable * size_)
+      break;
     // Other places may lie behind the start, or where two are somewhere else.
     const bool is_from_start = i % 8 >= 5;
     is_from_start ? go_to_start() : closest.put_back();

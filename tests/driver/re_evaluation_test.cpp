@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -983,6 +984,23 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
     app.evaluate();
     EXPECT_EQ(told(), found) << &change - changes.data();
   }
+}
+
+// Else what contradicts itself there would be searched for again.
+TEST(re_evaluation, leaves_the_others_alone_when_the_model_grows) {
+  static std::string stages;
+  application app;
+  auto *wall = app.fixed(app.point({})), *lamp = app.point(3 * x);
+  for (const double value : {2, 4}) app.distance(lamp, wall, value);
+  app.evaluate();
+  HXL3_set_profiler(app.system(),
+                    {.clock = [](int* seconds, int* milliseconds) { *seconds = *milliseconds = 0; },
+                     .stage = [](const char* text, int) { stages += text; }});
+  auto* swing = app.distance(app.point(100 * x), app.point(105 * x), 3);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied(swing));
+  EXPECT_NE(stages.find("HXL3_idimension_system::follow_changes"), std::string::npos);
+  EXPECT_EQ(stages.find("HXL3_idimension_system::resolve"), std::string::npos);
 }
 
 // Boxes in a row, of which nothing is fixed, or the first one. One is brought in at the origin, turned, and
