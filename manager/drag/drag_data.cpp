@@ -67,6 +67,13 @@ class let_go {
   std::vector<HXL3_g_node*> released_;
 };
 
+// Skew axes may have become so nearly parallel that their distance is measured side by side. Whatever else
+// doesn't hold after a step is only rounded.
+bool have_lost_distance(const HXL3_d_node* d) {
+  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
+         d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis() && !d->is_satisfied();
+}
+
 // Also by constraints that are left out of a contradiction.
 void for_each_constraint_on(HXL3_g_node& body, auto step) {
   HXL3_for_each_in_body(body, [&step](const HXL3_g_node& node) {
@@ -242,9 +249,9 @@ void HXL3_drag_data::take_step(const HXL3_kept_places& start) {
   if (trail_.left() > HXL3_linear_resolution()) come_off_dead_end(start);
   come_back_to_hand(start);
   if (is_enough_ && !has_contradiction_) settle();
-  if (!is_enough_ || has_contradiction_ || moving_with_numbers().hold()) return;
-  // The next evaluation would move them, such as skew axes that have become so nearly parallel that their
-  // distance is measured side by side. So they stay, and the hand goes on alone.
+  if (!is_enough_ || has_contradiction_ || std::ranges::none_of(moving_.constraints, have_lost_distance))
+    return;
+  // The next evaluation would move them. So they stay, and the hand goes on alone.
   start.put_back();
   left_ = trail_.left() + trail_.way();
 }

@@ -215,7 +215,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
 void HXL3_drag_data::settle() {
   if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand())) return;
   if (can_settle_) slide_home(quickly * trail_.way(), true);
-  if (!trail_.closes(hand(), left_, moving_, size_)) return;
+  if (!trail_.closes(hand(), left_, moving_, std::max(size_, 2.0 * arm_), arm_)) return;
   const HXL3_linked_bodies all = moving_with_numbers();
   const HXL3_kept_places here(all);
   const double left = trail_.close(moving_, variables_);

@@ -152,7 +152,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
 
   for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
   start_anew(part);
-  for (const HXL3_g_node* node : part.nodes) node->geometry->bounding_box(node_lists_.bounding_box);
+  for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(node_lists_.bounding_box);
   system_.evaluation.adapt_tolerance();
   // All that hang together may come for a new mate, or make way.
   if (std::ranges::any_of(part.constraints, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); }))
@@ -175,13 +175,6 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place_open(const HXL3_c
 
 // It is neither measured against what could still move nor driven by numbers.
 bool HXL3_local_evaluation::goes_with_model(const HXL3_model_part& part) const {
-<<<<<<< ours
-  constexpr double clearly = 1.01;
-  HXL3_bounding_box box = node_lists_.bounding_box;
-  for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(box);
-  if (box.largest_extent() > clearly * node_lists_.bounding_box.largest_extent()) return false;
-=======
->>>>>>> theirs
   const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
   const auto is_known = [&own](HXL3_g_node* third) {
     return !third || own.contains(third) || !HXL3_free_body_of(*third);

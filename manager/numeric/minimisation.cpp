@@ -321,7 +321,7 @@ class close_approach {
     add_scaled(step_, std::min(1.0, longest_way / way), free);
     system_.shorten_to_limit(step_);
     system_.take_step(step_.data());
-    if (converge(false)) return HXL3_slide::closer;
+    if (converge(false) && HXL3_distance_left(system_) < left) return HXL3_slide::closer;
     system_.restore(start);
     return HXL3_slide::astray;
   }

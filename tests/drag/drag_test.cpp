@@ -898,6 +898,69 @@ TEST(drag, closes_a_circle_with_a_part_that_can_turn_about_the_hand) {
   }
 }
 
+struct boom {
+  geometry *body, *pin, *tip;
+};
+boom boom_on_a_turntable(application& app, const vec& tip) {
+  const vec along = {0, 1, 0};
+  geometry *axle = app.line({}, up), *base = app.plane({}, up), *hinge = app.line({}, along),
+           *side = app.plane({}, along), *pin = app.line({}, along), *cheek = app.plane({}, along),
+           *end = app.point(tip);
+  app.set({axle, base, hinge, side});
+  app.coincident(axle, app.fixed(app.line({}, up)));
+  app.coincident(base, app.fixed(app.plane({}, up)));
+  app.coincident(hinge, pin);
+  app.coincident(side, cheek);
+  return {app.set({pin, cheek, end}), pin, end};
+}
+
+// Led over the top and round, the turntable under it looks the other way, which is as good.
+TEST(drag, leaves_a_boom_turned_over_that_has_come_round) {
+  application app;
+  const auto [body, pin, tip] = boom_on_a_turntable(app, {500, 0, 866});
+  app.drag_to_ray(body, tip->at, up);
+  for (int i = 1; i <= 80; ++i) {
+    const double angle = std::numbers::pi * std::max(0, i - 40) / 40;
+    const vec before = pin->along, round = {-500 * std::cos(angle), 500 * std::sin(angle), 0};
+    app.drag_to_ray(body, i < 40 ? vec{500 - 25.0 * i, 0, 0} : round, up);
+    EXPECT_GT(dot(pin->along, before), 0.9);
+  }
+}
+
+// Its axes lean by a rounding, which is more where all is small.
+TEST(drag, keeps_a_small_boom_under_the_hand) {
+  application app;
+  const vec start = {0.05, 0, 0.06};
+  const auto [body, pin, tip] = boom_on_a_turntable(app, start);
+  for (int i = 0; i <= 48; ++i) {
+    const double angle = 2 * std::numbers::pi * i / 48;
+    const vec hand = start + 0.02 * vec{std::cos(angle) - 1, std::sin(angle), 0};
+    app.drag_to_ray(body, hand, up);
+    expect_near({tip->at.x, tip->at.y, 0}, {hand.x, hand.y, 0});
+  }
+}
+
+TEST(drag, leaves_the_neighbours_of_a_block_that_slides_back_between_them) {
+  application app;
+  geometry *floor = app.fixed(app.plane({}, up)), *last = nullptr;
+  std::vector<geometry*> blocks, corners;
+  for (const double at : {-4.0, 0.0, 4.0}) {
+    geometry *bottom = app.plane({at, 0, 0}, up), *left = app.plane({at - 2, 0, 0}, {1, 0, 0}),
+             *right = app.plane({at + 2, 0, 0}, {1, 0, 0});
+    corners.push_back(app.point({at - 2, 1, 2}));
+    blocks.push_back(app.set({bottom, left, right, corners.back()}));
+    app.coincident(bottom, floor);
+    if (last) app.coincident(last, left);
+    last = right;
+  }
+  for (int i = 0; i <= 48; ++i) {
+    app.drag_to_ray(blocks[1], {-2, 1 + std::min(i, 48 - i) / 8.0, 0}, up);
+    if (i == 12) app.undo(HXL3_UNDO_TO_PREVIOUS);
+    expect_near(corners[0]->at, {-6, 1, 2});
+    expect_near(corners[2]->at, {2, 1, 2});
+  }
+}
+
 // On its far side the nearest place is another one. The crank goes there for all to see, and is there soon.
 TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
   for (const double beside : {0.1, 1e-3})
