@@ -45,11 +45,11 @@
 // called for that.
 //
 // One thread at a time may be in the engine. The host's functions are called on that thread, and may not
-// change the package that is being solved, nor solve it or what is below it: that throws a ZYRInputError. Nor
-// may they delete anything in it, but for constraints that a report has named.
+// change the package that is being solved or given constraints, nor solve it or what is below it: that throws
+// a ZYRInputError. Nor may they delete anything in it, but for constraints that a report has named.
 //
-// What they throw passes through solve() to the host, and the package is left as it was, except for what has
-// moved.
+// What they throw passes through solve() and defcst() to the host. A solve leaves the package as it was,
+// except for what has moved; defcst() has added the constraints nevertheless.
 
 #include <iosfwd>
 
@@ -368,8 +368,9 @@ class HXL3_API eng_n : public eng_e {
   virtual void setextern(int is_extern);            // see de_type_extern
   virtual void setMAXn(int number);                 // packages: raises the largest number below
   virtual int getMAXn();                            // its number
-  virtual eng_s* getinv(
-      eng_s* owner);  // with null: the owner; with a package: makes it that; with itself: none
+  // With null: the owner; with a package: makes it that; with itself: none. A package below it is refused
+  // with a ZYRInputError.
+  virtual eng_s* getinv(eng_s* owner);
   virtual eng_s** getlist_inv(int& n);  // all packages above, nearest first
   virtual eng_c** getlist_cst_if_seq(int& n,
                                      eng_s**& packages);       // constraints to earlier steps of a sequence

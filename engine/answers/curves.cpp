@@ -1,6 +1,7 @@
 // Curves and surfaces of the host.
 
 #include <cmath>
+#include <initializer_list>
 #include <limits>
 
 #include "engine/answers/answer.h"
@@ -24,8 +25,14 @@ HXL3_parametric_type read_limits(const char* text, double* low, double* high, vo
   return HXL3_PARAMETRIC_BOUNDED;
 }
 
+// Once the host has thrown there are no numbers any more: whoever searches the shape soon ends.
+void write_none(std::initializer_list<double*> outputs) {
+  const double none = waiting_error::exists() ? std::numeric_limits<double>::quiet_NaN() : 0;
+  for (double* out : outputs) write_if_wanted({none, none, none}, out);
+}
+
 void evaluate(const char* text, double* point, double* first, double* second, void* geometry, double t) {
-  for (double* out : {point, first, second}) write_if_wanted({0, 0, 0}, out);
+  write_none({point, first, second});
   if (geometry == nullptr) return;
   answer(0, [&] { return element_at(geometry)->evaluator1(point, first, second, t); });
   if (TRACE_ON == nullptr) return;
@@ -97,7 +104,7 @@ void HXL3_parametric_surface_limits(HXL3_parametric_type* type_u, double* low_u,
 }
 void HXL3_parametric_surface_evaluator(double* point, double* du, double* dv, double* duu, double* duv,
                                        double* dvv, void* geometry, double u, double v) {
-  for (double* out : {point, du, dv, duu, duv, dvv}) write_if_wanted({0, 0, 0}, out);
+  write_none({point, du, dv, duu, duv, dvv});
   if (geometry == nullptr) return;
   answer(0, [&] { return element_at(geometry)->evaluator2(point, du, dv, duu, duv, dvv, u, v); });
   if (TRACE_ON == nullptr) return;

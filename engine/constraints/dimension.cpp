@@ -206,6 +206,8 @@ void eng_d::set_hinge(eng_ln* line) {
   as_dimension->hinge = line;
   if (line == nullptr) return;
   line->add_hinge(this);
+  if (as_constraint->is_active && !inpaq()->as_package->is_at_work)
+    inpaq()->as_package->solver->need_node(line);
   if (!as_dimension->is_specified) take_present_value(*this);
 }
 eng_ln* eng_d::get_hinge() { return as_dimension->hinge; }

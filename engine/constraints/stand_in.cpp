@@ -62,9 +62,8 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
   }
 
   eng_d* const stand_in = new extradim1(offset_plane, plane == first ? second : first, this);
-  eng_c *added = stand_in, *removed = this;
-  package->defcst(1, 1, &added);
-  package->defcst(-1, 1, &removed);
+  package->addcst(stand_in, 1);
+  package->addcst(this, -1);
   if (eng_md* const group = defined_with()) group->replace_member(this, stand_in);
   return stand_in;
 }

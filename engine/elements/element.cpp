@@ -149,20 +149,21 @@ void eng_n::equivaut(ZYR_type_elem, double*, ZYR_type_cst& type, ZYR_type_elem& 
 
 // --- The packages above ---
 
-eng_s* eng_n::getinv(eng_s* owner) {
-  if (owner == nullptr) return as_element->owner;
-  refuse_while_at_work(as_element->owner);
-  if (owner != this && is_package(owner)) refuse_while_at_work(owner);
-  set_owner(this, owner != this && is_package(owner) ? owner : nullptr);
-  return nullptr;
-}
-
 static std::vector<eng_s*> packages_above(eng_n* element) {
   std::vector<eng_s*> packages;
   for (eng_s* each = element->as_element->owner; each != nullptr; each = each->as_element->owner) {
     packages.push_back(each);
   }
   return packages;
+}
+
+eng_s* eng_n::getinv(eng_s* owner) {
+  if (owner == nullptr) return as_element->owner;
+  refuse_while_at_work(as_element->owner);
+  if (owner != this && is_package(owner)) refuse_while_at_work(owner);
+  if (contains(packages_above(owner), this)) throw ZYRInputError();
+  set_owner(this, owner != this && is_package(owner) ? owner : nullptr);
+  return nullptr;
 }
 
 eng_n* member_of(eng_s* package, eng_n* element) {

@@ -15,7 +15,11 @@ namespace {
 
 bool is_cone(eng_n* element) { return element != nullptr && element->identify() == ZYR_CONE; }
 
-void add(eng_s* package, eng_c* constraint) { package->defcst(1, 1, &constraint); }
+// What the host throws waits for the next solve: it must not leave a conversion half done.
+void add(eng_s* package, eng_c* constraint) {
+  refuse_while_at_work(package);
+  package->addcst(constraint, 1);
+}
 void remove(eng_s* package, eng_c* constraint) { package->defcst(-1, 1, &constraint); }
 
 // Elements leave their packages in reverse, so that the tables keep their order.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/answers/answer.h"
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/group.h"
@@ -12,6 +13,7 @@
 #include "engine/host/host_functions.h"
 #include "engine/lists.h"
 #include "engine/package/nested_calls.h"
+#include "engine/package/solve.h"
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 
@@ -144,6 +146,7 @@ void eng_s::majinv() {
 
 void eng_s::defcst(int mode, int n, eng_c** list) {
   refuse_while_at_work(this);
+  waiting_error::forget();
   for (int i = 0; i < n && list != nullptr; ++i) {
     if (list[i] == nullptr) continue;
     std::vector<eng_c*> added{list[i]};
@@ -153,6 +156,7 @@ void eng_s::defcst(int mode, int n, eng_c** list) {
     }
     for (eng_c* each : added) addcst(each, mode);
   }
+  waiting_error::rethrow();
 }
 
 void eng_s::defcst(int mode, int n, eng_d** list, int multiple) {
@@ -171,9 +175,12 @@ void eng_s::addcst(eng_c* constraint, int mode) {
       constraint->inpaq(this);
       as_package->constraints.push_back(constraint);
     }
-    activecst(constraint, 1, 0);  // which an error may have prevented before
+    // The host may be called meanwhile. It may have prevented this before, by an error.
+    const scoped_value is_at_work(as_package->is_at_work, true);
+    activecst(constraint, 1, 0);
+    const auto has_to_move = [constraint] { return !holds(static_cast<eng_d*>(constraint)); };
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
-    if (as_package->is_up_to_date && is_dimension && !holds(static_cast<eng_d*>(constraint))) setuptodate(0);
+    if (as_package->is_up_to_date && is_dimension && answer(true, has_to_move)) setuptodate(0);
   } else if (is_in) {
     std::erase_if(as_package->contradicting,
                   [=](const accused& each) { return each.constraint == constraint; });

@@ -518,7 +518,8 @@ class direct_placement {
 
   // By the ways between them, as far as no directions are told.
   void turn_by_places() {
-    while (!turns_.is_complete()) {
+    constexpr int enough = 2;  // two directions tell a turn
+    for (int i = 0; i < enough && !turns_.is_complete(); ++i) {
       const std::optional<lever> found = longest_lever();
       if (!found) return;
       turns_.add({unit(found->from), unit(found->to)});

@@ -142,6 +142,8 @@ HXL3_e_node* HXL3_model_building::add_e_const(void* application_pointer, double 
 HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3_v_node* owner) {
   if (!application_pointer) return refuse(no_pointer);
   if (owner) {
+    const HXL3_d_node* d = owner->as_d_node();
+    if (d && !d->has_value()) return refuse("the dimension has no value");
     owner->update_from_application();
     if (HXL3_r_node* r = owner->as_r_node())
       node_lists_.answers_about_geometry.forget(r->g_node());  // which asks for it

@@ -64,7 +64,7 @@ HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_
                          HXL3_p_node* second);
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry);
 
-// A variable is free, or stands for the value of a dimension or radius, which then isn't asked of the
+// A variable is free, or stands for the value of a distance, angle or radius, which then isn't asked of the
 // application.
 HXL3_variable_g_node* HXL3_add_v(HXL3_dimension_system* system, void* variable);
 HXL3_variable_g_node* HXL3_add_vd(HXL3_dimension_system* system, void* variable, HXL3_d_node* dimension);

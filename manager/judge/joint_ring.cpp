@@ -232,6 +232,8 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
       damping /= by;
       for (std::size_t i = 0; i < system.equations().size(); ++i) errors[i] = system.equations()[i].residual;
       read_slopes(system);
+    } else if (before == none) {
+      return true;  // it is too far off for numbers
     } else {
       joints_ = best;
       if (missing <= 1.0) return true;  // only rounding is left

@@ -82,11 +82,12 @@ int HXL3_geometry::n_rotation_dof() const { return freedoms_of(solving_kind_).ro
 
 namespace {
 
+// As with a length that is asked for, its sign doesn't matter.
 double read_radius(HXL3_g_node_type round_kind, void* geometry) {
   switch (round_kind) {
-    case HXL3_g_node_type::circle: return HXL3_frustum::HXL3_circle_radius(geometry);
-    case HXL3_g_node_type::cylinder: return HXL3_frustum::HXL3_cylinder_radius(geometry);
-    default: return HXL3_frustum::HXL3_sphere_radius(geometry);
+    case HXL3_g_node_type::circle: return std::abs(HXL3_frustum::HXL3_circle_radius(geometry));
+    case HXL3_g_node_type::cylinder: return std::abs(HXL3_frustum::HXL3_cylinder_radius(geometry));
+    default: return std::abs(HXL3_frustum::HXL3_sphere_radius(geometry));
   }
 }
 

@@ -109,6 +109,6 @@ std::vector<bool> HXL3_meet_most(HXL3_equation_system& system, HXL3_normal_equat
                                  std::span<const HXL3_v_node* const> asked_by) {
   if (!system.evaluate()) return std::vector<bool>(asked_by.size(), true);
   descent search(system, normal, asked_by);
-  search.run();
+  if (system.column_count() > 0) search.run();
   return search.are_met();
 }

@@ -1,13 +1,10 @@
 #include "numeric/row_assembly.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numbers>
 #include <vector>
 
-#include "foundation/thresholds.h"
 #include "model/dimension_help_points.h"
-#include "model/relations.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/common_contact.h"
@@ -61,7 +58,7 @@ class row_assembly {
     if (d.symmetry_plane()) {
       system_.add_row<HXL3_symmetry_row>(d);
     } else if (HXL3_g_node* axis = turns_about_axis(d) ? d.angle_axis() : nullptr) {
-      system_.add_row<HXL3_planar_angle_row>(d, *axis);
+      system_.add_row<HXL3_planar_angle_row>(d, *axis, d.turns_beyond_half() || !d.is_planar_angle());
     } else if (HXL3_g_node* line = line_in_plane(d)) {
       system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
       if (d.is_dimension(HXL3_TANGENT)) contacts_.add_tangency(system_, d, true);
@@ -74,13 +71,9 @@ class row_assembly {
     }
   }
 
-  // Before anything has its place, the ends needn't be quite across the axis.
+  // Ends that were drawn leaning against the axis are led across it: only there the angle has a sense.
   bool turns_about_axis(const HXL3_d_node& d) const {
-    if (d.is_planar_angle() || d.turns_beyond_half()) return true;
-    const HXL3_g_node* axis = is_as_drawn_ && d.is_dimension(HXL3_ANGLE) ? d.angle_axis() : nullptr;
-    return axis && std::ranges::all_of(d.ends(), [axis](const HXL3_g_node* end) {
-             return std::abs(HXL3_direction_cosine(*end->geometry, *axis->geometry)) < HXL3_slight;
-           });
+    return d.is_planar_angle() || d.turns_beyond_half() || (is_as_drawn_ && d.is_dimension(HXL3_ANGLE));
   }
   // One that has two sides in the plane that holds both ends.
   HXL3_g_node* line_in_plane(const HXL3_d_node& d) const {

@@ -85,6 +85,7 @@ void HXL3_moving_place::run(const HXL3_parameter_range& range, const HXL3_parame
   }
   for (std::size_t i = 1; i < ends.size(); ++i)
     if (ends[i] - ends[i - 1] > range.tolerance()) made.push_back({ends[i - 1], ends[i], false});
+  if (made.empty()) made.push_back({range.low, range.high, range.periodic});  // it has no length
 }
 
 const HXL3_moving_place::piece& HXL3_moving_place::piece_at(int parameter, double t) const {

@@ -54,6 +54,16 @@ TEST(dependence, is_all_that_moves_a_curve) {
   EXPECT_NEAR(bead->at.y, 0, 1e-6);
 }
 
+TEST(dependence, is_told_when_a_curve_that_follows_fixed_geometry_misses) {
+  application app;
+  const string_to string(app, {3, 0, 0});
+  app.fixed(string.end);
+  for (const vec& far : {vec{40, 0, 0}, vec{0, 50, 0}})
+    app.distance(string.curve, app.fixed(app.point(far)), 4);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
+}
+
 TEST(dependence, lets_a_curve_find_through_a_fixed_point) {
   application app;
   const string_to string(app, {5, 0.02, 0});

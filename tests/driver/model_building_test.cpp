@@ -132,6 +132,15 @@ TEST(add_v, gives_a_value_one_variable) {
   EXPECT_EQ(HXL3_add_vr(app.system(), &another, radius->r_node), app.node(app.value_of(radius)));
 }
 
+TEST(add_vd, refuses_a_constraint_without_a_value) {
+  application app;
+  auto *plane = app.plane({0, 0, 0}, {0, 0, 1}), *left = app.point({0, 0, 3}), *right = app.point({0, 0, -3});
+  auto* curve = app.curve(in_memory::along_x, {-5, 5});
+  for (in_memory::dimension* each :
+       {app.symmetric(left, right, plane), app.dependence(curve, plane), app.coincident(left, curve)})
+    EXPECT_EQ(app.node(app.value_of(each)), nullptr);
+}
+
 TEST(add_v_to_e, takes_a_term_out_again_when_it_is_there) {
   application app;
   auto* x = app.number(1);

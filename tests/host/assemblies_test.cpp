@@ -376,6 +376,22 @@ TEST(assembly, hands_on_what_the_host_throws) {
   EXPECT_TRUE(cad.solve());
 }
 
+TEST(assembly, hands_on_what_the_host_throws_when_a_constraint_is_added) {
+  host cad;
+  std::function<void()> when_asked = [] { throw std::runtime_error("not now"); };
+  object* const wire = cad.curve(cad.body(), 0, 9, [&when_asked](double t) {
+    if (when_asked) when_asked();
+    return curve_place{{t, 0, 0}, {1, 0, 0}, {}};
+  });
+  object* const bead = cad.point(cad.body(), {3, 4, 5});
+  cad.fix(wire->owner);
+  EXPECT_THROW(cad.coincide(bead, wire), std::runtime_error);
+  when_asked = [&cad] { cad.solve(); };
+  EXPECT_THROW(cad.coincide(bead, wire), ZYRInputError);
+  when_asked = nullptr;
+  EXPECT_TRUE(cad.solve());
+}
+
 TEST(assembly, stays_as_it_is_above_a_package_that_wants_to_stop) {
   host cad;
   object *floor = cad.body(), *lamp = cad.body();
@@ -418,6 +434,7 @@ TEST(assembly, is_never_put_into_itself) {
   object *outer = cad.body(), *inner = cad.body(outer);
   for (object* into : {outer, inner})
     EXPECT_THROW(into->package()->defgeom(1, outer->package(), 0), ZYRInputError);
+  EXPECT_THROW(outer->package()->getinv(inner->package()), ZYRInputError);
   EXPECT_EQ(outer->package()->nelem(), 1);
   EXPECT_TRUE(cad.solve());
 }

@@ -77,4 +77,19 @@ TEST(directions, turn_about_a_hinge) {
   }
 }
 
+// The door leans, and was drawn open to the other side.
+TEST(directions, turn_about_a_hinge_before_that_is_joined) {
+  host cad;
+  object *frame = cad.body(), *door = cad.body(), *handle = cad.body();
+  object* axle = cad.line(frame, {0, 0, 0}, {0, 0, 1});
+  object* wall = cad.plane(frame, {0, 0, 0}, {1, 0, 0});
+  object* leaf = cad.plane(door, {1, 1, 1}, {0.5, -0.8, -0.2});
+  cad.fix(frame);
+  cad.coincide(cad.point(handle, {4, 0, 0}), cad.point(door, {1, 1, 1}));
+  EXPECT_TRUE(cad.solve());
+  cad.angle(wall, leaf, 0.3)->dimension->set_hinge(static_cast<eng_ln*>(axle->element.get()));
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(std::atan2(leaf->along.y, leaf->along.x), 0.3, 1e-6);
+}
+
 }  // namespace

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 #include <random>
+#include <stdexcept>
 
 #include "host/host.h"
 
@@ -169,6 +171,36 @@ TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
   cad.drag({lamp->owner}, motion::rotation({}, {0, 0, 1}, 0.1));
   cad.end_drag();
   EXPECT_EQ(n_moves, 2);
+}
+
+// A host cancels a solve by throwing: that mustn't take longer than to let it end.
+TEST(errors_of_the_host, reach_it_soon) {
+  int calls = 0, last_call = -1;
+  const surface_function bowl = [&](double u, double v) {
+    if (++calls == last_call) throw std::runtime_error("cancelled");
+    return surface_place{
+        {u, v, 0.02 * (u * u + v * v)}, {1, 0, 0.04 * u}, {0, 1, 0.04 * v}, {0, 0, 0.04}, {}, {0, 0, 0.04}};
+  };
+  const auto time_to_solve = [&] {
+    host cad;
+    object *const below = cad.surface(cad.body(), -30, 30, -30, 30, bowl), *const above =
+                                                                               cad.surface(cad.body(), -30,
+                                                                                           30, -30, 30, bowl);
+    cad.fix(below->owner);
+    cad.constrain(ZYR_CODE_TANGENCY, below, above);
+    double shift[4][4] = {{1, 0, 0, 20}, {0, 1, 0, 10}, {0, 0, 1, 17}, {0, 0, 0, 1}};
+    above->element->move_opt(shift);
+    calls = 0;
+    const std::clock_t start = std::clock();
+    int stop;
+    delete cad.assembly()->package()->solve(stop);
+    return std::clock() - start;
+  };
+  const std::clock_t whole = time_to_solve();
+  last_call = calls * 5 / 6;
+  const std::clock_t start = std::clock();
+  EXPECT_THROW(time_to_solve(), std::runtime_error);
+  EXPECT_LT(std::clock() - start, whole);
 }
 
 // The first two hardly lean, but pass each other within the model; the others do so far outside, but lean.

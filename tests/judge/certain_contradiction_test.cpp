@@ -296,6 +296,15 @@ TEST(certain_contradiction, is_looked_for_where_a_length_is_no_number) {
   EXPECT_FALSE(app.satisfied());
 }
 
+TEST(certain_contradiction, is_told_of_a_radius_below_zero) {
+  application app;
+  geometry *line = app.line({}, x), *bore = app.fixed(app.cylinder({0, 5, 0}, z, -4));
+  app.coincident(line, bore);
+  app.perpendicular(line, bore);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
+}
+
 TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
   scene s;
   s.app.fixed(s.ground.body);

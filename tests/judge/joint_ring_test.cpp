@@ -28,7 +28,7 @@ struct linkage {
 }  // namespace
 
 TEST(joint_ring, closes_as_far_as_its_bars_reach) {
-  for (const double way : {0.5, 5.0, 7.99, 8.01, 20.0}) {
+  for (const double way : {0.5, 5.0, 7.99, 8.01, 20.0, 1e300}) {
     SCOPED_TRACE(way);
     linkage bars;
     application& app = bars.app;

@@ -109,6 +109,15 @@ TEST(bad_evaluators, leave_alone_what_would_touch_nowhere) {
   }
 }
 
+TEST(bad_evaluators, may_tell_limits_that_are_no_numbers) {
+  application app;
+  auto* curve = app.fixed(app.curve(in_memory::along_x, {.low = 3, .high = nan, .corners = {3}}));
+  auto* point = app.point({1, 4, 0});
+  app.distance(point, curve, 2);
+  app.evaluate();
+  EXPECT_NEAR(length(point->at - vec{3, 0, 0}), 2, 1e-8);
+}
+
 TEST(bad_evaluators, do_not_keep_the_search_from_ending) {
   const auto racing = [](double t) {
     return in_memory::curve_point{{t, 0, 0}, {std::abs(t) < 1 ? 1e200 : 1, 0, 0}, {}};

@@ -312,15 +312,16 @@ std::function<void(row_graph&, HXL3_equation_system&)> coincident(kind k) {
   };
 }
 
-std::function<void(row_graph&, HXL3_equation_system&)> turned_about_axis(double angle) {
-  return [angle](row_graph& g, HXL3_equation_system& system) {
+std::function<void(row_graph&, HXL3_equation_system&)> turned_about_axis(double angle, bool lie_across) {
+  return [angle, lie_across](row_graph& g, HXL3_equation_system& system) {
     random_values random;
     HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::plane, random),
                 &axis = make_node(g, kind::line, random);
     HXL3_new_dimension asked = HXL3_int_dim_tv(HXL3_ANGLE, angle);
     asked->request.angle_axis = axis.reference();
     free_all(system, {&a, &b, &axis});
-    system.add_row<HXL3_planar_angle_row>(*new HXL3_d_node(std::move(asked), a, b, g.lists.d_nodes), axis);
+    system.add_row<HXL3_planar_angle_row>(*new HXL3_d_node(std::move(asked), a, b, g.lists.d_nodes), axis,
+                                          lie_across);
   };
 }
 
@@ -373,8 +374,8 @@ const row_case cases[] = {
        free_all(system, {&a, &b});
        system.add_row<HXL3_circle_tangency_row>(g.dimension(HXL3_TANGENT, a, b));
      }},
-    {"an angle about an axis", turned_about_axis(1)},
-    {"an angle about an axis of more than half a turn", turned_about_axis(4)},
+    {"an angle about an axis", turned_about_axis(1, false)},
+    {"an angle about an axis that its ends lie across", turned_about_axis(4, true)},
     {"a sphere that touches a surface where a point lies on that",
      [](row_graph& g, HXL3_equation_system& system) {
        random_values random;

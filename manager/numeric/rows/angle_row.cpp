@@ -96,8 +96,9 @@ bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis)
-    : HXL3_matrix_row(system, d, d.turns_beyond_half() ? 3 : 1),
+HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis,
+                                             bool lie_across)
+    : HXL3_matrix_row(system, d, lie_across ? 3 : 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
       axis_(end(axis)),

@@ -52,11 +52,11 @@ class HXL3_side_by_side_row final : public HXL3_matrix_row {
 };
 
 // An angle that is counted through a full turn, about an axis. The axis is that of the dimension, or geometry
-// of the group that is parallel to it and maybe looks the other way. Beyond half a turn it also says that
-// both ends lie across the axis.
+// of the group that is parallel to it and maybe looks the other way. It may also say that both ends lie
+// across the axis.
 class HXL3_planar_angle_row final : public HXL3_matrix_row {
  public:
-  HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis);
+  HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis, bool lie_across);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 
