@@ -3,7 +3,8 @@
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
 # Geometry has the number in which the program has added it. Above each step are the stages that want it, the
-# nearest first, and below it what it has turned. A later step may take that back.
+# nearest first, and below it which strategy has solved it, and what it has turned. A later step may take that
+# back.
 set breakpoint pending on
 set pagination off
 python
@@ -11,9 +12,10 @@ import math
 import re
 
 PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_shift_across",
-           "HXL3_search_joint_place", "HXL3_place_one_by_one", "HXL3_find_joint_place"]
+           "HXL3_search_joint_place"]
 placed = {}  # by number: the body, and how it is turned at first and since the last step
 last_stages = []
+is_only_look = False  # whether the bodies of the last search go back wherever they are placed
 
 
 def argument(name):
@@ -55,14 +57,17 @@ def tell_last_step():
         placed[number] = body, at_first, rotation_of(body)
 
 
-def stages():
-    frame, names = gdb.selected_frame().older(), []
+def callers():
+    frame = gdb.selected_frame().older()
     while frame and frame.name() and not frame.name().startswith("HXL3_journalled"):
         name = re.sub(r"<.*|\(.*", "", frame.name().replace("(anonymous namespace)::", ""))
-        if not re.match("std::|operator|$", name) and name not in names:
-            names.append(name)
+        if not re.match("std::|operator|$", name):
+            yield name
         frame = frame.older()
-    return names
+
+
+def stages():
+    return list(dict.fromkeys(callers()))
 
 
 def tell(step, names):
@@ -75,15 +80,29 @@ def tell(step, names):
 
 class Placing(gdb.Breakpoint):
     def stop(self):
+        global is_only_look
         names = stages()
         if set(names) & set(PLACING):
             return False
         tell_last_step()
-        body, linked = argument("body"), argument("linked")
+        body, linked, problem = argument("body"), argument("linked"), argument("problem")
+        is_only_look = bool(problem and problem["is_any_enough"])
+        if is_only_look:
+            return False
+        if problem:
+            linked = problem["linked"]
         bodies = [body] if body else items(linked["bodies"] if linked else argument("bodies"))
         for each in bodies:
             placed.setdefault(int(each["number"]), (each, rotation_of(each), rotation_of(each)))
         tell([self.location, *[each["number"] for each in bodies]], names)
+        return False
+
+
+class Strategy(gdb.Breakpoint):
+    def stop(self):
+        is_part = sum(name in PLACING for name in callers()) > 1
+        if not is_part and not is_only_look:
+            print("    solved by:" if argument("is_solved") else "    no solution:", argument("name").string())
         return False
 
 
@@ -112,6 +131,7 @@ class End(gdb.Breakpoint):
 
 for each in PLACING:
     Placing(each)
+Strategy("HXL3_note_strategy")
 Contradiction("HXL3_contradictions::take_up")
 End("HXL3_idimension_system::output_statistics")
 end

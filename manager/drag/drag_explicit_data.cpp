@@ -44,7 +44,8 @@ void HXL3_drag_explicit_data::take_hold() {
   next_motion_ = motion;
   for (HXL3_g_node* body : dragged_bodies_) {
     if (const HXL3_g_node* held = point_held_of(*body, dragged_)) {
-      places_.push_back(body->geometry->motion_since_start().inverse().apply_to_point(held->geometry->position()));
+      places_.push_back(
+          body->geometry->motion_since_start().inverse().apply_to_point(held->geometry->position()));
       continue;
     }
     const HXL3_vec_3d centre = body->centroid();

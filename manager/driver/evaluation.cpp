@@ -24,7 +24,7 @@
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/outward_order.h"
-#include "place/joint_search.h"
+#include "place/motion_reduction.h"
 #include "place/soft_references.h"
 
 // An evaluation follows what has changed, if it can (local_evaluation.cpp). Else it resets all, places it and
@@ -85,7 +85,7 @@ void HXL3_evaluation::choose_among_places(HXL3_g_node_span listed) {
   if (!do_all_share && listed.empty()) return;
   for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, &HXL3_v_node::is_satisfied)) {
     const HXL3_linked_bodies group = nodes.with_numbers();
-    if (do_all_share) HXL3_share_movement(group);
+    if (do_all_share) HXL3_share_motion(group);
     std::vector<HXL3_g_node*> references;
     for (HXL3_g_node* each : listed)
       if (HXL3_g_node* body = each ? HXL3_free_body_of(*each) : nullptr;

@@ -108,11 +108,7 @@ class few_movers : HXL3_driver_part {
     return true;
   }
 
-  double way_of(const bodies& all) const {
-    double sum = 0.0;
-    for (HXL3_g_node* body : all) sum += HXL3_way_by(body->geometry->current_transform(), *body, size_);
-    return sum;
-  }
+  double way_of(const bodies& all) const { return HXL3_total_motion(all, size_); }
 
   HXL3_linked_bodies& moved_;
   const double size_;

@@ -141,7 +141,7 @@ bool may_contradict(HXL3_d_node& mate) {
 // Among bodies that hang together, or are to.
 class newcomers {
  public:
-  newcomers(HXL3_linked_bodies all, HXL3_look look) : all_(std::move(all)), look_(look) {
+  newcomers(HXL3_linked_bodies all, HXL3_effort effort) : all_(std::move(all)), effort_(effort) {
     std::ranges::sort(all_.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all_.constraints, {}, &HXL3_d_node::number);
   }
@@ -175,7 +175,8 @@ class newcomers {
     for (HXL3_d_node* mate : unmet) {
       const HXL3_linked_bodies mated = youngest_at(*mate, all_);
       const bool is_youngest_held = is_held(mated);
-      if (look_ == HXL3_look::here && (is_youngest_held || HXL3_certainly_contradict(mated))) return false;
+      if (effort_ == HXL3_effort::descent && (is_youngest_held || HXL3_certainly_contradict(mated)))
+        return false;
       if (is_youngest_held && bring(mated)) return true;
     }
     groups_apart groups(all_, unmet);
@@ -184,7 +185,7 @@ class newcomers {
       for (std::size_t other = 0; coming > 1 && other < coming; ++other)
         if (bring(tied_to(groups, coming, other, other + 1))) return true;
     }
-    if (look_ == HXL3_look::here) return false;
+    if (effort_ == HXL3_effort::descent) return false;
     // Where all is asked of one part that was only drawn somewhere, it may have to turn over.
     for (std::size_t coming = groups.in_order().size(); coming > 0; --coming) {
       const HXL3_linked_bodies group = tied_to(groups, coming, 0, groups.in_order().size() + 1);
@@ -193,7 +194,9 @@ class newcomers {
       };
       if (group.bodies.size() == 1 && std::ranges::all_of(unmet, is_asked_of_it) &&
           std::ranges::none_of(group.constraints, [](HXL3_d_node* d) { return joins_bodies(*d); }) &&
-          bring(group, [this](const HXL3_linked_bodies& one) { return HXL3_find_joint_place(one, look_); }))
+          bring(group, [this](const HXL3_linked_bodies& one) {
+            return HXL3_search_joint_place({.linked = one, .effort = effort_});
+          }))
         return true;
     }
     return false;
@@ -279,7 +282,7 @@ class newcomers {
   }
 
   HXL3_linked_bodies all_;
-  const HXL3_look look_;
+  const HXL3_effort effort_;
   std::vector<HXL3_d_node*> mates_;  // that didn't hold as all were drawn
   std::vector<HXL3_kept_state> drawn_;
   bool were_joined_ = false;  // those who have come, to others
@@ -305,11 +308,11 @@ bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_con
   const std::vector<HXL3_d_node*> unmet = find_unmet(constraints);
   const bool are_new = unmet.size() <= HXL3_most_new_mates &&
                        std::ranges::all_of(unmet, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
-  return (are_new && HXL3_let_newcomers_come(unmet, HXL3_look::here)) ||
+  return (are_new && HXL3_let_newcomers_come(unmet, HXL3_effort::descent)) ||
          HXL3_let_newcomers_come(HXL3_find_new_mates(unmet, contradictions));
 }
 
-bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_look look) {
+bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_effort effort) {
   std::ranges::sort(mates, {}, &HXL3_d_node::number);
   std::unordered_map<HXL3_basic_g_node*, bool> standing;  // asked of each once: it takes long
   const auto stands = [&standing](HXL3_basic_g_node& node) {
@@ -323,7 +326,7 @@ bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_look look) {
                          [&stands](HXL3_g_node* body) { return !stands(*body); });
   std::vector<newcomers> groups;
   for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, stands))
-    groups.emplace_back(linked.with_numbers(), look);
+    groups.emplace_back(linked.with_numbers(), effort);
   const bool have_come = std::ranges::all_of(groups, [&mates](newcomers& each) {
     std::vector<HXL3_d_node*> own;
     std::ranges::copy_if(mates, std::back_inserter(own),

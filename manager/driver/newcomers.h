@@ -22,7 +22,7 @@ std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> cons
 // Who is mated comes to the others, and what hangs together with it comes along as one body. Of two such
 // groups the smaller one comes, and none that holds to something fixed. False when nobody has to come for
 // these mates, or not all of them hold then. In that case nobody has moved.
-bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_look look = HXL3_look::first);
+bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_effort effort = HXL3_effort::restarts);
 // The same for those that don't hold. What contradicts itself is only looked for where they find no place, or
 // where somebody is held already.
 bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <algorithm>
+#include <map>
+#include <string_view>
 
 // How the geometry of a system was placed, for those who want to know.
 struct HXL3_resolution_statistics {
@@ -9,6 +11,7 @@ struct HXL3_resolution_statistics {
   int groups = 0;       // that were placed together
   int in_groups = 0;
   int largest_group = 0;
+  std::map<std::string_view, int> solved_by;  // how many joint problems, by strategy (place/joint_search.cpp)
 
   void add_group(int size) {
     ++groups;

@@ -61,6 +61,8 @@ inline constexpr double HXL3_noticeable = 0.01;
 
 // --- How many can be looked at ---
 
+// Bodies of which each is tried elsewhere by itself, with a descent of all others: some ten descents.
+inline constexpr std::size_t HXL3_few_bodies = 8;
 // Bodies, constraints or directions of which each is tried by itself, or with each other one: a few hundred
 // trials.
 inline constexpr std::size_t HXL3_few = 20;

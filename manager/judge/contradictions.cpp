@@ -25,7 +25,6 @@
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "place/joint_search.h"
 #include "preproc/line_up.h"
 #include "preproc/preproc.h"
 #include "preproc/shared_directions.h"

@@ -18,7 +18,7 @@
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "place/joint_descent.h"
+#include "place/constraint_sides.h"
 #include "place/joint_search.h"
 #include "place/turned_over.h"
 
@@ -161,19 +161,19 @@ constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked
   return some;
 }
 
-// In a drawing, those that are moved freely in space may miss the place that they have in its plane. Nobody
-// comes near before all hold.
-bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents) {
+// In a drawing, bodies that move freely in space may miss the solution that they have in its plane. Any
+// solution of a part of the constraints is enough as long as the others don't hold.
+bool find_place(const constraints& some, const HXL3_linked_nodes& linked, HXL3_effort effort) {
   if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies joined = joined_by(some, linked);
   const constraints others = some.size() < linked.constraints.size() ? linked.constraints : constraints();
-  if (HXL3_find_joint_place(joined, descents, others)) return true;
-  const constraints drawn = descents == HXL3_look::all ? with_common_planes(some, linked) : some;
+  if (HXL3_search_joint_place({.linked = joined, .effort = effort, .others = others})) return true;
+  const constraints drawn = effort == HXL3_effort::thorough ? with_common_planes(some, linked) : some;
   if (drawn.size() == some.size()) return false;
   const HXL3_linked_bodies few = joined_by(drawn, linked);
   HXL3_trial as_drawn(few);
   as_drawn.before.places.go_as_drawn();
-  return as_drawn.keep(HXL3_find_joint_place(few, descents, others));
+  return as_drawn.keep(HXL3_search_joint_place({.linked = few, .effort = effort, .others = others}));
 }
 
 // Whether some hold together near by. Their bodies stay as they are.
@@ -185,7 +185,7 @@ bool have_place_near_by(const constraints& some, const HXL3_linked_nodes& linked
   if (can_never_hold(some, linked)) return false;
   const HXL3_linked_bodies few = joined_by(some, linked);
   const HXL3_trial only_a_look(few);
-  return HXL3_have_joint_place(few);
+  return HXL3_search_joint_place({.linked = few, .effort = HXL3_effort::descent, .is_any_enough = true});
 }
 
 }  // namespace
@@ -307,15 +307,15 @@ bool were_searched_in_vain(const constraints& some, const HXL3_linked_nodes& lin
 // What pulls at one place may hold at another, far off or on other sides. Then what forbids that place takes
 // part as well: first what joins the fewest others, later all. True where nothing does. With many, no other
 // starts are tried, but that of all if they haven't been placed from there.
-bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_look descents,
+bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_effort effort,
                        std::size_t one_by_one, const HXL3_kept_state* start,
                        const constraint_sets& without_place = {}) {
-  while (!were_searched_in_vain(some, linked, without_place) && find_place(some, linked, descents)) {
+  while (!were_searched_in_vain(some, linked, without_place) && find_place(some, linked, effort)) {
     const std::size_t before = some.size();
     if (before < one_by_one) {
       if (HXL3_v_node* more = find_unmet_beside(some, linked.constraints)) {
         some.push_back(more);
-        if (descents == HXL3_look::here) add_unmet_between(some, linked.constraints);
+        if (effort == HXL3_effort::descent) add_unmet_between(some, linked.constraints);
       }
     } else {
       if (start && find_place_from(*std::exchange(start, nullptr), linked)) return true;
@@ -330,7 +330,7 @@ bool find_place_beside(constraints& some, const HXL3_linked_nodes& linked, HXL3_
         return true;
       some = linked.constraints;  // what has turned over takes part
     }
-    if (some.size() > HXL3_most_examined && !have_sides(some)) descents = HXL3_look::here;
+    if (some.size() > HXL3_most_examined && !have_sides(some)) effort = HXL3_effort::descent;
   }
   return false;
 }
@@ -351,7 +351,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   constexpr std::size_t quickly = 16;  // of so many it soon shows whether they have a place
   if (is_one_of_many && ring.constraints.size() > quickly) return few;
   constraints some = few;
-  if (find_place_beside(some, ring, HXL3_look::here, HXL3_most_examined, start)) return {};
+  if (find_place_beside(some, ring, HXL3_effort::descent, HXL3_most_examined, start)) return {};
   constexpr std::size_t most_reduced = 40;  // each is left out alone, which takes longer the more there are
   if (some.size() <= most_reduced) {
     leave_out_needless(some, unmet, ring);
@@ -361,7 +361,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
   }
   constexpr std::size_t a_few_more = 5;
   const std::size_t enough = few.size() + a_few_more;
-  if (find_place_beside(some, ring, HXL3_look::all, enough, nullptr, without_place)) return {};
+  if (find_place_beside(some, ring, HXL3_effort::thorough, enough, nullptr, without_place)) return {};
   if (some.size() > most_reduced) return few;
   if (some.size() > enough) leave_out_needless(some, unmet, ring);
   return some;
@@ -381,7 +381,7 @@ bool is_end_drawn_behind(HXL3_v_node& missed, const HXL3_linked_nodes& linked) {
     constraints ties;
     std::ranges::copy_if(linked.constraints, std::back_inserter(ties),
                          [end](HXL3_v_node* v) { return std::ranges::count(HXL3_nodes_at(*v), end) > 0; });
-    return HXL3_find_joint_place(HXL3_linked_nodes{{end}, ties}.with_numbers(), HXL3_look::first);
+    return HXL3_search_joint_place({.linked = HXL3_linked_nodes{{end}, ties}.with_numbers()});
   });
 }
 
@@ -395,7 +395,7 @@ bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   std::erase(others.constraints, missed.front());
   if (!HXL3_go_where_all_hold(others)) return false;
   const constraints few = find_holding_off(*missed.front(), linked);
-  return !few.empty() && few.size() <= HXL3_most_examined && !find_place(few, linked, HXL3_look::first);
+  return !few.empty() && few.size() <= HXL3_most_examined && !find_place(few, linked, HXL3_effort::restarts);
 }
 
 bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {

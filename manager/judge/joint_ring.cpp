@@ -159,8 +159,8 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
 }
 
 // For a value, who is held fast stays on its side. Only parts that come in for the first time may have been
-// drawn upside down, and who is loose turns over for a new constraint on it. For a new one without a value, all
-// may.
+// drawn upside down, and who is loose turns over for a new constraint on it. For a new one without a value,
+// all may.
 void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                       bool on_other_sides) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };

@@ -142,6 +142,12 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
   return gone + 0.5 * size * turned;
 }
 
+double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size) {
+  double total = 0.0;
+  for (HXL3_g_node* body : bodies) total += HXL3_way_by(body->geometry->current_transform(), *body, size);
+  return total;
+}
+
 double HXL3_linked_bodies::greatest_motion(double size) const {
   double greatest = 0.0;
   for (HXL3_g_node* body : bodies)

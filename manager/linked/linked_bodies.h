@@ -78,3 +78,5 @@ void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place);  // with it
 
 // How far it takes this body, wherever that goes farthest; turns are added as in this size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
+// How far bodies are from where the step began, all together: of two solutions, the one with less is nearer.
+double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size);

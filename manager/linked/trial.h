@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 
@@ -32,3 +33,12 @@ class HXL3_trial {
  private:
   bool is_kept_ = false;
 };
+
+// Looks for another solution, and keeps it if the bodies move clearly less: by default, more than rounding.
+template <typename Find>
+bool HXL3_find_nearer(const HXL3_linked_bodies& linked, double size, Find find,
+                      double most = 1.0 - HXL3_hardly_any) {
+  const double before = HXL3_total_motion(linked.bodies, size);
+  HXL3_trial nearer(linked);
+  return nearer.keep(find() && HXL3_total_motion(linked.bodies, size) < most * before);
+}

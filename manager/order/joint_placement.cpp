@@ -9,6 +9,7 @@
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "foundation/thresholds.h"
+#include "foundation/timer.h"
 #include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
 #include "judge/impossible_few.h"
@@ -26,29 +27,35 @@ namespace {
 
 using way_to_place = std::function<bool(const HXL3_linked_bodies&)>;
 
+bool search_at_once(const HXL3_linked_bodies& linked, const std::function<bool()>& is_infeasible = {},
+                    const std::function<bool()>& is_one_length_wrong = {}) {
+  const HXL3_timer timer("HXL3_search_joint_place");
+  return HXL3_search_joint_place({.linked = linked,
+                                  .start = HXL3_start::step,
+                                  .may_flip_planes = true,
+                                  .effort = HXL3_effort::thorough,
+                                  .is_infeasible = is_infeasible,
+                                  .is_one_length_wrong = is_one_length_wrong});
+}
+
+bool search_incrementally(const HXL3_linked_bodies& linked) {
+  return HXL3_were_mostly_drawn_off(linked) &&
+         HXL3_search_joint_place(
+             {.linked = linked, .start = HXL3_start::step, .may_flip_planes = true, .is_incremental = true});
+}
+
 void place_failed(const HXL3_linked_nodes& nodes, const way_to_place& place, bool is_last) {
   if (std::ranges::all_of(nodes.constraints, &HXL3_v_node::is_satisfied)) return;
   HXL3_linked_bodies linked = nodes.with_numbers();
   const bool has_numbers = !linked.numbers.empty();
   if (!has_numbers && !linked.can_be_placed()) return;
-  if (is_last && linked.bodies.size() > HXL3_few && HXL3_was_much_drawn_off(linked) &&
+  if (is_last && linked.bodies.size() > HXL3_few && HXL3_were_mostly_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))
     return;
   const HXL3_implied repeated = HXL3_current_preproc().find_repeated(nodes.constraints);
   std::erase_if(linked.constraints, [&repeated](const HXL3_d_node* d) { return repeated.contains(d); });
-  if (has_numbers ? HXL3_search_joint_place(linked) : HXL3_place_by_blocks(linked, place))
+  if (has_numbers ? search_at_once(linked) : HXL3_place_by_blocks(linked, place))
     HXL3_current_globals().statistics->add_group(static_cast<int>(linked.bodies.size()));
-}
-
-// Where two hold each other loosely, one comes to the other as in an outward order, and nobody has to search.
-// Who is joined fast may look several ways, of which the nearest is to be found.
-bool comes_to_other(const HXL3_linked_bodies& block) {
-  const auto joins_both = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() == 2; };
-  if (block.bodies.size() != 2 || !std::ranges::all_of(block.constraints, joins_both)) return false;
-  HXL3_g_node& body = *block.bodies.back();
-  HXL3_trial there(block);
-  return there.keep(HXL3_place_body(body, block.constraints, true) == HXL3_placed::there &&
-                    HXL3_freedoms_left(body, block.constraints, block.size()) > 0);
 }
 
 }  // namespace
@@ -62,14 +69,12 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
   };
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
     if (has_ended) return false;
-    if (HXL3_shift_across(block) || comes_to_other(block) ||
-        HXL3_search_joint_place(
-            block, [&] { return ends() || HXL3_certainly_contradict(block); },
-            [&] {
-              return HXL3_is_one_length_too_many({{block.bodies.begin(), block.bodies.end()},
-                                                  {block.constraints.begin(), block.constraints.end()}});
-            }))
-      return true;
+    const auto is_infeasible = [&] { return ends() || HXL3_certainly_contradict(block); };
+    const auto is_one_length_wrong = [&] {
+      return HXL3_is_one_length_too_many(
+          {{block.bodies.begin(), block.bodies.end()}, {block.constraints.begin(), block.constraints.end()}});
+    };
+    if (search_at_once(block, is_infeasible, is_one_length_wrong)) return true;
     // Several may still find places one after the other.
     if (!ends() && contradictions && block.bodies.size() == 1) contradictions->note_without_place(block);
     return false;
@@ -83,6 +88,6 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
         place_failed(each, place, is_last);
   };
   place_all(place_all_at_once, false);
-  if (one_by_one && !has_ended) place_all(HXL3_place_one_by_one, true);
+  if (one_by_one && !has_ended) place_all(search_incrementally, true);
   return !has_ended;
 }

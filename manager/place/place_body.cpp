@@ -10,7 +10,7 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/all_around.h"
+#include "place/closed_form_starts.h"
 #include "place/common_contact.h"
 #include "place/open_sides.h"
 #include "place/shift_across.h"
@@ -49,8 +49,8 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   const std::optional<HXL3_placed> known = HXL3_place_in_closed_form(body, constraints, may_be_loose);
   if (known == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may look back now
   if (known && known != HXL3_placed::stuck) return *known;
-  // Then a joint search leads it there in closed form, too.
-  if (known && HXL3_may_come_from_all_around(body, constraints)) return HXL3_placed::lost;
+  // A joint search takes closed forms as well, from several starts.
+  if (known && HXL3_has_closed_form_starts(body, constraints)) return HXL3_placed::lost;
   const bool is_led = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });

@@ -8,7 +8,6 @@
 
 #include "application/application.h"
 #include "nodes/dimensions/d_node.h"
-#include "place/joint_search.h"
 
 namespace {
 

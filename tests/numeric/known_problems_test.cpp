@@ -48,7 +48,7 @@ class problem : public application_graph {
     for (HXL3_basic_g_node& node : lists.unknown_g_nodes)
       if (HXL3_free_body_of(node) == &node) all.bodies.push_back(node.as_any_g_node());
     for (HXL3_d_node& d : lists.d_nodes) all.constraints.push_back(&d);
-    EXPECT_TRUE(HXL3_find_joint_place(all, HXL3_look::here));
+    EXPECT_TRUE(HXL3_search_joint_place({.linked = all, .effort = HXL3_effort::descent}));
     for (HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_satisfied()) << d.dimension_type();
   }
 

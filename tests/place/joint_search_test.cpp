@@ -11,6 +11,8 @@
 #include <vector>
 
 #include "application/application.h"
+#include "driver/dimension_system.h"
+#include "foundation/resolution_statistics.h"
 #include "support/small_stack.h"
 
 namespace {
@@ -18,6 +20,12 @@ namespace {
 using in_memory::geometry;
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+// Whether this strategy (place/joint_search.cpp) has solved a problem of the last evaluation.
+bool was_solved_by(application& app, const char* strategy) {
+  const HXL3_api_entry_scope entry(*app.system());
+  return HXL3_current_globals().statistics->solved_by.contains(strategy);
+}
 
 // A part and its surroundings, made where everything holds.
 struct places {
@@ -202,6 +210,7 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
     app.distance(corner, post, length(last - vec{0, 0, 1}));
     app.evaluate();
     EXPECT_TRUE(app.satisfied());
+    EXPECT_TRUE(was_solved_by(app, "parallel directions"));
   }
 }
 
@@ -294,6 +303,7 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
     net.app.evaluate();
     const auto fails = [&net](const application::dimension* d) { return !net.app.satisfied(d); };
     EXPECT_EQ(std::ranges::count_if(asked, fails), wrong == 0 ? 0 : 1) << count;
+    EXPECT_TRUE(wrong > 0 || was_solved_by(net.app, "incremental placement"));
   }
 }
 
@@ -323,6 +333,7 @@ TEST(joint_search, brings_many_to_those_that_stand) {
   }
   net.app.evaluate();
   EXPECT_TRUE(net.app.satisfied());
+  EXPECT_TRUE(was_solved_by(net.app, "consistent part"));
   const auto has_moved = [](const auto& each) { return length(each.first->at - each.second) > 1e-6; };
   EXPECT_LT(10 * std::ranges::count_if(standing, has_moved), std::ssize(standing));
 }
@@ -360,6 +371,7 @@ TEST(joint_search, lets_many_rollers_take_their_sides) {
   }
   net.app.evaluate();
   EXPECT_TRUE(net.app.satisfied());
+  EXPECT_TRUE(was_solved_by(net.app, "side assignment"));
 }
 
 // Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
@@ -456,6 +468,7 @@ TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
   app.coincident(base.shafts[1], last.shafts[1]);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+  EXPECT_TRUE(was_solved_by(app, "basin hopping"));
 }
 
 // The holes of two blocks only meet once these are turned over, and a tower stands on one of them.
@@ -621,6 +634,7 @@ TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   app.set({ring, roller, face, rim});
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+  EXPECT_TRUE(was_solved_by(app, "closed form"));
   for (std::size_t i = 0; geometry * each : {ring, roller, face, rim}) gone += length(each->at - drawn[i++]);
   EXPECT_LT(gone, drawn_off + 1e-5);
 }

@@ -1,4 +1,4 @@
-#include "place/all_around.h"
+#include "place/closed_form_starts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,38 +10,37 @@
 #include "closed_forms/closed_form.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
+#include "place/constraint_sides.h"
 #include "place/open_sides.h"
-#include "place/other_sides.h"
 #include "place/turned_over.h"
 
 namespace {
 
-class all_around {
+class closed_form_starts {
  public:
-  all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool is_held_too_often)
+  closed_form_starts(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints)
       : body_(body),
-        is_held_too_often_(is_held_too_often),
         alone_{{&body}, {constraints.begin(), constraints.end()}},
         size_(alone_.size()),
         start_(alone_) {}
 
-  bool find() {
-    HXL3_trial nearest(alone_);
+  bool solve() {
+    HXL3_trial solution(alone_);
     const std::vector<HXL3_transform_3d> turns = find_turns();
-    look_from({});
+    solve_from({});
     if (takes_equations_ && !nearest_) return false;
-    for (const HXL3_d_node* d : alone_.constraints) look_from({}, d);
-    for (const HXL3_transform_3d& turn : turns) look_from(turn);
-    if (!nearest_ && !is_held_too_often_)  // such a one mostly contradicts something
+    for (const HXL3_d_node* d : alone_.constraints) solve_from({}, d);
+    for (const HXL3_transform_3d& turn : turns) solve_from(turn);
+    if (!nearest_ && !is_overconstrained())  // else it is mostly infeasible
       for (const HXL3_d_node* d : alone_.constraints)
-        for (const HXL3_transform_3d& turn : turns) look_from(turn, d);
+        for (const HXL3_transform_3d& turn : turns) solve_from(turn, d);
     if (!nearest_) return false;
     nearest_->put_back();
-    return nearest.keep(true);
+    return solution.keep(true);
   }
 
  private:
-  // By right angles, as far as it looks another way then.
+  // By right angles, about the axes about which it has another direction then.
   std::vector<HXL3_transform_3d> find_turns() const {
     constexpr double quarter = 0.5 * std::numbers::pi;
     const HXL3_geometry& g = *body_.geometry;
@@ -59,68 +58,70 @@ class all_around {
     return turns;
   }
 
-  void look_from(const HXL3_transform_3d& turn, const HXL3_d_node* across = nullptr) {
+  bool is_overconstrained() const {
+    int left = body_.free_dof();
+    for (const HXL3_d_node* d : alone_.constraints) left -= d->dof();
+    return left < 0;
+  }
+
+  void solve_from(const HXL3_transform_3d& turn, const HXL3_d_node* across = nullptr) {
     if (across && !HXL3_has_sides(*across)) return;
     start_.put_back();
     body_.geometry->apply_current(turn);
     if (across)
       body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
-    // What begins farther off than the nearest place mostly leads to no nearer one.
-    if (nearest_ && way_gone() > std::get<1>(least_)) return;
+    // A start that is farther off than the nearest solution mostly leads to no nearer one.
+    if (nearest_ && motion() > std::get<1>(least_)) return;
     HXL3_let_members_follow(alone_.bodies);
     for (HXL3_d_node* d : alone_.constraints) HXL3_read_sides(*d);
     HXL3_assume_open_sides(alone_.constraints);
-    if (!go_there() || start_.sides.find_changed().empty()) return;
-    // On these sides there may be a nearer one.
+    if (!solve_from_here() || start_.sides.find_changed().empty()) return;
+    // On the sides of this solution there may be a nearer one.
     start_.places.put_back();
-    go_there();
+    solve_from_here();
   }
 
-  void slide_back() {
-    HXL3_geometry& g = *body_.geometry;
-    const HXL3_vec_3d now = body_.centroid(), before = g.current_transform().inverse().apply_to_point(now);
-    g.apply_current(HXL3_transform_3d::translation_by(body_.idle_part(before - now, g.direction())));
-  }
-
-  double way_gone() const { return HXL3_way_by(body_.geometry->current_transform(), body_, size_); }
-
-  bool go_there() {
-    // Also who is held goes no farther than it has to, as if it were loose.
+  // Whether there is a solution. It is noted if it is the nearest.
+  bool solve_from_here() {
+    // Also a body without freedom moves no farther than it has to, as if it were loose.
     const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body_, alone_.constraints, true, true);
     takes_equations_ = !found;
     if (found != HXL3_placed::there) return false;
     slide_back();
     if (!alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints)) return false;
-    const std::tuple way(HXL3_have_turned_over_for_value(alone_.constraints, false), way_gone());
-    if (nearest_ && way >= least_) return true;
-    least_ = way;
+    const std::tuple measure(HXL3_have_turned_over_for_value(alone_.constraints, false), motion());
+    if (nearest_ && measure >= least_) return true;
+    least_ = measure;
     nearest_.emplace(alone_);
     return true;
   }
+  // Along what its own shape leaves open, such as a line along itself.
+  void slide_back() {
+    HXL3_geometry& g = *body_.geometry;
+    const HXL3_vec_3d now = body_.centroid(), before = g.current_transform().inverse().apply_to_point(now);
+    g.apply_current(HXL3_transform_3d::translation_by(body_.idle_part(before - now, g.direction())));
+  }
+  double motion() const { return HXL3_total_motion(alone_.bodies, size_); }
 
   HXL3_g_node& body_;
-  const bool is_held_too_often_;
-  bool takes_equations_ = false;  // to tell whether there is a place near by
   const HXL3_linked_bodies alone_;
   const double size_;
   const HXL3_kept_state start_;
+  bool takes_equations_ = false;  // no closed form tells whether there is a solution near by
   std::optional<HXL3_kept_state> nearest_;
-  std::tuple<bool, double> least_;  // whether it turns over for that, and how far it is
+  std::tuple<bool, double>
+      least_;  // of the nearest solution: whether it turns over for a value, and its motion
 };
 
 }  // namespace
 
-bool HXL3_may_come_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  // Along a curve or sweep the nearest place is better followed from the start.
+bool HXL3_has_closed_form_starts(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   const auto ends_on_curve = [](const HXL3_g_node* end) { return end->n_parameters() == 1; };
   return !HXL3_has_fixed_member(&body) && std::ranges::none_of(constraints, [&](HXL3_d_node* d) {
     return HXL3_free_bodies_at(*d).size() > 1 || std::ranges::any_of(d->ends(), ends_on_curve);
   });
 }
 
-bool HXL3_place_from_all_around(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  if (!HXL3_may_come_from_all_around(body, constraints)) return false;
-  int left = body.free_dof();
-  for (const HXL3_d_node* d : constraints) left -= d->dof();
-  return all_around(body, constraints, left < 0).find();
+bool HXL3_solve_from_several_starts(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  return HXL3_has_closed_form_starts(body, constraints) && closed_form_starts(body, constraints).solve();
 }

@@ -1,4 +1,4 @@
-#include "place/lined_up_places.h"
+#include "place/parallel_directions.h"
 
 #include <algorithm>
 #include <cmath>
@@ -20,31 +20,31 @@ namespace {
 using tie = HXL3_certain_tie;
 using line_places = std::vector<HXL3_line_up::wish>;
 
-// A body on its way into line.
+// A body of which more and more directions are known. It turns about its origin.
 class moved_body {
  public:
   void start_from(const HXL3_vec_3d& origin) { origin_ = origin; }
-  void hold() { told_ = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}; }
+  void fix() { known_ = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}; }
 
   const HXL3_vec_3d& origin() const { return origin_; }
-  std::size_t told_count() const { return told_.size(); }
-  bool is_turned() const { return told_.size() > 1; }
+  std::size_t known_count() const { return known_.size(); }
+  bool is_turned() const { return known_.size() > 1; }
   HXL3_dir_3d now(const HXL3_dir_3d& drawn) const { return HXL3_rotate_direction(turn_, drawn); }
   HXL3_vec_3d place_of(const HXL3_vec_3d& drawn) const { return origin_ + shift_ + turn_ * drawn; }
 
-  // This way, with its origin so much further there; what was told before stays.
-  void go_into_line(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to, double further) {
+  // Turns a direction of the body to this one, and shifts it along that. Directions that are known stay.
+  void align(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to, double further) {
     const auto beside = [this](const HXL3_dir_3d& each) {
-      return unit(each - dot(each, told_.front()) * told_.front());
+      return unit(each - dot(each, known_.front()) * known_.front());
     };
-    if (told_.empty()) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
-    if (told_.size() == 1)
-      turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &told_.front()) * turn_;
+    if (known_.empty()) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
+    if (known_.size() == 1)
+      turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &known_.front()) * turn_;
     HXL3_vec_3d open = to;
-    for (const HXL3_dir_3d& each : told_) open = open - dot(open, each) * each;
+    for (const HXL3_dir_3d& each : known_) open = open - dot(open, each) * each;
     if (length(open) < HXL3_hardly_crossing) return;
     shift_ = shift_ + further / dot(open, open) * open;
-    told_.push_back(unit(open));
+    known_.push_back(unit(open));
   }
   HXL3_transform_3d motion() const {
     HXL3_transform_3d motion{turn_, {}};
@@ -55,20 +55,20 @@ class moved_body {
  private:
   HXL3_vec_3d origin_, shift_;
   HXL3_rotation turn_;
-  std::vector<HXL3_dir_3d> told_;  // along which it lies in line, square to each other
+  std::vector<HXL3_dir_3d> known_;  // an orthonormal basis of the directions along which its place is known
 };
 
-// In the order of the ties: what is known comes first, and stays.
+// In the order in which ties number them. Known geometry is the first, and stays.
 std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
   std::vector<moved_body> bodies(count);
   for (const tie& each : ties)
     for (const tie::end& end : each.ends) bodies[end.on].start_from(end.from);
-  bodies.front().hold();
+  bodies.front().fix();
   return bodies;
 }
 
-// A body turns about the place from which its ties are told, and is as near as that comes to where it was.
-std::vector<tie> told_from_middles(std::vector<tie> ties, const HXL3_linked_bodies& linked) {
+// With the origins of all bodies in their middles: what moves an origin least may still move the body far.
+std::vector<tie> with_origins_in_middles(std::vector<tie> ties, const HXL3_linked_bodies& linked) {
   std::vector<HXL3_vec_3d> middles;
   for (const HXL3_g_node* body : linked.bodies) middles.push_back(body->centroid());
   for (tie& each : ties)
@@ -81,8 +81,8 @@ std::vector<tie> told_from_middles(std::vector<tie> ties, const HXL3_linked_bodi
   return ties;
 }
 
-// Of all together, where one may stay.
-double way_by(const std::vector<HXL3_transform_3d>& motions, const HXL3_linked_bodies& linked) {
+// Of free bodies only the motion against each other counts: one of them may stay.
+double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3_linked_bodies& linked) {
   const double size = linked.size();
   double least = std::numeric_limits<double>::infinity();
   for (const HXL3_transform_3d& standing : motions) {
@@ -95,30 +95,30 @@ double way_by(const std::vector<HXL3_transform_3d>& motions, const HXL3_linked_b
   return least;
 }
 
-// One shared direction after the other. Where that leaves no place along the next one, other places are tried
-// along those before.
-class line_up_search {
+// A depth-first search with backtracking: the choices are places along one shared direction after the other.
+// It begins with the nearest places, and allows more and more exceptions from these (the limited discrepancy
+// search of Harvey and Ginsberg 1995).
+class directions_search {
  public:
-  line_up_search(const std::vector<tie>& ties, const std::vector<HXL3_shared_direction>& directions)
+  directions_search(const std::vector<tie>& ties, const std::vector<HXL3_shared_direction>& directions)
       : ties_(ties), directions_(directions) {
     for (const tie& each : ties) parts_.push_back(HXL3_find_parts_of_gap(each, ties, directions));
   }
 
-  bool can_be() const {
+  bool is_feasible() const {
     return std::ranges::all_of(directions_,
                                [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
   }
   bool run(std::vector<moved_body>& bodies) {
-    constexpr int most_others = 4;
+    constexpr int most_exceptions = 4;
     tries_left_ = HXL3_few + 4000 / static_cast<int>(ties_.size());
-    for (int others = 0; tries_left_ > 0 && others <= most_others; ++others)
-      if (place(bodies, others)) return true;
+    for (int exceptions = 0; tries_left_ > 0 && exceptions <= most_exceptions; ++exceptions)
+      if (place(bodies, exceptions)) return true;
     return false;
   }
 
  private:
-  // Places along one direction, tried one after the other.
-  struct look {
+  struct choice {
     const HXL3_shared_direction& shared;
     HXL3_dir_3d along;  // that way now
     line_places before;
@@ -126,30 +126,31 @@ class line_up_search {
     HXL3_line_up places;
   };
 
-  bool place(std::vector<moved_body>& bodies, int others) {
-    std::vector<look> looks;
-    while (looks.size() < directions_.size()) {
-      if (std::optional<look> next = look_along(directions_[looks.size()], bodies)) {
-        next->places.start_near(next->before, looks.empty() ? others : looks.back().places.others_left());
-        looks.push_back(std::move(*next));
-      } else if (!take_back(looks, bodies)) {
+  bool place(std::vector<moved_body>& bodies, int exceptions) {
+    std::vector<choice> choices;
+    while (choices.size() < directions_.size()) {
+      if (std::optional<choice> next = find_choice(directions_[choices.size()], bodies)) {
+        next->places.start_near(next->before,
+                                choices.empty() ? exceptions : choices.back().places.others_left());
+        choices.push_back(std::move(*next));
+      } else if (!backtrack(choices, bodies)) {
         return false;
       }
-      while (!go_on(looks.back(), bodies)) {
-        looks.pop_back();
-        if (!take_back(looks, bodies)) return false;
+      while (!take_next(choices.back(), bodies)) {
+        choices.pop_back();
+        if (!backtrack(choices, bodies)) return false;
       }
     }
     return true;
   }
-  std::optional<look> look_along(const HXL3_shared_direction& shared,
-                                 const std::vector<moved_body>& bodies) const {
-    const auto told = [&bodies](const auto& each) { return bodies[each.body].told_count(); };
-    const auto& first = *std::ranges::max_element(shared.places(), {}, told);
+  std::optional<choice> find_choice(const HXL3_shared_direction& shared,
+                                    const std::vector<moved_body>& bodies) const {
+    const auto known = [&bodies](const auto& each) { return bodies[each.body].known_count(); };
+    const auto& first = *std::ranges::max_element(shared.places(), {}, known);
     const HXL3_dir_3d along = bodies[first.body].now(first.along);
     std::vector<tie> left;
-    if (!leave_rest(left, bodies, shared)) return {};
-    look found{shared, along, {}, {}, HXL3_line_up(left, shared)};
+    if (!find_rest(left, bodies, shared)) return {};
+    choice found{shared, along, {}, {}, HXL3_line_up(left, shared)};
     for (const auto& [number, drawn] : shared.places()) {
       const moved_body& body = bodies[number];
       found.before.push_back(
@@ -158,30 +159,29 @@ class line_up_search {
     }
     return found;
   }
-  static bool go_on(look& last, std::vector<moved_body>& bodies) {
+  static bool take_next(choice& last, std::vector<moved_body>& bodies) {
     const std::optional<line_places> found = last.places.find_next();
     if (!found) return false;
     for (std::size_t i = 0; i < found->size(); ++i) {
       const auto& [body, drawn] = last.shared.places()[i];
       const auto& [way, at, is_known] = (*found)[i];
       if (body != 0)
-        bodies[body].go_into_line(drawn, way > 0.0 ? last.along : -last.along,
-                                  way * (at - last.before[i].at));
+        bodies[body].align(drawn, way > 0.0 ? last.along : -last.along, way * (at - last.before[i].at));
     }
     return true;
   }
-  // What the last one has led to. False when there is none, or it has taken too long.
-  bool take_back(const std::vector<look>& looks, std::vector<moved_body>& bodies) {
-    if (looks.empty()) return false;
-    for (std::size_t i = 0; i < looks.back().bodies_before.size(); ++i)
-      bodies[looks.back().shared.places()[i].body] = looks.back().bodies_before[i];
+  // Undoes the last choice. False when there is none, or it has taken too long.
+  bool backtrack(const std::vector<choice>& choices, std::vector<moved_body>& bodies) {
+    if (choices.empty()) return false;
+    for (std::size_t i = 0; i < choices.back().bodies_before.size(); ++i)
+      bodies[choices.back().shared.places()[i].body] = choices.back().bodies_before[i];
     return --tries_left_ > 0;
   }
 
-  // Of distances between points or axes along this direction, so that the others can make the rest. False
-  // when these can't.
-  bool leave_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
-                  const HXL3_shared_direction& shared) const {
+  // A distance between points or axes has a component along each direction. The earlier directions bound what
+  // is left for this one. False when that is nothing.
+  bool find_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
+                 const HXL3_shared_direction& shared) const {
     for (std::size_t i = 0; i < ties_.size(); ++i) {
       if (!HXL3_counts_along(ties_[i], shared)) continue;
       left.push_back(ties_[i]);
@@ -195,7 +195,7 @@ class line_up_search {
     }
     return true;
   }
-  // But for rounding.
+  // A range, since places are rounded.
   static std::pair<double, double> apart_along(const HXL3_shared_direction& shared, const tie& of,
                                                const std::vector<moved_body>& bodies) {
     const auto at = [&](const tie::end& end) { return bodies[end.on].place_of(end.at); };
@@ -212,29 +212,30 @@ class line_up_search {
 
 }  // namespace
 
-HXL3_line_up_end HXL3_go_into_line(const HXL3_linked_bodies& linked, bool may_turn_over) {
-  const std::vector<tie> ties = HXL3_find_lasting_ties(linked, may_turn_over);
+HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& linked, bool may_flip_planes) {
+  const std::vector<tie> ties = HXL3_find_lasting_ties(linked, may_flip_planes);
   HXL3_shared_directions directions;
-  if (!directions.find(ties)) return HXL3_line_up_end::impossible;
-  if (directions.all().empty()) return HXL3_line_up_end::unknown;
-  if (!line_up_search(ties, directions.all()).can_be()) return HXL3_line_up_end::impossible;
+  if (!directions.find(ties)) return HXL3_directions_end::infeasible;
+  if (directions.all().empty()) return HXL3_directions_end::unknown;
+  if (!directions_search(ties, directions.all()).is_feasible()) return HXL3_directions_end::infeasible;
 
-  // What is nearest along one direction after the other needn't be so in the end: free bodies try it twice.
+  // The nearest places along one direction after the other needn't be the nearest in all. Free bodies take
+  // the better one of two origins.
   std::vector<std::vector<tie>> starts{ties};
   const bool are_free = std::ranges::none_of(ties, [](const tie& each) { return each.end_on(0) != nullptr; });
-  if (are_free && linked.bodies.size() <= HXL3_few) starts.push_back(told_from_middles(ties, linked));
+  if (are_free && linked.bodies.size() <= HXL3_few) starts.push_back(with_origins_in_middles(ties, linked));
   double least = std::numeric_limits<double>::infinity();
   std::vector<HXL3_transform_3d> nearest;
-  for (const std::vector<tie>& told : starts) {
-    std::vector<moved_body> bodies = bodies_at(told, linked.bodies.size() + 1);
-    if (!line_up_search(told, directions.all()).run(bodies)) continue;
+  for (const std::vector<tie>& start : starts) {
+    std::vector<moved_body> bodies = bodies_at(start, linked.bodies.size() + 1);
+    if (!directions_search(start, directions.all()).run(bodies)) continue;
     std::vector<HXL3_transform_3d> motions;
     for (std::size_t i = 0; i < linked.bodies.size(); ++i) motions.push_back(bodies[i + 1].motion());
-    const double way = starts.size() > 1 ? way_by(motions, linked) : 0.0;
+    const double way = starts.size() > 1 ? relative_motion(motions, linked) : 0.0;
     if (way < (1.0 - HXL3_hardly_any) * least) least = way, nearest = std::move(motions);
   }
-  if (nearest.empty()) return HXL3_line_up_end::unknown;
+  if (nearest.empty()) return HXL3_directions_end::unknown;
   for (std::size_t i = 0; i < linked.bodies.size(); ++i)
     linked.bodies[i]->geometry->apply_current(nearest[i]);
-  return HXL3_line_up_end::lined_up;
+  return HXL3_directions_end::solved;
 }

@@ -1,0 +1,171 @@
+#include "place/basin_hopping.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <vector>
+
+#include "model/measure.h"
+#include "model/relations.h"
+#include "place/constraint_sides.h"
+#include "place/joint_solver.h"
+
+namespace {
+
+// A descent has ended in the same valley if its squared residuals differ by less than this share. After so
+// many returns, the restarts from there have mostly all been tried.
+constexpr double same_valley = 0.1;
+constexpr int most_returns = 10;
+// Many bodies that have a solution have come near one after so many restarts.
+constexpr std::size_t restarts_to_come_near = 30;
+// In sizes of the model. The farther a body goes, the less its angles are felt: residuals shrink, though no
+// solution comes nearer.
+constexpr double too_far = 10.0;
+// In sizes of the model: how far a body is thrown at most, along each axis.
+constexpr double throw_length = 0.3;
+// A constraint pulls if its residual is at least this share of the greatest. Among a few bodies each may be
+// the one that lies wrong.
+constexpr double least_pull_of_few = 1e-3;
+
+class basin_hopping {
+ public:
+  explicit basin_hopping(HXL3_joint_solver& solver) : solver_(solver) {}
+
+  bool run(std::size_t restarts) {
+    int returns = 0;
+    double least = solver_.squared_residuals();
+    HXL3_kept_places best(solver_.linked);
+    std::vector<HXL3_g_node*> pulled = find_pulled();
+    solver_.has_restarted = true;
+    const bool are_many = solver_.linked.bodies.size() > HXL3_few_bodies;
+    for (std::size_t i = 1; i <= restarts && !pulled.empty(); ++i) {
+      if (are_many && i > restarts_to_come_near && std::sqrt(least) > HXL3_noticeable * solver_.size) break;
+      // Some solutions lie behind the start, or need two bodies moved.
+      const bool is_from_start = i % 8 >= 5;
+      is_from_start ? solver_.go_to_start() : best.put_back();
+      HXL3_g_node& body = *any_of(pulled);
+      const bool is_thrown = i % 2 == 0;
+      is_thrown ? throw_somewhere(body) : flip(body);
+      if (is_from_start) throw_somewhere(*any_of(pulled));
+      solver_.let_members_follow();
+      take_some_as_parallel();
+      if (!is_thrown) descend_without(any_of(solver_.constraints_on(body)));
+      solver_.read_sides();
+      // A hasty descent ends somewhere in its valley. Only the best is followed to its end.
+      if (solver_.descend(HXL3_hastily)) return true;
+      const double now = solver_.squared_residuals();
+      if (std::abs(now - least) < same_valley * least && ++returns == most_returns) break;
+      if (now >= least || solver_.linked.greatest_motion(solver_.size) > too_far * solver_.size) continue;
+      least = now;
+      if (solver_.descend(HXL3_descent())) return true;
+      returns = 0;
+      best = HXL3_kept_places(solver_.linked);
+      pulled = find_pulled();
+    }
+    solver_.options.parallel.clear();
+    return false;
+  }
+
+ private:
+  // Once for each constraint, so that a body with many bad ones is taken more often.
+  std::vector<HXL3_g_node*> find_pulled() const {
+    const double share = solver_.linked.bodies.size() > HXL3_few ? HXL3_clearly_less : least_pull_of_few;
+    const double least = share * solver_.greatest_residual();
+    std::vector<HXL3_g_node*> found;
+    for (HXL3_d_node* d : solver_.linked.constraints)
+      if (solver_.residual_of(d) >= least)
+        for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
+          if (std::ranges::count(solver_.linked.bodies, body) > 0) found.push_back(body);
+    return found;
+  }
+
+  // A constraint may block the way to a solution where it holds.
+  void descend_without(const HXL3_d_node* left_out) {
+    solver_.read_sides();
+    solver_.options.left_out = left_out;
+    solver_.descend(HXL3_hastily);
+    solver_.options.left_out = nullptr;
+  }
+
+  void throw_somewhere(HXL3_g_node& body) {
+    const double angle = std::numbers::pi * any();
+    const HXL3_dir_3d axis = unit(any_vector());
+    if (body.type != HXL3_g_node_type::point && body.type != HXL3_g_node_type::sphere)
+      turn(body, axis, angle);
+    shift(body, throw_length * solver_.size * any_vector());
+    go_across_some(body);
+  }
+
+  // A direction that a constraint compares is reversed, or the body turns to the other solution of an angle.
+  void flip(HXL3_g_node& body) {
+    if (const std::optional<HXL3_vec_3d> way = way_to_mirror_image(body)) return shift(body, *way);
+    const HXL3_d_node& d = *any_of(solver_.constraints_on(body));
+    const HXL3_geometry *own = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
+    if (HXL3_free_body_of(*d.g_node_1()) != &body) std::swap(own, other);
+    if (own->has_direction()) {
+      const bool is_angle = other->has_direction() && !HXL3_directions_parallel(*own, *other) && any() > 0.0;
+      turn(body, is_angle ? other->direction() : unit(cross(own->direction(), any_vector())),
+           std::numbers::pi);
+    }
+    go_across_some(body);
+  }
+
+  // A point with distances from three others has a second solution, mirrored at their plane.
+  std::optional<HXL3_vec_3d> way_to_mirror_image(const HXL3_g_node& body) const {
+    if (body.type != HXL3_g_node_type::point) return {};
+    std::vector<HXL3_vec_3d> others;
+    HXL3_vec_3d sum;
+    for (const HXL3_d_node* d : solver_.constraints_on(body)) {
+      if (!d->is_dimension(HXL3_DISTANCE) || !HXL3_is_about_points(*d)) return {};
+      const bool is_first = HXL3_free_body_of(*d->g_node_1()) == &body;
+      others.push_back((is_first ? d->g_node_2() : d->g_node_1())->geometry->position());
+      sum += others.back();
+    }
+    if (others.size() < 3) return {};
+    const HXL3_vec_3d middle = 1.0 / static_cast<double>(others.size()) * sum;
+    HXL3_vec_3d normal;  // of the polygon
+    for (const HXL3_vec_3d& a : others)
+      for (const HXL3_vec_3d& b : others) {
+        const HXL3_vec_3d across = cross(a - middle, b - middle);
+        normal += dot(across, normal) < 0.0 ? -1.0 * across : across;
+      }
+    HXL3_dir_3d along;
+    if (normalise(normal, along) == 0.0) return {};
+    return 2.0 * dot(middle - body.geometry->position(), along) * along;
+  }
+
+  void go_across_some(HXL3_g_node& body) {
+    for (const HXL3_d_node* d : solver_.constraints_on(body))
+      if (any() > 0.0) shift(body, HXL3_way_across(*d, body));
+  }
+
+  void take_some_as_parallel() {
+    solver_.options.parallel.clear();
+    for (const HXL3_d_node* d : solver_.linked.constraints)
+      if (HXL3_may_be_parallel(*d) && any() > 0.0) solver_.options.parallel.insert(d);
+  }
+
+  static void turn(HXL3_g_node& body, const HXL3_dir_3d& axis, double angle) {
+    body.geometry->apply_current(
+        HXL3_transform_3d::rotation_about(body.centroid(), axis, std::sin(angle), std::cos(angle)));
+  }
+  static void shift(HXL3_g_node& body, const HXL3_vec_3d& way) {
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(way));
+  }
+
+  double any() { return 2.0 * solver_.random.uniform() - 1.0; }
+  HXL3_vec_3d any_vector() { return HXL3_vec_3d{any(), any(), any()}; }
+  template <typename T>
+  T any_of(const std::vector<T>& some) {
+    return some[static_cast<std::size_t>(solver_.random.uniform() * static_cast<double>(some.size()))];
+  }
+
+  HXL3_joint_solver& solver_;
+};
+
+}  // namespace
+
+bool HXL3_hop_basins(HXL3_joint_solver& solver, std::size_t restarts) {
+  return basin_hopping(solver).run(restarts);
+}

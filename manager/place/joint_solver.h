@@ -1,0 +1,83 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/random.h"
+#include "foundation/thresholds.h"
+#include "linked/kept_places.h"
+#include "linked/kept_sides.h"
+#include "linked/linked_bodies.h"
+#include "linked/stated_constraints.h"
+#include "linked/trial.h"
+#include "numeric/iteration.h"
+#include "place/joint_problem.h"
+
+// What a strategy changes in the equations of its descents.
+struct HXL3_descent_options {
+  std::unordered_set<const HXL3_d_node*> open_sides;  // constraints of which only the directions count
+  std::unordered_set<const HXL3_d_node*> parallel;    // constraints whose ends might cross as well
+  std::unordered_set<const HXL3_g_node*> held;        // bodies that stay where they are
+  const HXL3_d_node* left_out = nullptr;
+  bool may_flip_loose = true;  // whether loose bodies may turn over for a value
+};
+
+// Solves the equations of all constraints of a joint problem, and holds what the strategies of its search
+// share. Each descent begins where the bodies are, on the sides that the constraints have by then.
+class HXL3_joint_solver {
+ public:
+  using method = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+
+  explicit HXL3_joint_solver(const HXL3_joint_problem& problem);
+
+  const HXL3_joint_problem& problem;
+  const HXL3_linked_bodies& linked;
+  const double size;  // of the model
+  const HXL3_kept_sides start_sides;
+  HXL3_random& random;
+  HXL3_descent_options options;
+
+  // True at a solution: all constraints hold, and no body has turned over for a value. While sides are open,
+  // it is enough that the equations hold.
+  bool descend(const method& iterate);
+  bool descend(const HXL3_descent& how = HXL3_briefly);
+  // Towards a singular solution the steps get short, and a brief descent ends before it is there.
+  bool solve() { return descend() || (is_nearly_solved() && descend(HXL3_descent())); }
+  bool is_nearly_solved() const;
+
+  // Where the last descent has ended.
+  double squared_residuals() const { return squared_residuals_; }
+  double residual_of(const HXL3_d_node* d) const;
+  double greatest_residual() const;
+
+  void go_to_start();
+  void go_to_start_on_present_sides();
+  void read_sides();  // from where the bodies are
+  void let_members_follow() { HXL3_let_members_follow(linked.bodies); }
+
+  // Looks for another solution, and keeps it if it is nearer to the start.
+  template <typename Find, typename... Most>
+  bool find_nearer(Find find, Most... most) const {
+    return HXL3_find_nearer(linked, size, find, most...);
+  }
+
+  std::vector<HXL3_d_node*> constraints_with_sides() const;
+  std::vector<HXL3_d_node*> constraints_on(const HXL3_g_node& body) const;
+  bool are_many() const { return linked.bodies.size() > HXL3_many; }
+
+  bool has_restarted = false;  // then bodies may have moved that needn't
+
+ private:
+  void state_constraints(HXL3_stated_constraints& stated) const;
+  void note_residuals(const HXL3_equation_system& system, const HXL3_stated_constraints& stated);
+
+  const HXL3_kept_places start_places_;
+  const double reach_;  // length by which turns are weighed against shifts: far ways shouldn't turn a body
+  HXL3_stated_constraints held_members_;  // of free sets, which can only turn about them
+  HXL3_random own_random_;
+  std::unordered_map<const HXL3_v_node*, double> residuals_;
+  double squared_residuals_ = 0.0;
+};

@@ -1,0 +1,256 @@
+#include "place/motion_reduction.h"
+
+#include <algorithm>
+#include <functional>
+#include <unordered_set>
+#include <vector>
+
+#include "foundation/thresholds.h"
+#include "linked/trial.h"
+#include "nodes/set_g_node.h"
+#include "numeric/minimisation.h"
+#include "place/basin_hopping.h"
+#include "place/constraint_sides.h"
+#include "place/joint_solver.h"
+#include "place/least_motion.h"
+#include "place/place_body.h"
+#include "place/start_descents.h"
+#include "place/turned_over.h"
+#include "preproc/same_bodies.h"
+
+namespace {
+
+class motion_reduction {
+ public:
+  explicit motion_reduction(HXL3_joint_solver& solver) : solver_(solver), linked_(solver.linked) {}
+
+  void run() {
+    flip_loose_back();
+    if (!std::ranges::all_of(solver_.problem.others, &HXL3_v_node::is_satisfied)) return;
+    turn_back();
+    restart();
+    switch (find_freedom()) {
+      case freedom::none: break;
+      case freedom::of_all_as_one: let_one_stay(); break;
+      case freedom::other:
+        return_all();
+        linked_.bodies.size() > HXL3_few_bodies ? return_each() : return_most();
+        turn_back();
+    }
+    return_to_touched_sides();
+    descend_from_other_sides();
+  }
+
+ private:
+  using body_set = std::unordered_set<const HXL3_g_node*>;
+
+  // Loose bodies may turn over for a value, but mostly there is another solution where they needn't.
+  void flip_loose_back() {
+    if (is_upright()) return;
+    HXL3_trial upright(linked_);
+    solver_.options.may_flip_loose = false;
+    const bool is_found = HXL3_descend_from_start(solver_) || HXL3_hop_basins(solver_, HXL3_few);
+    solver_.options.may_flip_loose = !upright.keep(is_found);
+  }
+  bool is_upright() const { return !HXL3_have_turned_over_for_value(linked_.constraints, false); }
+
+  // Directions that were reversed on the way, where their body holds as well as it was drawn.
+  void turn_back() {
+    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
+  }
+
+  // --- A single body often has several solutions, and a restart may have found any of them ---
+
+  bool may_be_any_solution() const {
+    return linked_.bodies.size() == 1 && solver_.has_restarted &&
+           solver_.problem.effort == HXL3_effort::thorough;
+  }
+  void restart() {
+    constexpr int times = 2;
+    constexpr std::size_t restarts = 5;
+    if (!may_be_any_solution()) return;
+    for (int i = 0; i < times; ++i)
+      solver_.find_nearer([this] {
+        return (HXL3_descend_from_start(solver_) || HXL3_hop_basins(solver_, restarts)) && is_upright();
+      });
+  }
+  // The nearest solution is mostly close to the start, on the other side of one constraint.
+  void descend_from_other_sides() {
+    if (!may_be_any_solution()) return;
+    for (const HXL3_d_node* d : solver_.constraints_with_sides())
+      solver_.find_nearer([this, d] { return descend_from_across(*d) && is_upright(); });
+  }
+  bool descend_from_across(const HXL3_d_node& d) {
+    HXL3_g_node& body = *linked_.bodies.front();
+    solver_.go_to_start();
+    HXL3_take_leaning_as_parallel(solver_);
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(d, body)));
+    solver_.let_members_follow();
+    solver_.read_sides();
+    const bool is_solved = solver_.solve();
+    solver_.options.parallel.clear();
+    return is_solved;
+  }
+
+  // --- On the sides of the solution, bodies go back to the start ---
+
+  // What the constraints leave open.
+  enum class freedom { none, of_all_as_one, other };
+  freedom find_freedom() const {
+    if (solver_.are_many() || !linked_.numbers.empty()) return freedom::other;
+    const HXL3_same_bodies same(linked_.constraints, solver_.size);
+    const HXL3_g_node* const leader = same.leader_of(linked_.bodies.front());
+    const auto is_led = [&](HXL3_g_node* body) { return same.leader_of(body) == leader; };
+    if (!std::ranges::all_of(linked_.bodies, is_led)) return freedom::other;
+    if (!leader) return freedom::none;
+    if (std::ranges::any_of(linked_.bodies, HXL3_has_fixed_member)) return freedom::other;
+    const auto is_own = [this](HXL3_g_node* end) {
+      return !end || std::ranges::count(linked_.bodies, HXL3_free_body_of(*end)) > 0;
+    };
+    const bool are_free = std::ranges::all_of(linked_.constraints, [&is_own](const HXL3_d_node* d) {
+      return std::ranges::all_of(HXL3_ends_of(*d), is_own);
+    });
+    return are_free ? freedom::of_all_as_one : freedom::other;
+  }
+
+  // The body beside which all other bodies have moved least.
+  void let_one_stay() {
+    const auto motion_beside = [this](const HXL3_g_node* staying) {
+      const HXL3_transform_3d back = staying->geometry->current_transform().inverse();
+      double motion = 0.0;
+      for (HXL3_g_node* body : linked_.bodies)
+        motion += HXL3_way_by(back * body->geometry->current_transform(), *body, solver_.size);
+      return motion;
+    };
+    const HXL3_g_node* const staying = *std::ranges::min_element(linked_.bodies, {}, motion_beside);
+    solver_.find_nearer([&] {
+      const HXL3_transform_3d back = staying->geometry->current_transform().inverse();
+      for (HXL3_g_node* body : linked_.bodies) body->geometry->apply_current(back);
+      solver_.let_members_follow();
+      return true;
+    });
+  }
+
+  // Hundreds of bodies take long: they don't go back for a motion that can't be seen, nor where the same
+  // descent would lead here again.
+  void return_all() {
+    if (solver_.are_many() && linked_.greatest_motion(solver_.size) < HXL3_noticeable * solver_.size) return;
+    const bool have_sides = HXL3_have_sides(linked_.constraints);
+    const bool would_end_here = solver_.are_many() && solver_.start_sides.find_changed().empty();
+    const auto descend = [this] {
+      return solver_.are_many() ? solver_.descend() : solver_.descend(HXL3_move_least);
+    };
+    const auto return_and_descend = [&] {
+      solver_.go_to_start_on_present_sides();
+      return descend();
+    };
+    if (!would_end_here && solver_.find_nearer(return_and_descend)) return;
+    if (would_end_here && !have_sides) return;
+    solver_.find_nearer([&] {
+      linked_.slide_back();
+      return descend();
+    });
+  }
+
+  // As many of a few bodies as possible go back: first all but one, which is rather the youngest, and then
+  // one after the other. A body that can't stay at its start may still have a place close to it.
+  void return_most() {
+    std::vector<HXL3_g_node*> youngest_first = linked_.bodies;
+    std::ranges::sort(youngest_first, std::greater(), &HXL3_g_node::number);
+    for (const HXL3_g_node* body : youngest_first) {
+      body_set others(linked_.bodies.begin(), linked_.bodies.end());
+      others.erase(body);
+      descend_with_returned(others, others);
+    }
+    body_set staying;
+    for (const HXL3_g_node* body : linked_.bodies) {
+      body_set returned = staying;
+      returned.insert(body);
+      if (descend_with_returned(returned, returned))
+        staying = std::move(returned);
+      else if (solver_.has_restarted)
+        descend_with_returned(returned, staying);
+    }
+  }
+  bool descend_with_returned(const body_set& returned, const body_set& held) {
+    return solver_.find_nearer([&] {
+      HXL3_linked_bodies others{.constraints = linked_.constraints, .numbers = linked_.numbers};
+      for (HXL3_g_node* body : linked_.bodies)
+        if (!returned.contains(body)) others.bodies.push_back(body);
+      const HXL3_kept_places reached(others);
+      solver_.go_to_start_on_present_sides();
+      reached.put_back();
+      solver_.let_members_follow();
+      solver_.read_sides();
+      if (!can_hold_beside(held)) return false;
+      solver_.options.held = held;
+      const bool is_solved = solver_.descend();
+      solver_.options.held.clear();
+      return is_solved;
+    });
+  }
+  // What joins only held bodies won't change in the descent.
+  bool can_hold_beside(const body_set& held) const {
+    const auto is_held = [&held](const HXL3_g_node* body) { return held.contains(body); };
+    return held.empty() || !linked_.numbers.empty() ||
+           std::ranges::all_of(linked_.constraints, [&is_held](HXL3_d_node* d) {
+             return !std::ranges::all_of(HXL3_free_bodies_at(*d), is_held) || d->is_satisfied();
+           });
+  }
+
+  // Each of more bodies, while all other bodies stay: such as a bolt that has spun on its way.
+  void return_each() {
+    if (solver_.are_many() || solver_.problem.start == HXL3_start::here || !linked_.numbers.empty() ||
+        std::ranges::any_of(linked_.bodies, &HXL3_g_node::can_bend))
+      return;
+    for (HXL3_g_node* body : linked_.bodies) {
+      const HXL3_linked_bodies alone{{body}, solver_.constraints_on(*body)};
+      if (body->move_record || HXL3_total_motion(alone.bodies, solver_.size) <= HXL3_linear_resolution())
+        continue;
+      HXL3_find_nearer(alone, solver_.size, [&] {
+        HXL3_put(*body, {});
+        return HXL3_place_body(*body, alone.constraints, true) == HXL3_placed::there;
+      });
+    }
+  }
+
+  // After a restart, more contacts may have changed their sides than needed. Each returns by itself.
+  void return_to_touched_sides() {
+    constexpr std::size_t most = 40;
+    if (!solver_.has_restarted || linked_.constraints.size() > most) return;
+    for (const HXL3_d_node* d : solver_.start_sides.find_changed())
+      if (d->is_dimension(HXL3_TANGENT))
+        solver_.find_nearer([this, d] {
+          solver_.go_to_start_on_present_sides();
+          solver_.start_sides.restore_of(d);
+          return solver_.descend(HXL3_move_least);
+        });
+  }
+
+  HXL3_joint_solver& solver_;
+  const HXL3_linked_bodies& linked_;
+};
+
+// By shifts alone, if these are enough.
+HXL3_iteration_end move_evenly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  std::vector<char> kept(system.column_count());
+  std::ranges::transform(system.column_kinds(), kept.begin(), [](HXL3_column_kind kind) {
+    return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+  });
+  return HXL3_meet(system, normal, kept) ? HXL3_iteration_end::solved : HXL3_descend(system, normal);
+}
+
+}  // namespace
+
+void HXL3_reduce_motion(HXL3_joint_solver& solver) { motion_reduction(solver).run(); }
+
+void HXL3_share_motion(const HXL3_linked_bodies& linked) {
+  const HXL3_joint_problem problem{.linked = linked, .start = HXL3_start::step};
+  HXL3_joint_solver solver(problem);
+  const double farthest = linked.greatest_motion(solver.size);
+  HXL3_trial shared(linked);
+  solver.go_to_start();
+  for (const HXL3_g_node* body : linked.bodies)
+    if (body->move_record) solver.options.held.insert(body);
+  shared.keep(solver.descend(move_evenly) && linked.greatest_motion(solver.size) < farthest);
+}
