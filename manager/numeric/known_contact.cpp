@@ -1,5 +1,6 @@
 #include "numeric/known_contact.h"
 
+#include <algorithm>
 #include <numbers>
 #include <ranges>
 #include <utility>
@@ -94,14 +95,22 @@ bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& o
   }
 }
 
+std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find_common(const HXL3_g_node& first,
+                                                                             const HXL3_g_node& second,
+                                                                             bool is_point) {
+  const std::vector<contact> on_second = on(second, is_point);
+  for (const contact& one : on(first, is_point))
+    for (const contact& other : on_second)
+      if (are_together(*one.node, *other.node)) return contact{one.node, other.by};
+  return {};
+}
+
 // Also where a known point lies on known geometry, which no constraint has to say.
 std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find(HXL3_equation_system& system,
                                                                       HXL3_g_node& first, HXL3_g_node& second,
                                                                       bool is_point) {
+  if (const std::optional<contact> common = find_common(first, second, is_point)) return common;
   const std::vector<contact> on_first = on(first, is_point), on_second = on(second, is_point);
-  for (const contact& one : on_first)
-    for (const contact& other : on_second)
-      if (are_together(*one.node, *other.node)) return contact{one.node, other.by};
   if (!is_point || second.type == kind::parametric_surface) return {};
   const auto lies_on = [&system](HXL3_g_node& place, HXL3_g_node& other) {
     return is_known(system, other) && is_known(system, place) &&
@@ -112,6 +121,20 @@ std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find(HXL3_equat
   for (const contact& one : on_second)
     if (lies_on(*one.node, first)) return one;
   return {};
+}
+
+bool HXL3_known_contacts::is_beside(const HXL3_d_node& tangency) {
+  const auto is_round = [](const HXL3_g_node* end) {
+    return end->type == kind::circle || end->type == kind::sphere;
+  };
+  if (!tangency.is_dimension(HXL3_TANGENT) || !std::ranges::all_of(tangency.ends(), is_round)) return false;
+  read();
+  const auto [first, second] = tangency.ends();
+  const std::optional<contact> common = find_common(*first, *second, true);
+  if (!common) return false;
+  const HXL3_vec_3d centre = first->geometry->position();
+  const HXL3_dir_3d way = unit_or(second->geometry->position() - centre, {});
+  return !HXL3_is_zero_length(length(cross(way, common->node->geometry->position() - centre)));
 }
 
 bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency, bool is_besides) {

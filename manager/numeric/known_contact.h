@@ -24,6 +24,9 @@ class HXL3_known_contacts {
   // The same for a point that shall lie on a line and a circle, or two circles, which already touch each
   // other. The second one by which it lies there says nothing new.
   bool add_point(HXL3_equation_system& system, HXL3_d_node& on_circle);
+  // Whether a point that lies on two round geometries is beside the place where they touch. Distances tell
+  // that place only to half of its digits.
+  bool is_beside(const HXL3_d_node& tangency);
 
  private:
   struct contact {
@@ -39,7 +42,10 @@ class HXL3_known_contacts {
   bool are_together(HXL3_g_node& a, HXL3_g_node& b);
   // Points, or else lines, that lie on the geometry or on others in its place.
   std::vector<contact> on(const HXL3_g_node& geometry, bool are_points) const;
-  // The place where both touch, with the constraint by which it lies on the second one.
+  // The place where both touch, with the constraint by which it lies on the second one. One that lies on
+  // both:
+  std::optional<contact> find_common(const HXL3_g_node& first, const HXL3_g_node& second, bool is_point);
+  // Or else a known one.
   std::optional<contact> find(HXL3_equation_system& system, HXL3_g_node& first, HXL3_g_node& second,
                               bool is_point);
 

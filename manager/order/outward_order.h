@@ -111,6 +111,7 @@ class HXL3_outward_order {
   bool place_many_at_once(std::span<const step> part) const;
   bool place_loose(std::span<const step> part);
   bool place_all_from_start(const HXL3_linked_bodies& linked);
+  bool place_along_with_holder(const HXL3_linked_bodies& part) const;
   bool place_with_numbers(const HXL3_node_lists& lists);
 
   // --- How a group finds its place (outward_placing.cpp) ---

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -14,6 +15,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "order/loose_order.h"
 #include "order/outward_order.h"
+#include "place/joint_search.h"
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
@@ -462,6 +464,41 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
          linked.greatest_motion(size_) <= HXL3_noticeable * size_;
 }
 
+// A group whose constraints have held moves rigidly with the placed body on which most of them hold then, and
+// is solved from there. From its old place, lengths that equations make equal can all converge to zero.
+bool HXL3_outward_order::place_along_with_holder(const HXL3_linked_bodies& part) const {
+  if (!std::ranges::all_of(part.constraints, &HXL3_d_node::has_held)) return false;
+  std::vector<HXL3_g_node*> holders;
+  for (const HXL3_d_node* d : part.constraints)
+    for (HXL3_g_node* end : d->ends()) {
+      HXL3_g_node* const holder = HXL3_free_body_of(*end);
+      const bool has_gone = holder && step_of(*holder) != none && holder->geometry->has_changed();
+      if (has_gone && holders.size() < HXL3_few && std::ranges::count(holders, holder) == 0)
+        holders.push_back(holder);
+    }
+  const auto go_with = [&](const HXL3_g_node* holder) {
+    for (HXL3_g_node* body : part.bodies) body->geometry->apply_current(last_motion_of(*holder));
+    HXL3_let_members_follow(part.bodies);
+  };
+  const auto count_unmet = [&] {
+    return std::ranges::count_if(part.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
+  };
+  HXL3_trial carried(part);
+  std::pair fewest(count_unmet(), 0.0);  // of equals the one that has moved farthest
+  const HXL3_g_node* best = nullptr;
+  for (HXL3_g_node* holder : holders) {
+    go_with(holder);
+    const std::pair unmet(count_unmet(), -HXL3_way_by(last_motion_of(*holder), *holder, size_));
+    if (unmet < fewest) fewest = unmet, best = holder;
+    carried.before.put_back();
+  }
+  if (!best) return false;
+  go_with(best);
+  return carried.keep(
+      part.hold() ||
+      HXL3_search_joint_place({.linked = part, .effort = HXL3_effort::descent, .is_any_enough = true}));
+}
+
 // What hangs together by numbers that only geometry can tell. False when some are left.
 bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
   const auto is_known = [this](HXL3_basic_g_node& node) {
@@ -473,7 +510,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
     if (part.numbers.empty()) continue;
     can_all_follow_ = false;
     if (std::ranges::any_of(part.bodies, HXL3_has_fixed_member) ||
-        HXL3_place_group(part, size_) != HXL3_placed::there)
+        (!place_along_with_holder(part) && HXL3_place_group(part, size_) != HXL3_placed::there))
       return false;
     for (HXL3_variable_g_node* number : part.numbers) number->solve_state = HXL3_solve_state::placed;
     const std::size_t first = steps_.size();

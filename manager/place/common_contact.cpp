@@ -9,14 +9,18 @@
 #include "nodes/quantities/r_node.h"
 #include "numeric/common_contact.h"
 #include "numeric/iteration.h"
+#include "numeric/known_contact.h"
 #include "numeric/row_assembly.h"
 
 void HXL3_meet_in_one_place(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
   const auto touches = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_TANGENT); };
-  if (std::ranges::count_if(constraints, touches) < 2) return;
+  if (std::ranges::none_of(constraints, touches)) return;
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   const std::vector<HXL3_common_contact> contacts = HXL3_find_common_contacts(rows);
-  if (std::ranges::all_of(contacts, &HXL3_common_contact::is_exact)) return;
+  HXL3_known_contacts points(rows);
+  if (std::ranges::all_of(contacts, &HXL3_common_contact::is_exact) &&
+      std::ranges::none_of(constraints, [&](const HXL3_d_node* d) { return points.is_beside(*d); }))
+    return;
 
   const HXL3_linked_bodies linked{{bodies.begin(), bodies.end()}, {constraints.begin(), constraints.end()}};
   HXL3_equation_system system(linked.size());

@@ -91,9 +91,10 @@ outcome shift_across(HXL3_joint_solver& solver) {
 }
 
 // As in an outward order. A body without freedom may have several solutions, of which this needn't be the
-// nearest.
+// nearest. A body that turns about a fixed member can't come.
 outcome place_beside_other(HXL3_joint_solver& solver) {
   HXL3_g_node& body = *solver.linked.bodies.back();
+  if (HXL3_has_fixed_member(&body)) return outcome::unsolved;
   HXL3_trial beside(solver.linked);
   const bool is_solved = HXL3_place_body(body, solver.linked.constraints, true) == HXL3_placed::there &&
                          HXL3_freedoms_left(body, solver.linked.constraints, solver.size) > 0;

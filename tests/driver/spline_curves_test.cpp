@@ -292,6 +292,23 @@ TEST(spline_curve, bends_when_it_is_flexible) {
 }
 
 // An equation only feels the points around its place.
+// The nearer its tangent is to perpendicular, the less that turns when a control point moves along the line.
+TEST(spline_curve, goes_on_from_a_line_by_the_shortest_way) {
+  const vec x{1, 0, 0};
+  for (const double ahead : {20.0, 0.5, 0.001}) {
+    application app;
+    const std::vector<geometry*> points{app.fixed(app.point({})), app.point({ahead, 10, 0}),
+                                        app.fixed(app.point({40, 12, 0})), app.fixed(app.point({50, 30, 0}))};
+    app.coincident(points[1], app.fixed(app.plane({}, {0, 0, 1})));
+    geometry* curve = app.spline({.nodes = points, .is_flexible = true});
+    in_memory::dimension* touch = app.tangent(curve, app.fixed(app.line({}, x)))->to_parameter(curve, 0);
+    app.fixed(app.parameter_of(touch, curve));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(points[1]->at - ahead * x), 1e-6);
+  }
+}
+
 TEST(spline_curve, bends_to_many_places_when_it_is_long) {
   for (const bool runs_through_points : {false, true}) {
     application app;

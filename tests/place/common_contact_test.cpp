@@ -84,4 +84,29 @@ TEST(common_contact, of_two_that_touch_each_other_is_exact) {
   }
 }
 
+// Arcs that go on into each other at an end point, which tells where both lie.
+TEST(common_contact, of_a_point_on_two_circles_is_exact) {
+  application app;
+  geometry *paper = app.fixed(app.plane({}, z)), *floor = app.fixed(app.plane({}, y));
+  const auto add = [&](const vec& at, double radius, const vec& along) {
+    geometry *circle = app.circle(at, z, radius), *centre = app.point(at);
+    for (geometry* each : {circle, centre}) app.coincident(each, paper);
+    app.radius(circle, radius);
+    app.concentric(centre, circle);
+    app.coincident(centre, app.fixed(app.line({}, along)));
+    return circle;
+  };
+  geometry *wide = add({0, -30, 0}, 50, y), *narrow = add({-26.4, 0, 0}, 10, x),
+           *end = app.point({-33, 7.5, 0});
+  for (geometry* each : {paper, wide, narrow}) app.coincident(end, each);
+  app.tangent(wide, narrow);
+  in_memory::dimension* height = app.distance(end, floor, 7.5);
+  for (const double value : {7.5, 7.0, 5.0}) {
+    height->value = value;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(cross(unit(end->at - wide->at), unit(end->at - narrow->at))), 1e-11);
+  }
+}
+
 }  // namespace

@@ -43,6 +43,15 @@ TEST_P(fixed_member, stays_when_its_body_hangs_on_rods) {
   EXPECT_TRUE(app.satisfied());
 }
 
+TEST_P(fixed_member, stays_when_a_rod_joins_two_such_bodies) {
+  auto *one = app.point({2, 1, 1}), *other = app.point({4, 1, 1});
+  app.set({pivot(app, GetParam(), {}), one});
+  app.set({pivot(app, GetParam(), {6, 0, 0}), other});
+  app.distance(one, other, 2.5);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Another part hangs on it, so it might come as a group does.
 TEST_P(fixed_member, stays_when_its_body_is_mated_later) {
   auto *hook = app.point({5, 0, 0}), *part = app.point({6, 1, 0});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -133,6 +134,31 @@ TEST(sketches, shift_a_slot_before_its_free_end_grows) {
       is_moved ? plate.re_evaluate_with(height, 20 + change) : plate.re_evaluate_with(length, 50 + change);
       EXPECT_NEAR(free_end->radius, 10, 1e-6) << change;
     }
+}
+
+// The holes are equally spaced, which a spacing of zero satisfies as well.
+TEST(sketches, take_the_holes_of_a_flange_along) {
+  sketch drawing;
+  geometry *rim = drawing.draw(drawing.circle(50 * x, z, 18)), *centre = drawing.point_at(50, 0);
+  dimension *size = drawing.radius(rim, 18), *way = drawing.distance(centre, drawing.origin, 50);
+  drawing.concentric(centre, rim);
+  drawing.coincident(centre, drawing.base);
+  const vec directions[] = {x, y, -x, -y};
+  std::vector<geometry*> holes;
+  for (const vec& each : directions)
+    drawing.coincident(holes.emplace_back(drawing.point_at(50 + 18 * each.x, 18 * each.y)), rim);
+  drawing.coincident(holes[0], drawing.base);
+  std::vector<in_memory::variable*> steps;
+  for (int i = 0; i < 4; ++i)
+    steps.push_back(drawing.value_of(drawing.distance(holes[i], holes[(i + 1) % 4], 25)));
+  for (int i = 1; i < 4; ++i) drawing.linear({{1, steps[0]}, {-1, steps[i]}});
+  drawing.evaluate();
+  for (const auto& [distance, radius] : {std::pair{100, 18}, {20, 30}, {90, 10}}) {
+    size->value = radius;
+    drawing.re_evaluate_with(way, distance);
+    for (int i = 0; i < 4; ++i)
+      EXPECT_LT(length(holes[i]->at - centre->at - radius * directions[i]), 1e-6) << distance;
+  }
 }
 
 // At once, the small discs would lie outside the large one before that has grown.

@@ -66,6 +66,18 @@ TEST(symmetry, lets_a_circle_touch_its_image_where_both_are_one) {
   for (auto* each : {symmetry, touch}) EXPECT_EQ(app.status(each), HXL3_D_SOLVED);
 }
 
+TEST(symmetry, lets_two_images_of_one_circle_touch) {
+  application app;
+  const vec x{1, 0, 0}, z{0, 0, 1};
+  auto *mirror = app.fixed(app.plane(3 * x, x)), *ring = app.fixed(app.circle({}, z, 1)),
+       *image = app.circle(6 * x, z, 1), *other = app.circle(6.1 * x, z, 1);
+  for (auto* each : {image, other}) app.symmetric(ring, each, mirror);
+  auto* touch = app.tangent(image, other);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(touch), HXL3_D_SOLVED);
+}
+
 TEST(symmetry, puts_a_free_mirror_between_two_faces_however_it_starts) {
   for (double turn : {0.3, 1.0, 1.5}) {
     application app;

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 #include "foundation/parameter.h"
@@ -27,15 +28,19 @@ double angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
 // A point, line or plane.
 bool is_even(const HXL3_geometry& g) { return !g.has_radius() && g.n_parameters() == 0; }
 
-// By constraints between them, or with a third.
+// By constraints between them or with a third geometry. Both may be its images in one mirror.
 bool share_axis(const HXL3_g_node& a, const HXL3_g_node& b) {
-  const auto with_concentric = [](const HXL3_g_node& node) {
-    std::vector<const HXL3_g_node*> found{&node};
+  using partner = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // with the mirror between
+  const auto with_partners = [](const HXL3_g_node& node) {
+    std::vector<partner> found{{&node, nullptr}};
     for (const HXL3_h_node& half : node.h_nodes)
-      if (half.d_node().brings_axes_together()) found.push_back(half.partner()->owner());
+      if (half.d_node().brings_axes_together())
+        found.emplace_back(half.partner()->owner(), nullptr);
+      else if (const HXL3_g_node* mirror = half.d_node().symmetry_plane())
+        found.emplace_back(half.partner()->owner(), mirror);
     return found;
   };
-  const auto of_a = with_concentric(a), of_b = with_concentric(b);
+  const auto of_a = with_partners(a), of_b = with_partners(b);
   return std::ranges::find_first_of(of_a, of_b) != of_a.end();
 }
 

@@ -99,11 +99,22 @@ HXL3_curve_meeting_row::HXL3_curve_meeting_row(HXL3_equation_system& system, HXL
     : HXL3_matrix_row(system, d, HXL3_meeting_coordinate_count(d) + (is_tangent ? 2 : 0)),
       frame_(place(d, frame_end(d))),
       other_(place(d, *d.other_end(&frame_end(d)))),
-      is_tangent_(is_tangent) {
-  const HXL3_vec_3d tangent = HXL3_located_place(frame_).tangents[0].now;
+      is_tangent_(is_tangent),
+      can_frame_bend_(frame_end(d).can_bend()),
+      can_other_bend_(d.other_end(&frame_end(d))->can_bend()) {
+  const HXL3_located_place frame(frame_);
+  first_speed_ = flexible_speed(frame, HXL3_located_place(other_));
+  const HXL3_vec_3d tangent = frame.tangents[0].now;
   const auto sine = [&](int i) { return length(cross(tangent, axis_of(frame_, i).now)); };
   for (int i : {1, 2})
     if (sine(i) > sine(across_)) across_ = i;
+}
+
+// The product of the parametric speeds of flexible curves.
+double HXL3_curve_meeting_row::flexible_speed(const HXL3_located_place& frame,
+                                              const HXL3_located_place& other) const {
+  return (can_frame_bend_ ? length(frame.point.by_number[0]) : 1.0) *
+         (can_other_bend_ ? length(other.point.by_number[0]) : 1.0);
 }
 
 bool HXL3_curve_meeting_row::evaluate(HXL3_equation* equations) const {
@@ -117,7 +128,12 @@ bool HXL3_curve_meeting_row::evaluate(HXL3_equation* equations) const {
   if (!is_tangent_) return true;
   const vector across = cross(frame.tangents[0], axis_of(frame_, across_));
   const vector third = cross(frame.tangents[0], across);
-  HXL3_state_cosine(equations[coordinates], {frame, across}, {other, other.tangents[0]});
-  HXL3_state_cosine(equations[coordinates + 1], {frame, third}, {other, other.tangents[0]});
+  // The derivative of a flexible curve is linear in its control points. Its unit tangent has no slope where
+  // the curve is perpendicular to the other one: a control point went 120 to correct 10.
+  const double stretch = flexible_speed(frame, other) / first_speed_;
+  vector tangent{stretch * other.tangents[0].now};
+  for (int i = 0; i < 3; ++i) tangent.by_number[i] = stretch * other.tangents[0].by_number[i];
+  HXL3_state_cosine(equations[coordinates], {frame, across}, {other, tangent});
+  HXL3_state_cosine(equations[coordinates + 1], {frame, third}, {other, tangent});
   return true;
 }

@@ -32,8 +32,12 @@ class HXL3_curve_meeting_row final : public HXL3_matrix_row {
   bool is_angle(int equation) const override { return is_tangent_ && equation >= equation_count() - 2; }
 
  private:
+  double flexible_speed(const HXL3_located_place& frame, const HXL3_located_place& other) const;
+
   const HXL3_row_place frame_;  // the end whose axes are used: a line, if there is one
   const HXL3_row_place other_;
   const bool is_tangent_;
+  const bool can_frame_bend_, can_other_bend_;
   int across_ = 0;  // an axis that doesn't run along the tangent there
+  double first_speed_;
 };
