@@ -19,6 +19,7 @@ void HXL3_evaluation::compute() {
   const HXL3_timer timer("HXL3_idimension_system::compute");
   judge();
   system_.way_back.remember(free_bodies());
+  system_.way_back.note_new_order();
   output_results();
 }
 

@@ -54,9 +54,9 @@ std::optional<HXL3_solve_type> HXL3_evaluation::follow_changes(HXL3_evaluate_mod
 void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked) {
   {
     HXL3_later_start start(node_lists_);
-    // Where others have followed a change, what contradicted it may hold as well.
-    if (listed.empty() && system_.is_computed() && !contradictions_.is_empty() &&
-        HXL3_do_all_hold(node_lists_))
+    // Where others have followed a change, what contradicted it may hold as well; or all have gone back.
+    const bool may_all_hold = !contradictions_.is_empty() || system_.way_back.has_left_order();
+    if (listed.empty() && system_.is_computed() && may_all_hold && HXL3_do_all_hold(node_lists_))
       start.go_on();
     reset();
     HXL3_restore_creation_order(node_lists_);

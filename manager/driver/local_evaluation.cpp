@@ -67,6 +67,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     if (!told) return {};
     std::optional<HXL3_linked_bodies> moved = place(changes, found.is_new_graph, keeps_order);
     if (!moved || has_to_stay(*moved, staying) || misses(changes)) return {};
+    if (staying.empty() && system_.way_back.has_left_order()) return {};  // all is found anew from there
     // What contradicts itself may no longer do so after these changes.
     if (has_changed && !contradictions_.all_stand()) return {};
     found.moved = std::move(*moved);
@@ -259,14 +260,15 @@ void HXL3_local_evaluation::judge(news& found, const HXL3_changes& changes) {
   const bool has_moved = !found.moved.bodies.empty() || !changes.are_none();
   if (!found.is_new_graph && !has_moved && unjudged.empty()) return;
   HXL3_linked_bodies concerned = concerned_by(changes, found.moved);
-  // What was only held by touching others may come free, and of a rigid set that can move, other members may
-  // stay now.
-  const auto may_come_free = [this](const HXL3_g_node* body) {
-    return (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set) &&
-           !outward_order_.holds(*body);
+  // A value can free what was only held by touching others, and lock a linkage that only moved for its
+  // proportions. And of a rigid set that can move, other members may stay now.
+  const auto may_move_otherwise = [this](const HXL3_g_node* body) {
+    return !outward_order_.holds(*body) &&
+           (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set ||
+            outward_order_.is_in_closed_group(*body));
   };
   const bool are_freedoms_known = !found.is_new_graph && unjudged.empty() &&
-                                  std::ranges::none_of(concerned.bodies, may_come_free) &&
+                                  std::ranges::none_of(concerned.bodies, may_move_otherwise) &&
                                   std::ranges::none_of(changes.constraints(), takes_more_at_this_value);
   concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
   const bool are_others_known = changes.are_known();

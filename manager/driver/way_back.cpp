@@ -103,13 +103,17 @@ void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
     return both.motion.is_identity() && HXL3_is_zero_length(both.value);
   };
   // A step back is no new step.
-  if (!steps_.empty() && gone.size() == steps_.front().size() && std::ranges::all_of(gone, is_back))
+  if (!steps_.empty() && gone.size() == steps_.front().size() && std::ranges::all_of(gone, is_back)) {
+    n_followed_ -= n_followed_ > 0;
     return steps_.pop_front();
+  }
+  ++n_followed_;
   steps_.push_front(std::move(gone));
   if (steps_.size() > most_steps) steps_.pop_back();
 }
 
 std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
+  has_left_order_ = false;
   const std::vector<HXL3_v_node*> changed = find_changed(changes);
   // These would have to return first.
   std::vector<HXL3_g_node*> ends = free_ends_of(changed);
@@ -139,7 +143,10 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
       return moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_));
     };
     const HXL3_kept_sides all_sides = sides_of(moved.constraints);
-    if (held_there(all_sides, do_all_hold)) return moved;
+    if (held_there(all_sides, do_all_hold)) {
+      has_left_order_ = count > n_followed_;
+      return moved;
+    }
     all_sides.restore();
     stay(moved.bodies);
     measure_numbers(moved);

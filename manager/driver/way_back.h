@@ -19,10 +19,13 @@ class HXL3_way_back : HXL3_driver_part {
   void forget() { steps_.clear(); }                // something else has moved them, or holds them
   void go_along(const HXL3_transform_3d& motion);  // of all
   void remember(const std::vector<HXL3_g_node*>& bodies);
+  void note_new_order() { n_followed_ = 0, has_left_order_ = false; }
 
   // Takes back as many steps as it takes for all to hold, and answers what has returned. None when there was
   // no such place; then all stay.
   std::optional<HXL3_linked_bodies> go(const HXL3_changes& changes);
+  // To where all was before the present order of placing was found. That may not hold them there.
+  bool has_left_order() const { return has_left_order_; }
 
  private:
   using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // in order of their numbers
@@ -33,5 +36,7 @@ class HXL3_way_back : HXL3_driver_part {
   void measure_numbers(const HXL3_linked_bodies& moved) const;
   HXL3_linked_bodies moved_in_last(std::size_t count, std::vector<HXL3_e_node*> equations) const;
 
-  std::deque<step> steps_;  // the last one first
+  std::deque<step> steps_;      // the last one first
+  std::size_t n_followed_ = 0;  // of these, since the order was found
+  bool has_left_order_ = false;
 };

@@ -88,6 +88,11 @@ bool HXL3_outward_order::holds(const HXL3_g_node& body) const {
   return found != none && !steps_[found].is_loose();
 }
 
+bool HXL3_outward_order::is_in_closed_group(const HXL3_g_node& body) const {
+  const int first = group_of(body);
+  return first != none && group_at(first).size() > 1;
+}
+
 bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
   const HXL3_g_node* body = node.as_any_g_node();
   return body ? holds(*body) : node.as_variable_g_node()->is_told;

@@ -39,8 +39,9 @@ class HXL3_outward_order {
   // None when one can't be placed. Whatever may move is prepared for it before.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::optional<HXL3_linked_bodies> follow(const HXL3_changes& changes, const preparation& prepare);
-  bool holds(const HXL3_g_node& body) const;  // to one place, by itself
-  bool knows(HXL3_basic_g_node& node) const;  // also numbers that equations tell
+  bool holds(const HXL3_g_node& body) const;               // to one place, by itself
+  bool is_in_closed_group(const HXL3_g_node& body) const;  // of bodies that hold each other
+  bool knows(HXL3_basic_g_node& node) const;               // also numbers that equations tell
   bool has_place(const HXL3_g_node& body) const { return step_of(body) != none; }
   bool leaves_any_loose() const { return std::ranges::any_of(steps_, &step::is_loose); }
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it

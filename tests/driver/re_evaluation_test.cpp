@@ -912,6 +912,46 @@ TEST(re_evaluation, is_undone_to_where_another_undo_has_led) {
   }
 }
 
+// A ring of six joints with rods to the next two each swings only as long as all sides are alike.
+TEST(re_evaluation, tells_that_a_value_locks_a_linkage) {
+  application app;
+  const double deep = std::sqrt(1.5), high = std::sqrt(0.5);
+  std::vector<geometry*> joints;
+  for (const vec& at : {vec{-1.25, 0, high}, vec{-0.75, deep, 0}, vec{0.75, deep, 0}, vec{1.25, 0, high},
+                        vec{0.75, -deep, 0}, vec{-0.75, -deep, 0}})
+    joints.push_back(app.point(at));
+  dimension* rod = nullptr;
+  for (std::size_t i = 0; i < 6; ++i) {
+    app.distance(joints[i], joints[(i + 1) % 6], 1.5);
+    rod = app.distance(joints[i], joints[(i + 2) % 6], std::sqrt(6));
+  }
+  for (std::size_t i = 0; i < 3; ++i) app.fixed(joints[i]);
+  app.evaluate();
+  EXPECT_EQ(app.status(joints[4]), HXL3_G_UNDER_DEFINED);
+  for (const double longer : {0.02, -0.02}) {
+    rod->value += longer;
+    app.re_evaluate();
+    EXPECT_EQ(app.status(joints[4]), longer > 0 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+  }
+}
+
+// A plate on the floor swings on three parallel rods, and also after one of them was too long for a while.
+TEST(re_evaluation, tells_that_a_value_which_is_changed_back_frees_a_linkage) {
+  application app;
+  geometry *corners[] = {app.point({}), app.point({4, 0, 0}), app.point({7, 1, 0})}, *face = app.plane({}, z),
+           *plate = app.set({corners[0], corners[1], corners[2], face});
+  app.coincident(face, app.fixed(app.plane({}, z)));
+  dimension* rod = nullptr;
+  for (geometry* corner : corners) rod = app.distance(corner, app.fixed(app.point(corner->at + 5 * y)), 5);
+  app.evaluate();
+  for (const double length : {5.01, 5.0}) {
+    rod->value = length;
+    app.re_evaluate();
+    EXPECT_EQ(app.status(plate), length > 5 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED);
+  }
+  EXPECT_LT(length(corners[0]->at), 1e-9);
+}
+
 // Whatever comes and goes, all is told that an evaluation from the beginning finds, and nothing else moves.
 TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   application app;
