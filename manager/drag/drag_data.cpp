@@ -334,9 +334,10 @@ void HXL3_drag_data::come_off_dead_end(const HXL3_kept_places& start) {
 // Led round beyond its reach, a linkage may hang in another valley when the hand comes back. It leaves that
 // the way that it came, step by step, for all to see. What the hand turns is farther from it for that.
 void HXL3_drag_data::come_back_to_hand(const HXL3_kept_places& start) {
+  constexpr double can_be_seen = 1e-4;  // of the size: less isn't worth a way that may be long
   const bool has_hung = std::exchange(comes_back_, false);
-  const double left = left_;
-  if (!is_enough_ || has_contradiction_ || left <= HXL3_linear_resolution() || (goes_on_ && !has_hung) ||
+  const double left = left_, least = std::max(HXL3_linear_resolution(), can_be_seen * size_);
+  if (!is_enough_ || has_contradiction_ || left <= least || (goes_on_ && !has_hung) ||
       turning_ == turning::none || !trail_.has_led_nearer(hand(), left))
     return;
   const HXL3_linked_bodies all = moving_with_numbers();

@@ -5,7 +5,6 @@
 
 #include "drag/drag_data.h"
 #include "foundation/thresholds.h"
-#include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 #include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
@@ -23,8 +22,6 @@
 #include "values/ray_3d.h"
 
 namespace {
-
-constexpr double quickly = 4.0;  // so many times as fast as the hand
 
 // That moves it: itself, or who leads it.
 HXL3_body& body_of(HXL3_equation_system& system, HXL3_g_node& node) {
@@ -209,20 +206,12 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
   return true;
 }
 
-// All can hang on the dragged geometry in many ways, and each step could take them to another one. So they
-// slide on to the one that is nearest to where they were when the drag began, as soon as the hand comes
-// closer to there: wherever it has been, they are back when it is.
+// What hangs loosely on the dragged geometry slides back to where it was when the drag began, while the hand
+// comes closer to there. No point goes farther for that than the hand has, nor than what follows it. So a
+// body may be still on its way when the hand is back, and goes on with the next steps.
 void HXL3_drag_data::settle() {
-  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !trail_.leads_home(hand())) return;
-  if (can_settle_) slide_home(quickly * trail_.way(), true);
-  if (!trail_.closes(hand(), left_, moving_, std::max(size_, 2.0 * arm_), arm_)) return;
-  const HXL3_linked_bodies all = moving_with_numbers();
-  const HXL3_kept_places here(all);
-  const double left = trail_.close(moving_, variables_);
-  if (all.hold())  // also what has changed since
-    left_ = left;
-  else
-    here.put_back();
+  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !can_settle_ || !trail_.leads_home(hand())) return;
+  slide_home(std::min(trail_.way(), trail_.way_from_last(moving_)), true);
 }
 
 std::array<HXL3_vec_3d, 2> HXL3_drag_data::arrows_of(HXL3_g_node& body) const {
@@ -397,11 +386,12 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   HXL3_group_places start, nearest;
   system.save(start);
   const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
+  const bool has_to_arrive = manner.option == HXL3_DRAG_SPECIFIC;  // applications undo a step that doesn't
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !(strains_others(system) || is_caught(system, normal));
   if (is_enough_) {
     HXL3_minimise(system, std::max(trail_.way(), 0.02 * size_), kept, [&, steps = 0]() mutable {
-      goes_on_ = ++steps == most_steps || !can_be_followed(system);
+      goes_on_ = !has_to_arrive && (++steps == most_steps || !can_be_followed(system));
       return !goes_on_;
     });
     is_enough_ = can_all_move || !strains_others(system);
@@ -420,6 +410,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
 // middle, the next one may be far off. So they go on to there step by step, for all to see. Held close to the
 // axis about which it turns, a body would spin far for a hand that comes hardly nearer by it.
 bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
+  constexpr double quickly = 4.0;  // so many times as fast as the hand
   double gone = 0.0;
   for (HXL3_g_node* body : dragged_bodies_) {
     const HXL3_vec_3d place = place_at_hand(*body);

@@ -31,11 +31,11 @@ double distance_from_way(const HXL3_drag_trail::hand& a, const HXL3_drag_trail::
   return apart(nearest, place);
 }
 
-// Of any point, by the motion of its body; turns are added as in this size.
-double farthest_led(const HXL3_linked_bodies& moving, double size, auto motion_of) {
+// Of any point, by the motion of its body.
+double farthest_led(const HXL3_linked_bodies& moving, auto motion_of) {
   double greatest = 0.0;
   for (std::size_t i = 0; i < moving.bodies.size(); ++i)
-    greatest = std::max(greatest, HXL3_way_by(motion_of(i), *moving.bodies[i], size));
+    greatest = std::max(greatest, HXL3_way_by(motion_of(i), *moving.bodies[i], 0.0));
   return greatest;
 }
 
@@ -55,12 +55,12 @@ HXL3_geometry_change HXL3_drag_trail::place::way_to(std::size_t i, const HXL3_g_
           changes[i].value - body.geometry->growth_since_start()};
 }
 
-double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving, double size) const {
-  return farthest_led(moving, size, [&](std::size_t i) { return way_to(i, *moving.bodies[i]).motion; });
+double HXL3_drag_trail::place::greatest_way(const HXL3_linked_bodies& moving) const {
+  return farthest_led(moving, [&](std::size_t i) { return way_to(i, *moving.bodies[i]).motion; });
 }
 
 double HXL3_drag_trail::way_between(const place& a, const place& b, const HXL3_linked_bodies& moving) {
-  return farthest_led(moving, 0.0, [&](std::size_t i) {
+  return farthest_led(moving, [&](std::size_t i) {
     const HXL3_transform_3d now = moving.bodies[i]->geometry->motion_since_start();
     return now * a.changes[i].motion.inverse() * b.changes[i].motion * now.inverse();  // as seen from here
   });
@@ -89,19 +89,6 @@ void HXL3_drag_trail::lead_to(hand now, double left, const HXL3_linked_bodies& m
   for (const HXL3_variable_g_node* number : tied) places_.back().values.push_back(number->value());
   places_.back().take_in(moving);
   thin_out();
-}
-
-bool HXL3_drag_trail::closes(const hand& now, double left, const HXL3_linked_bodies& moving, double size,
-                             double arm) const {
-  const place& first = places_.front();
-  if (!HXL3_is_zero_length(apart(first.at, now)) || first.changes.size() != moving.bodies.size())
-    return false;
-  return left > first.left + HXL3_linear_resolution() || first.greatest_way(moving, arm) <= longest_way(size);
-}
-
-double HXL3_drag_trail::close(const HXL3_linked_bodies& moving, numbers tied) const {
-  places_.front().put_back(moving, tied);
-  return places_.front().left;
 }
 
 bool HXL3_drag_trail::has_stood() const {

@@ -29,11 +29,6 @@ class HXL3_drag_trail {
   // A part of the way back to that place. Answers how far it leaves them, or none where no way leads back.
   std::optional<double> go_back(const hand& now, const HXL3_linked_bodies& moving, double size);
 
-  // Whether the hand is back at the beginning, and all can be where they were then without a jump, or have
-  // lost it on the way. The end of an arm also jumps where that turns over about its own points.
-  bool closes(const hand& now, double left, const HXL3_linked_bodies& moving, double size, double arm) const;
-  double close(const HXL3_linked_bodies& moving, numbers tied) const;  // answers how far it leaves them
-
   double way() const { return way_; }      // that it has gone by that
   bool leads_home(const hand& now) const;  // by that, closer to where the drag began
   // That this leads any body in a mechanism of that size: a stretched arm bends by the root of it. What goes
@@ -58,8 +53,8 @@ class HXL3_drag_trail {
 
     double left_at(const hand& now) const;           // at most, for a hand that is there
     void take_in(const HXL3_linked_bodies& moving);  // who joins in later has stood still until then
-    HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;       // from where it is
-    double greatest_way(const HXL3_linked_bodies& moving, double size = 0.0) const;  // of any point
+    HXL3_geometry_change way_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
+    double greatest_way(const HXL3_linked_bodies& moving) const;                // of any point
     void put_back(const HXL3_linked_bodies& moving, numbers tied) const;
   };
 

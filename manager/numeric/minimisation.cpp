@@ -316,7 +316,7 @@ class close_approach {
     columns free(step_.size());
     const double left = HXL3_distance_left(system_);
     find_free_step(free);
-    const double way = length(free);
+    const double way = longest_way_by(free);
     if (way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
     add_scaled(step_, std::min(1.0, longest_way / way), free);
     system_.shorten_to_limit(step_);
@@ -381,6 +381,16 @@ class close_approach {
       normal_.solve_again(rest_, rest_);
       add_scaled(step_, 1.0, rest_);
     }
+  }
+  // Of any body. A turn counts as much as the system's length per radian says.
+  double longest_way_by(const columns& step) const {
+    const std::span<const int> firsts = system_.column_blocks();
+    double longest = 0.0;
+    for (std::size_t i = 0; i < firsts.size(); ++i) {
+      const std::size_t end = i + 1 < firsts.size() ? firsts[i + 1] : step.size();
+      longest = std::max(longest, length(std::span(step).subspan(firsts[i], end - firsts[i])));
+    }
+    return longest;
   }
   // By conjugate gradients (Hestenes and Stiefel 1952), while all columns have the weights by which the
   // distances feel them. The step of the equations is beside.

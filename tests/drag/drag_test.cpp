@@ -753,6 +753,23 @@ TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
   }
 }
 
+// Step by step it would never arrive.
+TEST(drag, goes_to_the_hand_at_once_where_the_application_undoes_what_does_not_arrive) {
+  application app;
+  geometry* point = app.point({});
+  app.coincident(point, app.fixed(app.line({}, {1, 0, 0})));
+  const auto drag_to = [&](const vec& hand) {
+    return app.drag_to_ray(point, hand, up, HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_SPECIFIC);
+  };
+  for (int i = 0; i <= 20; ++i) EXPECT_TRUE(drag_to({0.1 * i, 0, 0}));
+  for (int i = 19; i > 0; --i) {
+    EXPECT_FALSE(drag_to({0.1 * i, 0.05 * i, 0}));
+    app.undo(HXL3_UNDO_TO_PREVIOUS);
+  }
+  EXPECT_TRUE(drag_to({}));
+  expect_near(point->at, {});
+}
+
 TEST(drag, stretches_an_arm_that_is_too_short) {
   application app;
   geometry *shoulder = app.fixed(app.point({0, 0, 0})), *elbow = app.point({3, 1, 0}),
@@ -862,28 +879,32 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
   }
 }
 
-// The arm could hold the last joint there in many ways, and each round would end with another one.
-TEST(drag, closes_a_circle_with_all_where_they_were) {
+// The arm could hold the last joint there in many ways, and each round would end with another one. On their
+// way back, no joint goes much faster than the hand.
+TEST(drag, slides_an_arm_home_that_is_led_round_a_circle) {
+  constexpr double step = 2 * std::numbers::pi / 60;
   for (const bool is_pulled_along_view : {false, true}) {
     application app;
     const vec places[] = {{0, 0, 0}, {1, 1, 0}, {2, 0, 1}, {3, 1, 0}, {4, 0, 0}};
     std::vector<geometry*> joints{app.fixed(app.point(places[0]))};
     for (int i = 1; i < 5; ++i) joints.push_back(bar(app, joints.back(), app.point(places[i])));
     for (int i = 0; i <= 60; ++i) {
-      const double angle = 2 * std::numbers::pi * i / 60;
-      const vec by = {1.5 * std::cos(angle) - 1.5, 1.5 * std::sin(angle), 0};
+      const vec by = {1.5 * std::cos(i * step) - 1.5, 1.5 * std::sin(i * step), 0};
+      std::vector<vec> before;
+      for (const geometry* joint : joints) before.push_back(joint->at);
       if (is_pulled_along_view)
         app.drag_to_ray(joints[4], places[4] + by, up);
       else
         app.drag({joints[4]}, motion::translation(by));
       EXPECT_TRUE(app.satisfied());
+      for (int k = 1; k < 5; ++k) expect_near(joints[k]->at, before[k], 2 * 1.5 * step);
     }
     for (int i = 1; i < 5; ++i) expect_near(joints[i]->at, places[i]);
   }
 }
 
-// A part leans on a ball, and the hand holds it far from there: so it has to turn and slide at once.
-TEST(drag, closes_a_circle_with_a_part_that_can_turn_about_the_hand) {
+// The hand holds the part far from where it leans on a ball. So it swings farther than the hand goes.
+TEST(drag, leads_a_part_round_that_can_turn_about_the_hand) {
   for (const double start : {0.0, 1.0, 3.0, 5.0}) {
     application app;
     geometry *foot = app.point({0, 0, 4}), *tip = app.point({3, 0, 4}), *part = app.set({foot, tip});
@@ -891,10 +912,11 @@ TEST(drag, closes_a_circle_with_a_part_that_can_turn_about_the_hand) {
     for (int i = 0; i <= 48; ++i) {
       const double angle = start + 2 * std::numbers::pi * i / 48;
       const vec by = {0, std::cos(angle) - std::cos(start), std::sin(angle) - std::sin(start)};
+      const vec foot_before = foot->at, tip_before = tip->at;
       EXPECT_TRUE(app.drag_to_ray(part, vec{0, 1, 0} + by, {1, 0, 0}));
+      expect_near(foot->at, foot_before, 0.6);
+      expect_near(tip->at, tip_before, 0.6);
     }
-    expect_near(foot->at, {0, 0, 4});
-    expect_near(tip->at, {3, 0, 4});
   }
 }
 
