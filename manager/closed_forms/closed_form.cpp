@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "closed_forms/choices.h"
+#include "closed_forms/branch_record.h"
 #include "closed_forms/direct_placement.h"
-#include "closed_forms/single_point.h"
+#include "closed_forms/point_resolver.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -58,7 +58,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      std::span<HXL3_d_node* const> constraints,
                                                      bool may_be_loose, bool may_be_far) {
   const HXL3_geometry_change before = body.geometry->current_change();
-  std::optional<HXL3_single_point> point = HXL3_single_point::read(body, constraints);
+  std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(body, constraints);
   const bool is_led = !point && !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });
@@ -87,17 +87,17 @@ bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints
                        const std::function<void()>& visit) {
   if (HXL3_may_have_any_radius(g)) return false;
   const HXL3_geometry_change start = g.geometry->current_change();
-  HXL3_choices choices;
+  HXL3_branch_record branches;
   do {
     g.geometry->set_change(start);
-    if ((g.type == HXL3_g_node_type::plane || g.type == HXL3_g_node_type::circle) && choices.takes_other())
+    if ((g.type == HXL3_g_node_type::plane || g.type == HXL3_g_node_type::circle) && branches.takes_other())
       turn_over(*g.geometry);
-    std::optional<HXL3_single_point> point = HXL3_single_point::read(g, constraints);
-    const bool is_there = point ? point->place(false, &choices) == HXL3_placed::there
-                                : HXL3_place_by_choice(g, constraints, choices);
-    if (!choices.knows_all()) return false;
+    std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(g, constraints);
+    const bool is_there = point ? point->place(false, &branches) == HXL3_placed::there
+                                : HXL3_place_by_choice(g, constraints, branches);
+    if (!branches.knows_all()) return false;
     if (is_there) visit();
-  } while (choices.begin_next_run());
+  } while (branches.begin_next_run());
   return true;
 }
 

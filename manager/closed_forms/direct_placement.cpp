@@ -14,8 +14,8 @@
 #include "closed_forms/closed_form.h"
 #include "closed_forms/followed_place.h"
 #include "closed_forms/meeting.h"
+#include "closed_forms/point_resolver.h"
 #include "closed_forms/short_steps.h"
-#include "closed_forms/single_point.h"
 #include "closed_forms/symmetry.h"
 #include "closed_forms/told_turns.h"
 #include "foundation/thresholds.h"
@@ -36,12 +36,12 @@ using kind = HXL3_g_node_type;
 class direct_placement {
  public:
   direct_placement(HXL3_g_node& body, std::size_t constraint_count, bool may_be_loose,
-                   HXL3_choices* choices = nullptr)
+                   HXL3_branch_record* branches = nullptr)
       : body_(body),
         set_(body.as_set_g_node()),
         may_be_loose_(may_be_loose),
         is_alone_(constraint_count == 1),
-        choices_(choices) {
+        branches_(branches) {
     turns_.reserve(constraint_count);
     places_.reserve(constraint_count + 1);
   }
@@ -69,7 +69,7 @@ class direct_placement {
     for (HXL3_meeting& each : places_) {
       if (!leans(each)) continue;
       const auto [own, known] = axes_of(each);
-      turns_.add(HXL3_turn{own, oriented(dot(own, known) < 0.0, known)});
+      turns_.add(HXL3_direction_pair{own, oriented(dot(own, known) < 0.0, known)});
       each.leaning.reset();
     }
     told_turns_ = turns_.turns().size();
@@ -95,7 +95,7 @@ class direct_placement {
   bool place_by_choice() {
     const bool is_there = followed_.empty() && place() == HXL3_placed::there;
     const bool is_turn_told = turns_.is_complete() || turns_.cross();
-    if (!followed_.empty() || !is_turn_told) choices_->miss_some();
+    if (!followed_.empty() || !is_turn_told) branches_->miss_some();
     return is_there;
   }
 
@@ -253,7 +253,7 @@ class direct_placement {
   // As far as directions alone tell it.
   HXL3_rotation turned_as_told() {
     HXL3_told_turns told(directions(), memory_, nullptr);
-    for (const HXL3_turn& each : turns_.turns().first(told_turns_)) told.add(each);
+    for (const HXL3_direction_pair& each : turns_.turns().first(told_turns_)) told.add(each);
     for (const HXL3_told_turns::lean& each : turns_.leans().first(told_leans_)) told.add(each);
     told.follow_leans(may_be_loose_);
     return told.rotation();
@@ -397,7 +397,7 @@ class direct_placement {
     if (is_same && both.moving.declared_kind() == kind::ellipse) return false;  // its longer axis counts, too
     if (!turns && is_directed(both.moving)) {
       const bool is_opposite = !(is_same && are_cones) && HXL3_shall_be_opposite(d, both.own, both.told);
-      turns_.add(HXL3_turn{both.own, oriented(is_opposite, both.told)});
+      turns_.add(HXL3_direction_pair{both.own, oriented(is_opposite, both.told)});
     }
     places_.push_back({{is_same ? kind::point : kind::line, both.direction_of_wider(turns), {}},
                        turns,
@@ -531,7 +531,7 @@ class direct_placement {
     HXL3_vec_3d from, to;
   };
   std::optional<lever> longest_lever() const {
-    const HXL3_turn* const axis = turns_.axis();
+    const HXL3_direction_pair* const axis = turns_.axis();
     const auto tells_it = [&](const HXL3_meeting& each) {
       if (!HXL3_is_zero_length(each.distance)) return false;
       return each.place.on == kind::point || (each.place.on == kind::line && axis && each.is_along(*axis));
@@ -581,7 +581,7 @@ class direct_placement {
                              : HXL3_offset_surface::from(core.point, each.distance));
       surfaces.back().way_apart = each.way_apart;
     }
-    return HXL3_single_point(body_, std::move(surfaces)).place(may_be_loose_, choices_);
+    return HXL3_point_resolver(body_, std::move(surfaces)).place(may_be_loose_, branches_);
   }
 
   void move(const HXL3_transform_3d& motion) {
@@ -589,14 +589,14 @@ class direct_placement {
   }
 
   HXL3_g_node& body_;
-  HXL3_set_g_node* const set_;        // none where one geometry is alone
-  const bool may_be_loose_;           // then it goes no farther than it has to
-  const bool is_alone_;               // the only constraint
-  HXL3_choices* const choices_;       // none where only the nearest place counts
-  std::array<std::byte, 4096> room_;  // enough for most
+  HXL3_set_g_node* const set_;          // none where one geometry is alone
+  const bool may_be_loose_;             // then it goes no farther than it has to
+  const bool is_alone_;                 // the only constraint
+  HXL3_branch_record* const branches_;  // none where only the nearest place counts
+  std::array<std::byte, 4096> room_;    // enough for most
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
   std::size_t told_turns_ = 0, told_leans_ = 0;  // the first of all; others follow from these
-  HXL3_told_turns turns_{directions(), memory_, choices_};
+  HXL3_told_turns turns_{directions(), memory_, branches_};
   std::pmr::vector<HXL3_meeting> places_{&memory_};
   std::vector<HXL3_d_node*> followed_;  // these end on curves or surfaces
   // A place to which a shift leads, but not close by.
@@ -639,10 +639,10 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
 }
 
 bool HXL3_place_by_choice(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                          HXL3_choices& choices) {
-  direct_placement direct(body, constraints.size(), false, &choices);
+                          HXL3_branch_record& branches) {
+  direct_placement direct(body, constraints.size(), false, &branches);
   if (direct.read(constraints)) return direct.place_by_choice();
-  choices.miss_some();
+  branches.miss_some();
   return false;
 }
 

@@ -5,7 +5,7 @@
 
 #include "closed_forms/placed.h"
 
-class HXL3_choices;
+class HXL3_branch_record;
 class HXL3_d_node;
 class HXL3_g_node;
 
@@ -16,7 +16,7 @@ std::optional<HXL3_placed> HXL3_place_directly(HXL3_g_node& body, std::span<HXL3
                                                bool may_be_loose, bool may_be_far);
 // The same where it is held, at one of its places after the other.
 bool HXL3_place_by_choice(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                          HXL3_choices& choices);
+                          HXL3_branch_record& branches);
 
 // A single geometry that may have any radius, where it is held.
 std::optional<HXL3_placed> HXL3_place_and_grow(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,

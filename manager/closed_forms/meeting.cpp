@@ -9,7 +9,8 @@ namespace {
 using kind = HXL3_g_node_type;
 
 // The place of the body that stays when it turns: a point, or where it is held along its axis.
-std::optional<HXL3_meeting> find_pivot(std::span<const HXL3_meeting> places, const HXL3_turn* axis) {
+std::optional<HXL3_meeting> find_pivot(std::span<const HXL3_meeting> places,
+                                       const HXL3_direction_pair* axis) {
   const auto find_on = [places](kind wider) {
     return std::ranges::find_if(places, [wider](const HXL3_meeting& each) { return each.is_on(wider); });
   };
@@ -41,7 +42,8 @@ class two_places {
   // By what the second one is on, which belongs to the body or is known. False when they tell nothing.
   bool tell() {
     const kind on = second_.place.on;
-    if (const HXL3_turn* const axis = turns_.axis(); axis && on == kind::line && second_.is_along(*axis))
+    if (const HXL3_direction_pair* const axis = turns_.axis();
+        axis && on == kind::line && second_.is_along(*axis))
       return tell_arm_about(*axis);
     if (second_.leaning && on == kind::line) return is_single_ && tell_passing_line();
     if (second_.turns)
@@ -78,7 +80,7 @@ class two_places {
     const bool is_back = (dot(way_, now) < 0.0) != (is_passed && turns_.takes_other_way());
     const double squares = dot(way_, way_) - second_.distance * second_.distance;
     if (!is_passed)
-      turns_.add(HXL3_turn{now, oriented(is_back, unit(way_))});
+      turns_.add(HXL3_direction_pair{now, oriented(is_back, unit(way_))});
     else
       turns_.add({{way_, (is_back ? -1.0 : 1.0) * std::sqrt(std::max(squares, 0.0))}, now});
     return true;
@@ -120,7 +122,7 @@ class two_places {
     return true;
   }
   // From a pin to a line beside it: along both, the line is seen as a point, and so far from it as a ball.
-  bool tell_arm_about(const HXL3_turn& axis) {
+  bool tell_arm_about(const HXL3_direction_pair& axis) {
     const bool is_pin = first_.is_on(kind::line) && first_.is_along(axis);
     return (is_pin || first_.is_on(kind::point)) &&
            tell_arm_to_ball(arm_ - dot(arm_, axis.from) * axis.from, way_ - dot(way_, axis.to) * axis.to);

@@ -41,7 +41,7 @@ struct HXL3_meeting {
   }
   // How far it is depends on a direction that has to be known first.
   bool is_on_rim() const { return place.on == HXL3_g_node_type::plane && leaning; }
-  bool is_along(const HXL3_turn& turn) const {
+  bool is_along(const HXL3_direction_pair& turn) const {
     return parallel(place.direction, turns ? turn.from : turn.to);
   }
   // The shortest one, of a body that needn't turn and is held by nothing else.

@@ -340,7 +340,7 @@ class short_steps {
       for (const HXL3_followed_place::equation& told : each.equations())
         add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_, told.growth);
     }
-    for (const HXL3_turn& each : asked_.turns) {
+    for (const HXL3_direction_pair& each : asked_.turns) {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       HXL3_dir_3d e1, e2;
       complete_frame(each.to, e1, e2);

@@ -13,7 +13,7 @@ class HXL3_g_node;
 struct HXL3_asked_of_steps {
   HXL3_rotation turned;  // as far as directions alone tell how
   std::span<const HXL3_meeting> places;
-  std::span<const HXL3_turn> turns;
+  std::span<const HXL3_direction_pair> turns;
   std::span<const HXL3_told_turns::lean> leans;
   std::span<HXL3_d_node* const> followed;  // see HXL3_followed_place
   bool may_be_far;                         // where it may be loose

@@ -37,7 +37,7 @@ HXL3_told_by_symmetry HXL3_tell_image(const HXL3_geometry& moving, const HXL3_ge
                                       const HXL3_pla_3d& mirror, bool is_opposite) {
   HXL3_told_by_symmetry told;
   const HXL3_dir_3d direction = oriented(is_opposite, reflect(original.direction(), mirror));
-  if (moving.has_direction()) told.turn = HXL3_turn{moving.direction(), direction};
+  if (moving.has_direction()) told.turn = HXL3_direction_pair{moving.direction(), direction};
   told.place = {.place = {place_kind(moving), direction, {}},
                 .from = moving.position(),
                 .to = reflect(original.position(), mirror)};
@@ -48,7 +48,7 @@ void HXL3_go_to_image(HXL3_g_node& body, const HXL3_g_node& original, const HXL3
   HXL3_geometry& own = *body.geometry;
   const auto [turn, there] = HXL3_tell_image(own, *original.geometry, HXL3_pla_3d(*mirror.geometry));
   if (turn) {
-    const HXL3_turn nearest{turn->from, oriented(dot(turn->from, turn->to) < 0.0, turn->to)};
+    const HXL3_direction_pair nearest{turn->from, oriented(dot(turn->from, turn->to) < 0.0, turn->to)};
     HXL3_transform_3d motion{HXL3_find_rotation({&nearest, 1}), {}};
     motion.place_point(there.from, there.from);
     own.apply_current(motion);
@@ -71,6 +71,6 @@ std::optional<HXL3_told_by_symmetry> HXL3_read_symmetry(const HXL3_d_node& symme
   if (!found) return {};
   const HXL3_dir_3d now = mirror.direction();
   return HXL3_told_by_symmetry{
-      HXL3_turn{now, oriented(dot(found->normal, now) < 0.0, found->normal)},
+      HXL3_direction_pair{now, oriented(dot(found->normal, now) < 0.0, found->normal)},
       {.place = {kind::plane, now, {}}, .turns = true, .from = mirror.position(), .to = found->point}};
 }

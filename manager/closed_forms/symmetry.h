@@ -12,7 +12,7 @@ struct HXL3_pla_3d;
 // What a symmetry tells of a body while the others that take part are known: the body has the image of a
 // known geometry, or the mirror between two.
 struct HXL3_told_by_symmetry {
-  std::optional<HXL3_turn> turn;  // none of a point
+  std::optional<HXL3_direction_pair> turn;  // none of a point
   HXL3_meeting place;
 };
 

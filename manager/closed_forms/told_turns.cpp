@@ -7,7 +7,7 @@
 
 #include "foundation/thresholds.h"
 
-void HXL3_told_turns::add(const HXL3_turn& turn) {
+void HXL3_told_turns::add(const HXL3_direction_pair& turn) {
   is_complete_ = is_complete_ || directions_ < 2 ||
                  (!turns_.empty() && length(::cross(turn.to, turns_.front().to)) > HXL3_hardly_crossing);
   turns_.push_back(turn);
@@ -15,15 +15,15 @@ void HXL3_told_turns::add(const HXL3_turn& turn) {
 }
 
 bool HXL3_told_turns::settle_senses() {
-  const std::span<HXL3_turn> turns = turns_;
+  const std::span<HXL3_direction_pair> turns = turns_;
   const auto lead_there = [&](std::size_t count) {
     settled_ = HXL3_find_rotation(turns.first(count));
-    return std::ranges::all_of(turns.first(count), [this](const HXL3_turn& each) {
+    return std::ranges::all_of(turns.first(count), [this](const HXL3_direction_pair& each) {
       return equal(HXL3_rotate_direction(*settled_, each.from), each.to);
     });
   };
   if (turns.size() < 2 || lead_there(turns.size())) return true;
-  std::ranges::stable_sort(turns, std::greater(), [](const HXL3_turn& each) {
+  std::ranges::stable_sort(turns, std::greater(), [](const HXL3_direction_pair& each) {
     return each.may_look_back ? dot(each.from, each.to) : 2.0;
   });
   for (std::size_t i = 1; i < turns.size(); ++i)
@@ -32,8 +32,9 @@ bool HXL3_told_turns::settle_senses() {
 }
 
 bool HXL3_told_turns::tell_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const {
-  return std::ranges::any_of(
-      turns_, [&](const HXL3_turn& each) { return parallel(each.from, own) && parallel(each.to, known); });
+  return std::ranges::any_of(turns_, [&](const HXL3_direction_pair& each) {
+    return parallel(each.from, own) && parallel(each.to, known);
+  });
 }
 
 bool HXL3_told_turns::cross() const {
@@ -46,7 +47,8 @@ bool HXL3_told_turns::follow_leans(bool may_be_loose) {
   const HXL3_rotation before = rotation();
   const auto told = static_cast<std::ptrdiff_t>(turns_.size());
   const auto is_known = [this](const lean& each) {
-    return std::ranges::any_of(turns_, [&](const HXL3_turn& turn) { return parallel(turn.from, each.from); });
+    return std::ranges::any_of(
+        turns_, [&](const HXL3_direction_pair& turn) { return parallel(turn.from, each.from); });
   };
   const auto follow_next = [&] {
     for (const lean& each : leans_)
@@ -68,7 +70,7 @@ std::optional<HXL3_dir_3d> HXL3_told_turns::find_direction(const lean& of, bool 
     if (parallel(each.from, of.from))
       told.push_back({each.along, dot(each.from, of.from) < 0.0 ? -each.reach : each.reach});
   if (!turns_.empty()) {
-    const HXL3_turn& first = turns_.front();
+    const HXL3_direction_pair& first = turns_.front();
     const double to_axis = dot(first.from, of.from);
     if (of.meant && HXL3_is_zero_angle(dot(first.to, *of.meant) - to_axis)) return of.meant;
     const double size = HXL3_current_globals().model_size;  // the longer the more exact
@@ -103,7 +105,7 @@ bool HXL3_told_turns::lead_far_from(const HXL3_rotation& turn) const {
 
 // The first turn is made in any case, and so are those that have been settled.
 bool HXL3_told_turns::are_met_by(const HXL3_rotation& turn) const {
-  const auto leads_there = [&turn](const HXL3_turn& each) {
+  const auto leads_there = [&turn](const HXL3_direction_pair& each) {
     return equal(HXL3_rotate_direction(turn, each.from), each.to);
   };
   const auto leads_as_far = [&turn](const lean& each) {

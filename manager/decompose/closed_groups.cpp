@@ -10,7 +10,7 @@
 #include <span>
 #include <utility>
 
-#include "closed_forms/single_point.h"
+#include "closed_forms/point_resolver.h"
 #include "foundation/thresholds.h"
 #include "foundation/timer.h"
 #include "nodes/dimensions/d_node.h"
@@ -58,7 +58,7 @@ class directions {
 
 class group_search {
  public:
-  group_search(const HXL3_joined_bodies& model, const std::vector<int>& bodies,
+  group_search(const HXL3_body_graph& model, const std::vector<int>& bodies,
                const std::vector<char>& is_placed, double size)
       : numbers_(bodies) {
     begin();
@@ -103,7 +103,7 @@ class group_search {
   struct member {
     explicit member(std::pmr::memory_resource* memory) : links(memory), after(memory) {}
 
-    int first_column = 0, column_count = 0;
+    int first_column = 0, unknown_count = 0;
     std::pmr::vector<link> links;
     std::pmr::vector<int> after;  // others through which it is held
     directions held;              // by what has its place, and by what others are held to in turn
@@ -117,10 +117,10 @@ class group_search {
   }
 
   // All that is asked of these bodies, and of them and what has its place.
-  void for_each_joint(const HXL3_joined_bodies& model, const std::vector<int>& place,
+  void for_each_joint(const HXL3_body_graph& model, const std::vector<int>& place,
                       const std::vector<char>& is_placed, auto step) const {
     for (const int number : numbers_)
-      for (const HXL3_joined_bodies::joint& each : model.joints_of(number)) {
+      for (const HXL3_body_graph::joint& each : model.joints_of(number)) {
         const auto is_told_here = [&](int body) {
           return body == none || is_placed[body] || (number < body && place[body] != none);
         };
@@ -129,14 +129,14 @@ class group_search {
   }
 
   // What holds points to points and planes is read off their places. False where there is anything else.
-  bool read_points(const HXL3_joined_bodies& model, const std::vector<int>& place,
+  bool read_points(const HXL3_body_graph& model, const std::vector<int>& place,
                    const std::vector<char>& is_placed) {
     const auto is_point = [&model](int i) { return model.bodies[i]->type == HXL3_g_node_type::point; };
     if (!std::ranges::all_of(numbers_, is_point)) return false;
-    for (member& each : members_) each.column_count = 3;
+    for (member& each : members_) each.unknown_count = 3;
     bool are_all_read = true;
-    for_each_joint(model, place, is_placed, [&](int number, const HXL3_joined_bodies::joint& each) {
-      const auto along = HXL3_single_point::held_along(*model.bodies[number], *each.constraint);
+    for_each_joint(model, place, is_placed, [&](int number, const HXL3_body_graph::joint& each) {
+      const auto along = HXL3_point_resolver::held_along(*model.bodies[number], *each.constraint);
       are_all_read &= along && each.third == none;
       if (!are_all_read) return;
       const int at = place[number], other = each.other == none ? none : place[each.other];
@@ -159,57 +159,57 @@ class group_search {
     tie_between({std::min(first, second), std::max(first, second)}).equations.push_back(entered);
   }
 
-  void read_equations(const HXL3_joined_bodies& model, const std::vector<int>& place,
+  void read_equations(const HXL3_body_graph& model, const std::vector<int>& place,
                       const std::vector<char>& is_placed, double size) {
-    HXL3_equation_system system(size);
+    HXL3_subdiagram system(size);
     std::vector<HXL3_v_node*> rows;
     std::vector<int> member_at;  // of each column
     for (std::size_t i = 0; i < numbers_.size(); ++i) {
       HXL3_g_node& body = *model.bodies[numbers_[i]];
-      members_[i].first_column = system.column_count();
+      members_[i].first_column = system.unknown_count();
       system.add_unknown(body);
-      members_[i].column_count = system.column_count() - members_[i].first_column;
-      member_at.resize(system.column_count(), static_cast<int>(i));
+      members_[i].unknown_count = system.unknown_count() - members_[i].first_column;
+      member_at.resize(system.unknown_count(), static_cast<int>(i));
       for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
     }
     for_each_joint(model, place, is_placed,
-                   [&rows](int, const HXL3_joined_bodies::joint& each) { rows.push_back(each.constraint); });
-    HXL3_add_rows_as_drawn(system, rows);
-    member_at.resize(system.column_count(), none);  // places on curves
+                   [&rows](int, const HXL3_body_graph::joint& each) { rows.push_back(each.constraint); });
+    HXL3_build_rows_as_drawn(system, rows);
+    member_at.resize(system.unknown_count(), none);  // places on curves
     if (!system.evaluate()) return;
     if (leans(system)) {
       HXL3_normal_equations normal(system);
       HXL3_turn_first(system, normal, HXL3_noticeable);
     }
     find_units(system, member_at);
-    for (const HXL3_equation_system::equation& each : system.equations()) enter(each, member_at);
+    for (const HXL3_subdiagram::equation& each : system.equations()) enter(each, member_at);
   }
 
   // Directions that are clearly off would seem to say more than they do.
-  static bool leans(const HXL3_equation_system& system) {
-    return std::ranges::any_of(system.equations(), [&](const HXL3_equation_system::equation& each) {
+  static bool leans(const HXL3_subdiagram& system) {
+    return std::ranges::any_of(system.equations(), [&](const HXL3_subdiagram::equation& each) {
       return each.is_angle && std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
     });
   }
 
   // Small bodies turn on a short lever. What a turn does to places counts as much as a shift.
-  void find_units(const HXL3_equation_system& system, const std::vector<int>& member_at) {
-    const std::span<const HXL3_column_kind> kinds = system.column_kinds();
+  void find_units(const HXL3_subdiagram& system, const std::vector<int>& member_at) {
+    const std::span<const HXL3_unknown_kind> kinds = system.unknown_kinds();
     std::vector<double> levers(members_.size(), HXL3_hardly_crossing);
-    for (const HXL3_equation_system::equation& each : system.equations())
+    for (const HXL3_subdiagram::equation& each : system.equations())
       for (std::size_t i = 0; i < each.columns.size(); ++i)
         if (const int column = each.columns[i], at = member_at[column];
-            at != none && kinds[column] == HXL3_column_kind::turn && !each.is_angle)
+            at != none && kinds[column] == HXL3_unknown_kind::rotation && !each.is_angle)
           levers[at] = std::max(levers[at], std::abs(each.derivatives[i]));
     // But directions say as much to a large body as to a small one.
     const double least = HXL3_slight * std::ranges::max(levers);
     for (double& each : levers) each = std::max(each, least);
-    for (int i = 0; i < system.column_count(); ++i)
-      units_.push_back(member_at[i] != none && kinds[i] == HXL3_column_kind::turn ? 1.0 / levers[member_at[i]]
-                                                                                  : 1.0);
+    for (int i = 0; i < system.unknown_count(); ++i)
+      units_.push_back(
+          member_at[i] != none && kinds[i] == HXL3_unknown_kind::rotation ? 1.0 / levers[member_at[i]] : 1.0);
   }
 
-  void enter(const HXL3_equation_system::equation& each, const std::vector<int>& member_at) {
+  void enter(const HXL3_subdiagram::equation& each, const std::vector<int>& member_at) {
     std::array<int, 2> ends{none, none};
     equation entered{};
     double square = 0.0;
@@ -284,7 +284,7 @@ class group_search {
   }
 
   void count_freedoms() {
-    for (const member& each : members_) freedoms_.push_back(each.column_count - each.held.count());
+    for (const member& each : members_) freedoms_.push_back(each.unknown_count - each.held.count());
     is_full_.resize(members_.size());
     for (tie& each : ties_) {
       std::vector<equation>& independent = known_;
@@ -499,7 +499,7 @@ class group_search {
 
 }  // namespace
 
-std::vector<std::vector<int>> HXL3_find_closed_groups(const HXL3_joined_bodies& model,
+std::vector<std::vector<int>> HXL3_find_closed_groups(const HXL3_body_graph& model,
                                                       const std::vector<int>& bodies,
                                                       const std::vector<char>& is_placed, double size) {
   const HXL3_timer timer("HXL3_find_closed_groups");

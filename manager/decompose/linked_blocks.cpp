@@ -212,11 +212,12 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
   return linked;
 }
 
-std::vector<HXL3_linked_nodes> HXL3_find_pieces_around(HXL3_v_node& one, const HXL3_linked_nodes& ring) {
+std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& one,
+                                                                 const HXL3_linked_nodes& ring) {
   const auto at = static_cast<int>(std::ranges::find(ring.constraints, &one) - ring.constraints.begin());
   std::vector<HXL3_linked_nodes> pieces;
   for (const std::vector<int>& each :
-       HXL3_find_body_pieces(find_joined(ring), static_cast<int>(ring.nodes.size()) + 1, at)) {
+       HXL3_find_body_split_components(find_joined(ring), static_cast<int>(ring.nodes.size()) + 1, at)) {
     std::vector<HXL3_v_node*> own{&one};
     for (const int i : each)
       if (i != at && i < std::ssize(ring.constraints)) own.push_back(ring.constraints[i]);

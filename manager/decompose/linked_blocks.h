@@ -23,5 +23,6 @@ void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies
 HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);
 
 // Where others hold its ends to each other, that is mostly said by few of them: the smallest pieces of the
-// ring that it is in (foundation/graph_pieces.h), and at last the ring.
-std::vector<HXL3_linked_nodes> HXL3_find_pieces_around(HXL3_v_node& one, const HXL3_linked_nodes& ring);
+// ring that it is in (foundation/split_components.h), and at last the ring.
+std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& one,
+                                                                 const HXL3_linked_nodes& ring);

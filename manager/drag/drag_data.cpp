@@ -20,7 +20,7 @@ namespace {
 // A side that stands on a table is where it has to be, but the body may still slide there.
 bool moves_about_members(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
-  return set && set->geometry->dof_of_set_is_6() && HXL3_freedoms_left(set->own_members()) > 0;
+  return set && set->geometry->dof_of_set_is_6() && HXL3_rigid_freedoms_of_geometries(set->own_members()) > 0;
 }
 
 // How far a body extends around its centre.
@@ -86,8 +86,8 @@ void for_each_constraint_on(HXL3_g_node& body, auto step) {
 
 // --- What may move ---
 
-HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked)
-    : manner(asked), dragged_(dragged.begin(), dragged.end()) {}
+HXL3_drag_data::HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_settings asked)
+    : settings(asked), dragged_(dragged.begin(), dragged.end()) {}
 
 bool HXL3_drag_data::is_dragged(const HXL3_g_node& body) const {
   return std::ranges::count(dragged_bodies_, &body) > 0;
@@ -103,7 +103,8 @@ void HXL3_drag_data::take_hold() {
   if (!led_.are_none()) find_linked(drags_fixed);  // those that go as one join in together
   size_ = linked_.size();
   for (HXL3_g_node* body : linked_.bodies)
-    arm_ = std::max(arm_, distance(body->centroid(), led_.leader_of(body)->centroid()) + own_reach_of(*body));
+    arm_ = std::max(
+        arm_, distance(body->centroid(), led_.representative_of(body)->centroid()) + own_reach_of(*body));
   if (HXL3_is_zero_length(arm_)) arm_ = 0.1 * size_;
   add_next_bodies();
 }
@@ -112,7 +113,7 @@ void HXL3_drag_data::take_hold() {
 // out, or nothing would move.
 void HXL3_drag_data::find_linked(bool drags_fixed) {
   linked_ = {};
-  steps_away_.clear();
+  levels_.clear();
   constraint_counts_.clear();
   const auto can_move = [this, drags_fixed](HXL3_g_node* body) {
     if (stays(*body)) return false;
@@ -130,30 +131,30 @@ void HXL3_drag_data::find_linked(bool drags_fixed) {
 
   std::unordered_set<const HXL3_g_node*> reached;
   std::unordered_set<const HXL3_d_node*> entered;
-  const auto enter = [&](HXL3_g_node* body, int steps_away) {
+  const auto enter = [&](HXL3_g_node* body, int level) {
     if (!can_move(body) || reached.contains(body)) return;
     for (HXL3_g_node* each : led_.led_by(body)) {
       reached.insert(each);
       linked_.bodies.push_back(each);
-      steps_away_.push_back(steps_away);
+      levels_.push_back(level);
     }
   };
-  const auto enter_constraint = [&](HXL3_d_node& d, int steps_away) {
+  const auto enter_constraint = [&](HXL3_d_node& d, int level) {
     if (!entered.insert(&d).second) return;
     HXL3_read_sides(d);  // the evaluation may have led to others than it was drawn on
     linked_.constraints.push_back(&d);
     if (HXL3_variable_g_node* variable = d.variable_node()) enter_variable(*variable);
-    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, steps_away + 1);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, level + 1);
   };
   for (HXL3_g_node* body : dragged_bodies_) enter(body, 0);
   std::size_t next_variable = 0;
   for (std::size_t i = 0; i < linked_.bodies.size(); ++i) {
     for_each_constraint_on(*linked_.bodies[i], [&](HXL3_d_node& d) {
-      if (counts(d)) enter_constraint(d, steps_away_[i]);
+      if (counts(d)) enter_constraint(d, levels_[i]);
     });
     for (; next_variable < variables_.size(); ++next_variable)
       for (const HXL3_cf_node& link : variables_[next_variable]->links)
-        if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, steps_away_[i]);
+        if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, levels_[i]);
     constraint_counts_.push_back(linked_.constraints.size());
   }
 }
@@ -181,10 +182,10 @@ void HXL3_drag_data::take_what_has_changed() {
 HXL3_linked_bodies HXL3_drag_data::add_next_bodies() {
   const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
   const bool is_by_need =
-      manner.mode == HXL3_DRAG_MINIMUM_MOVE && variables_.empty() &&
+      settings.mode == HXL3_DRAG_MINIMUM_MOVE && variables_.empty() &&
       std::ranges::none_of(linked_.constraints, [](const HXL3_d_node* d) { return d->is_dependence(); });
   std::size_t count = is_by_need ? std::min(std::max<std::size_t>(1, 2 * before), all) : all;
-  while (count > 0 && count < all && steps_away_[count] == steps_away_[count - 1]) ++count;
+  while (count > 0 && count < all && levels_[count] == levels_[count - 1]) ++count;
   HXL3_linked_bodies next;
   next.bodies.assign(linked_.bodies.begin() + before, linked_.bodies.begin() + count);
   next.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
@@ -228,7 +229,7 @@ void HXL3_drag_data::enter_variable(HXL3_variable_g_node& variable) {
 
 void HXL3_drag_data::follow_hand() {
   has_contradiction_ = false;
-  is_enough_ = manner.mode == HXL3_DRAG_MINIMUM_MOVE || moving_.bodies.size() == linked_.bodies.size();
+  is_enough_ = settings.mode == HXL3_DRAG_MINIMUM_MOVE || moving_.bodies.size() == linked_.bodies.size();
   if (!is_enough_) return;
   const let_go free_to_move(moves_fixed ? dragged_ : std::vector<HXL3_g_node*>{});
   if (moving_.bodies.empty()) return;

@@ -10,20 +10,20 @@
 #include "interface/enumerations.h"
 #include "linked/linked_bodies.h"
 
-class HXL3_equation_system;
 class HXL3_kept_places;
 class HXL3_normal_equations;
 class HXL3_stated_constraints;
+class HXL3_subdiagram;
 class HXL3_v_node;
 class HXL3_variable_g_node;
 struct HXL3_group_places;
 
 // How everything else shall behave, and whether the dragged geometry must get where the hand is.
-struct HXL3_drag_manner {
+struct HXL3_drag_settings {
   HXL3_drag_mode mode = HXL3_DRAG_MINIMUM_MOVE;
   HXL3_drag_option option = HXL3_DRAG_POSSIBLE;
 
-  bool operator==(const HXL3_drag_manner&) const = default;
+  bool operator==(const HXL3_drag_settings&) const = default;
 };
 
 // A drag, from its first call on: the geometry that the hand has taken hold of, and what hangs on it. The
@@ -34,7 +34,7 @@ struct HXL3_drag_manner {
 // (relaxation). Or else they come along (maximum move).
 class HXL3_drag_data {
  public:
-  HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_manner asked);
+  HXL3_drag_data(std::span<HXL3_g_node* const> dragged, HXL3_drag_settings asked);
   virtual ~HXL3_drag_data() = default;
   HXL3_drag_data(const HXL3_drag_data&) = delete;
   HXL3_drag_data& operator=(const HXL3_drag_data&) = delete;
@@ -56,13 +56,13 @@ class HXL3_drag_data {
   const HXL3_linked_bodies& moving() const { return moving_; }
   const std::vector<HXL3_variable_g_node*>& variables() const { return variables_; }
 
-  HXL3_drag_manner manner;
+  HXL3_drag_settings settings;
   bool moves_fixed = true;        // when that is dragged itself
   bool is_by_hand_alone = false;  // the present step, without an evaluation
 
  protected:
   // Adds what draws the dragged geometry to the hand.
-  using pulls = std::function<void(HXL3_equation_system&)>;
+  using pulls = std::function<void(HXL3_subdiagram&)>;
 
   virtual void go_to_hand() = 0;
   // From now on the hand is only there, on its way from where it was before this step.
@@ -71,7 +71,7 @@ class HXL3_drag_data {
   virtual HXL3_drag_trail::hand hand_now() const = 0;  // that would leave all where they are
   // Some dragged bodies may move as long as they are no farther from the hand.
   virtual bool may_slide_at_hand(const HXL3_g_node& body) const = 0;
-  virtual void hold_at_hand(HXL3_equation_system& system) const = 0;
+  virtual void hold_at_hand(HXL3_subdiagram& system) const = 0;
   virtual HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const = 0;  // where it is taken hold of, now
   virtual HXL3_vec_3d seen_from_hand(const HXL3_vec_3d& way) const { return way; }  // by the user
   bool is_dragged(const HXL3_g_node& body) const;
@@ -94,22 +94,21 @@ class HXL3_drag_data {
   void part_changed();
 
   void state_constraints(HXL3_stated_constraints& stated) const;
-  void add_body(HXL3_equation_system& system, HXL3_g_node& body, bool as_set) const;
-  void commit(HXL3_equation_system& system) const;
+  void add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const;
+  void commit(HXL3_subdiagram& system) const;
   bool try_pull(const pulls& add_pulls);
-  void go_close_by(HXL3_equation_system& system);
-  bool have_slipped_apart(HXL3_equation_system& system, bool is_stuck);
-  bool can_be_followed(HXL3_equation_system& system) const;
-  bool is_caught(HXL3_equation_system& system, HXL3_normal_equations& normal) const;
-  bool strains_others(HXL3_equation_system& system) const;
-  std::vector<char> kept_columns(HXL3_equation_system& system, bool may_turn) const;
-  std::vector<char> kept_at_first(HXL3_equation_system& system) const;
+  void go_close_by(HXL3_subdiagram& system);
+  bool have_slipped_apart(HXL3_subdiagram& system, bool is_stuck);
+  bool can_be_followed(HXL3_subdiagram& system) const;
+  bool is_caught(HXL3_subdiagram& system, HXL3_normal_equations& normal) const;
+  bool strains_others(HXL3_subdiagram& system) const;
+  std::vector<char> kept_columns(HXL3_subdiagram& system, bool may_turn) const;
+  std::vector<char> kept_at_first(HXL3_subdiagram& system) const;
   std::vector<HXL3_g_node*> shaping_bodies() const;
-  bool reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal);
-  void begin_alike(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                   std::span<const char> kept) const;
-  void come_near(HXL3_equation_system& system, HXL3_normal_equations& normal);
-  void bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
+  bool reach_hand(HXL3_subdiagram& system, HXL3_normal_equations& normal);
+  void begin_alike(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) const;
+  void come_near(HXL3_subdiagram& system, HXL3_normal_equations& normal);
+  void bring_along(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                    const HXL3_group_places& start) const;
 
   // Where a step has led, in case that another way is no better.
@@ -127,8 +126,8 @@ class HXL3_drag_data {
   HXL3_linked_bodies moving_with_numbers() const;
   void settle();
   void slide_home(double longest_way, bool is_at_hand);
-  void hold_directions(HXL3_equation_system& system) const;
-  void draw_home(HXL3_equation_system& system, std::size_t i) const;
+  void hold_directions(HXL3_subdiagram& system) const;
+  void draw_home(HXL3_subdiagram& system, std::size_t i) const;
   std::array<HXL3_vec_3d, 2> arrows_of(HXL3_g_node& body) const;  // by which it can be seen how it is turned
 
   HXL3_linked_bodies add_next_bodies();
@@ -140,7 +139,7 @@ class HXL3_drag_data {
   std::vector<HXL3_d_node*> felt_;                // of its constraints, those that don't join led ones
   std::vector<HXL3_variable_g_node*> variables_;  // on its constraints, and tied to these by equations
   std::vector<HXL3_v_node*> equations_;
-  std::vector<int> steps_away_;  // from the dragged geometry, in constraints, of each moving body
+  std::vector<int> levels_;  // from the dragged geometry, in constraints, of each moving body
   HXL3_drag_trail trail_;
   std::vector<HXL3_d_node*> side_by_side_;  // constraints whose axes have to stay parallel
   turning turning_ = turning::free;

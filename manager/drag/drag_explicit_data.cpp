@@ -7,8 +7,8 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/pull_rows.h"
+#include "numeric/subdiagram.h"
 #include "values/ray_3d.h"
 
 namespace {
@@ -76,11 +76,11 @@ void HXL3_drag_explicit_data::go_to_hand() {
   });
   if (turns)
     pull(
-        [this](HXL3_equation_system& system) {
+        [this](HXL3_subdiagram& system) {
           for (HXL3_g_node* body : dragged_bodies_) draw_directions(system, *body);
         },
         turning::free);
-  const auto draw = [this](HXL3_equation_system& system) {
+  const auto draw = [this](HXL3_subdiagram& system) {
     for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
       HXL3_g_node& body = *dragged_bodies_[i];
       system.add_row<HXL3_point_pull_row>(body,
@@ -102,7 +102,7 @@ void HXL3_drag_explicit_data::stop_hand_at(double part) {
 }
 
 // From where they were when the drag began.
-void HXL3_drag_explicit_data::draw_directions(HXL3_equation_system& system, HXL3_g_node& body) const {
+void HXL3_drag_explicit_data::draw_directions(HXL3_subdiagram& system, HXL3_g_node& body) const {
   if (body.geometry->n_rotation_dof() == 0) return;
   const HXL3_transform_3d now = body.geometry->motion_since_start(), to = motion_of_hand(body);
   const double length = felt_reach_of(body) / std::sqrt(3.0);
@@ -124,7 +124,7 @@ bool HXL3_drag_explicit_data::may_slide_at_hand(const HXL3_g_node& body) const {
   return motion_of_hand(body).rotation_is_identity();
 }
 
-void HXL3_drag_explicit_data::hold_at_hand(HXL3_equation_system& system) const {
+void HXL3_drag_explicit_data::hold_at_hand(HXL3_subdiagram& system) const {
   for (HXL3_g_node* body : dragged_bodies_)
     if (const HXL3_vec_3d place = place_at_hand(*body); may_slide_at_hand(*body))
       system.add_row<HXL3_held_row<HXL3_point_pull_row>>(*body, place, place);

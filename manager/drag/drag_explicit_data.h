@@ -19,11 +19,11 @@ class HXL3_drag_explicit_data final : public HXL3_drag_data {
  private:
   void go_to_hand() override;
   void stop_hand_at(double part) override;
-  void draw_directions(HXL3_equation_system& system, HXL3_g_node& body) const;
+  void draw_directions(HXL3_subdiagram& system, HXL3_g_node& body) const;
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_now() const override;
   bool may_slide_at_hand(const HXL3_g_node& body) const override;
-  void hold_at_hand(HXL3_equation_system& system) const override;
+  void hold_at_hand(HXL3_subdiagram& system) const override;
   HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const override;
   HXL3_drag_trail::hand places_by(auto motion_of) const;
   HXL3_transform_3d motion_of_hand(const HXL3_g_node& body) const;  // since the drag began

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "nodes/g_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/pull_rows.h"
+#include "numeric/subdiagram.h"
 #include "values/cir_3d.h"
 
 bool HXL3_drag_ray_data::goes_on_with(const HXL3_drag_data& next) {
@@ -39,7 +39,7 @@ HXL3_vec_3d HXL3_drag_ray_data::place_now(std::size_t i) const {
 }
 
 void HXL3_drag_ray_data::go_to_hand() {
-  const auto draw = [this](HXL3_equation_system& system) {
+  const auto draw = [this](HXL3_subdiagram& system) {
     for (std::size_t i = 0; i < dragged_.size(); ++i) {
       HXL3_g_node& node = *dragged_[i];
       if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
@@ -65,7 +65,7 @@ bool HXL3_drag_ray_data::may_slide_at_hand(const HXL3_g_node& body) const {
   return body.type == HXL3_g_node_type::set || body.type == HXL3_g_node_type::point;
 }
 
-void HXL3_drag_ray_data::hold_at_hand(HXL3_equation_system& system) const {
+void HXL3_drag_ray_data::hold_at_hand(HXL3_subdiagram& system) const {
   for (std::size_t i = 0; i < dragged_.size(); ++i) {
     HXL3_g_node& body = *dragged_[i]->set_or_self();
     const HXL3_vec_3d place = place_now(i);

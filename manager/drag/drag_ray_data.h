@@ -24,7 +24,7 @@ class HXL3_drag_ray_data final : public HXL3_drag_data {
   HXL3_drag_trail::hand hand() const override;
   HXL3_drag_trail::hand hand_now() const override;
   bool may_slide_at_hand(const HXL3_g_node& body) const override;
-  void hold_at_hand(HXL3_equation_system& system) const override;
+  void hold_at_hand(HXL3_subdiagram& system) const override;
   HXL3_vec_3d place_at_hand(const HXL3_g_node& body) const override;
   HXL3_vec_3d seen_from_hand(const HXL3_vec_3d& way) const override;
   HXL3_ray_3d ray_of(std::size_t i) const;

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "decompose/rigid_clusters.h"
+#include "decompose/super_sets.h"
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "numeric/equation_system.h"
+#include "numeric/subdiagram.h"
 #include "preproc/same_bodies.h"
 
 // What may grow, or bends with others, goes by itself. Two may hold each other rigidly, or only many
@@ -21,13 +21,14 @@ void HXL3_led_bodies::find(const HXL3_linked_bodies& linked) {
   std::unordered_map<const HXL3_g_node*, HXL3_eq_elt> classes;
   const HXL3_same_bodies same(linked.constraints, size);
   for (HXL3_g_node* body : linked.bodies)
-    if (const HXL3_g_node* leader = same.leader_of(body)) HXL3_eq_elt::join(classes[leader], classes[body]);
-  for (const HXL3_rigid_cluster& cluster : HXL3_find_rigid_clusters(linked, size)) {
+    if (const HXL3_g_node* leader = same.representative_of(body))
+      HXL3_eq_elt::join(classes[leader], classes[body]);
+  for (const HXL3_super_set& super_set : HXL3_find_super_sets(linked, size)) {
     const HXL3_g_node* first = nullptr;
-    for (std::size_t i = 0; i < cluster.bodies.size(); ++i)
-      if (!cluster.are_shared[i]) {
-        if (!first) first = cluster.bodies[i];
-        HXL3_eq_elt::join(classes[first], classes[cluster.bodies[i]]);
+    for (std::size_t i = 0; i < super_set.bodies.size(); ++i)
+      if (!super_set.are_shared[i]) {
+        if (!first) first = super_set.bodies[i];
+        HXL3_eq_elt::join(classes[first], classes[super_set.bodies[i]]);
       }
   }
   std::unordered_map<const HXL3_eq_elt*, std::vector<HXL3_g_node*>> found;
@@ -36,32 +37,32 @@ void HXL3_led_bodies::find(const HXL3_linked_bodies& linked) {
       found[classes[body].find()].push_back(body);
   for (auto& [root, bodies] : found) {
     if (bodies.size() < 2) continue;
-    for (const HXL3_g_node* body : bodies) cluster_of_[body] = clusters_.size();
-    clusters_.push_back(std::move(bodies));
+    for (const HXL3_g_node* body : bodies) super_set_of_[body] = super_sets_.size();
+    super_sets_.push_back(std::move(bodies));
   }
 }
 
 void HXL3_led_bodies::forget() {
-  clusters_.clear();
-  cluster_of_.clear();
+  super_sets_.clear();
+  super_set_of_.clear();
 }
 
 std::vector<HXL3_g_node*> HXL3_led_bodies::led_by(HXL3_g_node* body) {
-  const auto found = cluster_of_.find(body);
-  if (found == cluster_of_.end()) return {body};
-  std::vector<HXL3_g_node*>& cluster = clusters_[found->second];
-  std::iter_swap(cluster.begin(), std::ranges::find(cluster, body));
-  return cluster;
+  const auto found = super_set_of_.find(body);
+  if (found == super_set_of_.end()) return {body};
+  std::vector<HXL3_g_node*>& super_set = super_sets_[found->second];
+  std::iter_swap(super_set.begin(), std::ranges::find(super_set, body));
+  return super_set;
 }
 
-HXL3_g_node* HXL3_led_bodies::leader_of(HXL3_g_node* body) const {
-  const auto found = cluster_of_.find(body);
-  return found == cluster_of_.end() ? body : clusters_[found->second].front();
+HXL3_g_node* HXL3_led_bodies::representative_of(HXL3_g_node* body) const {
+  const auto found = super_set_of_.find(body);
+  return found == super_set_of_.end() ? body : super_sets_[found->second].front();
 }
 
 bool HXL3_led_bodies::leads(const HXL3_g_node& body) const {
-  const auto found = cluster_of_.find(&body);
-  return found != cluster_of_.end() && clusters_[found->second].front() == &body;
+  const auto found = super_set_of_.find(&body);
+  return found != super_set_of_.end() && super_sets_[found->second].front() == &body;
 }
 
 bool HXL3_led_bodies::are_joined_by(const HXL3_d_node& d) const {
@@ -70,14 +71,14 @@ bool HXL3_led_bodies::are_joined_by(const HXL3_d_node& d) const {
   for (HXL3_g_node* end : HXL3_ends_of(d)) {
     if (!end) continue;
     HXL3_g_node* const body = HXL3_free_body_of(*end);
-    if (!body || (leader && leader != leader_of(body))) return false;
-    leader = leader_of(body);
+    if (!body || (leader && leader != representative_of(body))) return false;
+    leader = representative_of(body);
   }
   return true;
 }
 
-void HXL3_led_bodies::follow(std::span<HXL3_g_node* const> bodies, HXL3_equation_system& system) const {
+void HXL3_led_bodies::follow(std::span<HXL3_g_node* const> bodies, HXL3_subdiagram& system) const {
   if (are_none()) return;
   for (HXL3_g_node* body : bodies)
-    if (leader_of(body) != body) body->geometry->apply_current(system.entry(*body).change().motion);
+    if (representative_of(body) != body) body->geometry->apply_current(system.entry(*body).change().motion);
 }

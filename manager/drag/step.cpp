@@ -11,27 +11,25 @@
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/dependent_shapes.h"
-#include "numeric/equation_system.h"
+#include "numeric/dependent_geometries.h"
 #include "numeric/iteration.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
+#include "numeric/subdiagram.h"
 #include "values/nearest_places.h"
 #include "values/ray_3d.h"
 
 namespace {
 
 // That moves it: itself, or who leads it.
-HXL3_body& body_of(HXL3_equation_system& system, HXL3_g_node& node) {
-  return system.entry(node).carrier->body;
-}
+HXL3_body& body_of(HXL3_subdiagram& system, HXL3_g_node& node) { return system.entry(node).carrier->body; }
 
 // Turns each by the same angle about its pivot, and shifts that.
-void move_all(HXL3_equation_system& system, std::span<HXL3_g_node* const> bodies, const HXL3_vec_3d& turn,
+void move_all(HXL3_subdiagram& system, std::span<HXL3_g_node* const> bodies, const HXL3_vec_3d& turn,
               const auto& shift_of) {
-  std::vector<double> step(system.column_count());
+  std::vector<double> step(system.unknown_count());
   const double size = system.length_per_radian();
   for (HXL3_g_node* body : bodies) {
     const HXL3_body& moved = body_of(system, *body);
@@ -39,7 +37,7 @@ void move_all(HXL3_equation_system& system, std::span<HXL3_g_node* const> bodies
     for (const HXL3_body::freedom& f : moved)
       step[f.column] = f.is_turn() ? size * size * dot(turn, f.axis) : dot(shift, f.axis);
   }
-  system.shorten_to_limit(step);
+  system.limit_step(step);
   system.take_step(step.data());
 }
 
@@ -65,7 +63,7 @@ class driven_statements {
 
 // Measured anew, an angle could have lost the turns that equations count. The hand also leads it past
 // nothing.
-void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) {
+void add_variable(HXL3_subdiagram& system, HXL3_variable_g_node& variable) {
   HXL3_solved_number& number = system.add_unknown(variable).number;
   if (!variable.is_angle()) return;
   number.range = HXL3_solved_number().range;
@@ -74,7 +72,7 @@ void add_variable(HXL3_equation_system& system, HXL3_variable_g_node& variable) 
 }
 
 // Its radius follows the others, but not to nothing.
-void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
+void add_round(HXL3_subdiagram& system, HXL3_g_node& body) {
   HXL3_solved_number& radius = system.add_unknown(body).number;
   const double at_start = radius.value - body.geometry->growth_since_start();
   radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_slight * at_start));
@@ -82,13 +80,13 @@ void add_round(HXL3_equation_system& system, HXL3_g_node& body) {
 
 // What is said twice, each time a little rounded, can't hold any better than where it was last evaluated, and
 // mustn't stop the hand.
-void accept_rounding(HXL3_equation_system& system) {
+void accept_rounding(HXL3_subdiagram& system) {
   const double error = HXL3_greatest_error(system);
   if (error > HXL3_rounding_error() && error <= 1.0) system.accept_errors();
 }
 
 // Where a value has changed since the last step.
-bool hold_again(HXL3_equation_system& system) {
+bool hold_again(HXL3_subdiagram& system) {
   if (!system.evaluate()) return false;
   if (HXL3_greatest_error(system) > 1.0) {
     HXL3_normal_equations normal(system);
@@ -155,15 +153,15 @@ void HXL3_drag_data::state_constraints(HXL3_stated_constraints& stated) const {
 }
 
 // Those that are led have their leader before them.
-void HXL3_drag_data::add_body(HXL3_equation_system& system, HXL3_g_node& body, bool as_set) const {
-  HXL3_g_node& leader = *led_.leader_of(&body);
+void HXL3_drag_data::add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const {
+  HXL3_g_node& leader = *led_.representative_of(&body);
   if (&leader != &body)
     system.add_follower(body, leader);
   else
     system.add_mover(body, as_set || led_.leads(body) ? HXL3_g_node_type::set : body.type);
 }
 
-void HXL3_drag_data::commit(HXL3_equation_system& system) const {
+void HXL3_drag_data::commit(HXL3_subdiagram& system) const {
   system.commit();
   led_.follow(moving_.bodies, system);
 }
@@ -174,7 +172,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
   state_constraints(stated);
   {
     const driven_statements driven(stated);
-    HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
+    HXL3_subdiagram system(2.0 * std::numbers::pi * arm_);
     for (HXL3_g_node* body : moving_.bodies) {
       const bool turns_with_hand = is_dragged(*body) && body->geometry->n_rotation_dof() > 0;
       if (may_grow(*body))
@@ -183,8 +181,8 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
         add_body(system, *body, turns_with_hand);
     }
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
-    HXL3_add_rows(system, stated.nodes());
-    HXL3_add_rows(system, equations_);
+    HXL3_build_rows(system, stated.nodes());
+    HXL3_build_rows(system, equations_);
     add_pulls(system);
     if (!hold_again(system)) {
       has_contradiction_ = side_by_side_.empty();  // else they may just have no place as parallel ones
@@ -202,7 +200,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
     commit(system);
   }
   HXL3_let_members_follow(moving_.bodies);
-  HXL3_follow_shapes(moving_.constraints);
+  HXL3_update_dependent_geometries(moving_.constraints);
   return true;
 }
 
@@ -210,7 +208,7 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
 // comes closer to there. No point goes farther for that than the hand has, nor than what follows it. So a
 // body may be still on its way when the hand is back, and goes on with the next steps.
 void HXL3_drag_data::settle() {
-  if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE || !can_settle_ || !trail_.leads_home(hand())) return;
+  if (settings.mode == HXL3_DRAG_MAXIMUM_MOVE || !can_settle_ || !trail_.leads_home(hand())) return;
   slide_home(std::min(trail_.way(), trail_.way_from_last(moving_)), true);
 }
 
@@ -220,7 +218,7 @@ std::array<HXL3_vec_3d, 2> HXL3_drag_data::arrows_of(HXL3_g_node& body) const {
 }
 
 // What a hand only shifts doesn't turn for the others.
-void HXL3_drag_data::hold_directions(HXL3_equation_system& system) const {
+void HXL3_drag_data::hold_directions(HXL3_subdiagram& system) const {
   for (std::size_t i = 0; i < moving_.bodies.size(); ++i) {
     HXL3_g_node& body = *moving_.bodies[i];
     if (!is_dragged(body) || !may_slide_at_hand(body) || body.geometry->n_rotation_dof() == 0 ||
@@ -231,7 +229,7 @@ void HXL3_drag_data::hold_directions(HXL3_equation_system& system) const {
   }
 }
 
-void HXL3_drag_data::draw_home(HXL3_equation_system& system, std::size_t i) const {
+void HXL3_drag_data::draw_home(HXL3_subdiagram& system, std::size_t i) const {
   HXL3_g_node& body = *moving_.bodies[i];
   const HXL3_transform_3d home = trail_.way_home(i, body);
   const HXL3_vec_3d place = is_dragged(body) ? place_at_hand(body) : body.centroid();
@@ -246,20 +244,20 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
   state_constraints(stated);
   {
     const driven_statements driven(stated);
-    HXL3_equation_system system(2.0 * std::numbers::pi * arm_);
+    HXL3_subdiagram system(2.0 * std::numbers::pi * arm_);
     const auto stays = [&](const HXL3_g_node* body) {
       return is_at_hand && is_dragged(*body) && !may_slide_at_hand(*body);
     };
     for (HXL3_g_node* body : moving_.bodies)
-      if (!stays(led_.leader_of(body))) add_body(system, *body, false);
+      if (!stays(led_.representative_of(body))) add_body(system, *body, false);
     for (HXL3_variable_g_node* variable : variables_) add_variable(system, *variable);
-    HXL3_add_rows(system, stated.nodes());
-    HXL3_add_rows(system, equations_);
+    HXL3_build_rows(system, stated.nodes());
+    HXL3_build_rows(system, equations_);
     if (is_at_hand) {
       hold_at_hand(system);
       hold_directions(system);
     }
-    if (system.column_count() == 0 || !system.evaluate()) return;
+    if (system.unknown_count() == 0 || !system.evaluate()) return;
     accept_rounding(system);
     // What shapes a curve would bend it for the others, so these only follow.
     const std::vector<HXL3_g_node*> shaping = shaping_bodies();
@@ -275,12 +273,12 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
     commit(system);
   }
   HXL3_let_members_follow(moving_.bodies);
-  HXL3_follow_shapes(moving_.constraints);
+  HXL3_update_dependent_geometries(moving_.constraints);
 }
 
 // From now on those are said to be parallel. So are all that are, where nothing gives way to the hand: as
 // soon as one leant, its distance would be another one.
-bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_stuck) {
+bool HXL3_drag_data::have_slipped_apart(HXL3_subdiagram& system, bool is_stuck) {
   const auto motion_of = [&system](HXL3_g_node* end) {
     HXL3_g_node* body = HXL3_free_body_of(*end);
     return body ? body_of(system, *body).place().motion() : HXL3_transform_3d();
@@ -304,25 +302,25 @@ bool HXL3_drag_data::have_slipped_apart(HXL3_equation_system& system, bool is_st
   return side_by_side_.size() > count;
 }
 
-void HXL3_drag_data::go_close_by(HXL3_equation_system& system) {
+void HXL3_drag_data::go_close_by(HXL3_subdiagram& system) {
   // Where geometry touches may change for nothing, or what touches a wheel would go round with it.
   constexpr double for_nothing = 1e-3;
   HXL3_normal_equations normal(system);
-  std::ranges::transform(system.column_kinds(), normal.weights().begin(), [](HXL3_column_kind kind) {
-    return kind == HXL3_column_kind::place ? for_nothing : 1.0;
+  std::ranges::transform(system.unknown_kinds(), normal.weights().begin(), [](HXL3_unknown_kind kind) {
+    return kind == HXL3_unknown_kind::parameter ? for_nothing : 1.0;
   });
   HXL3_group_places start;
   system.save(start);
   const bool can_be_there = trail_.left() <= trail_.way();
   if (!can_be_there || !reach_hand(system, normal))
     come_near(system, normal);
-  else if (manner.mode == HXL3_DRAG_MAXIMUM_MOVE)
+  else if (settings.mode == HXL3_DRAG_MAXIMUM_MOVE)
     bring_along(system, normal, start);
 }
 
 // By shifts alone, if these are enough; and what is shifted by hand only turns where nobody can make way. But
 // rather than going far, such as along a flat wedge, all may turn, or others join in.
-bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+bool HXL3_drag_data::reach_hand(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   constexpr double far = 5.0;
   const auto way = [&system, this] {
     double longest = 0.0;
@@ -365,9 +363,9 @@ bool HXL3_drag_data::reach_hand(HXL3_equation_system& system, HXL3_normal_equati
 
 // Cranks that are drawn in line with the rods between them can only turn together. So each begins as the
 // dragged one would if the others didn't hold it.
-void HXL3_drag_data::begin_alike(HXL3_equation_system& system, HXL3_normal_equations& normal,
+void HXL3_drag_data::begin_alike(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                  std::span<const char> kept) const {
-  std::vector<double> step(system.column_count());
+  std::vector<double> step(system.unknown_count());
   system.evaluate();
   normal.read_all(system);
   std::ranges::copy(kept, normal.held().begin());
@@ -381,12 +379,12 @@ void HXL3_drag_data::begin_alike(HXL3_equation_system& system, HXL3_normal_equat
 // Out of reach, they are taken as near as they get. Circles would shrink to nothing for that, so they only
 // grow where that leads to the hand. Where it strains those that stand still so far, these have to join in
 // before.
-void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+void HXL3_drag_data::come_near(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   constexpr int most_steps = 30;  // at once: they go on with the hand
   HXL3_group_places start, nearest;
   system.save(start);
   const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
-  const bool has_to_arrive = manner.option == HXL3_DRAG_SPECIFIC;  // applications undo a step that doesn't
+  const bool has_to_arrive = settings.option == HXL3_DRAG_SPECIFIC;  // applications undo a step that doesn't
   const std::vector<char> kept = kept_columns(system, turning_ != turning::none);
   is_enough_ = can_all_move || !(strains_others(system) || is_caught(system, normal));
   if (is_enough_) {
@@ -399,7 +397,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
   if (!is_enough_) return system.restore(start);
   if (HXL3_distance_left(system) <= HXL3_linear_resolution()) {
     HXL3_meet(system, normal, kept);  // exactly
-  } else if (std::ranges::count(system.column_kinds(), HXL3_column_kind::size) > 0) {
+  } else if (std::ranges::count(system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
     system.save(nearest);
     system.restore(start);
     if (!HXL3_meet(system, normal) && !HXL3_meet_in_parts(system, normal)) system.restore(nearest);
@@ -409,7 +407,7 @@ void HXL3_drag_data::come_near(HXL3_equation_system& system, HXL3_normal_equatio
 // Where the nearest place ceases to be one, such as the side of a circle that a hand leaves through the
 // middle, the next one may be far off. So they go on to there step by step, for all to see. Held close to the
 // axis about which it turns, a body would spin far for a hand that comes hardly nearer by it.
-bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
+bool HXL3_drag_data::can_be_followed(HXL3_subdiagram& system) const {
   constexpr double quickly = 4.0;  // so many times as fast as the hand
   double gone = 0.0;
   for (HXL3_g_node* body : dragged_bodies_) {
@@ -427,7 +425,7 @@ bool HXL3_drag_data::can_be_followed(HXL3_equation_system& system) const {
 
 // Whether it would give in to the hand, but is held as soon as it begins: in line with what stands still, or
 // with what leads on to that.
-bool HXL3_drag_data::is_caught(HXL3_equation_system& system, HXL3_normal_equations& normal) const {
+bool HXL3_drag_data::is_caught(HXL3_subdiagram& system, HXL3_normal_equations& normal) const {
   if (trail_.left() > HXL3_linear_resolution()) return false;
   HXL3_group_places start;
   system.save(start);
@@ -437,21 +435,21 @@ bool HXL3_drag_data::is_caught(HXL3_equation_system& system, HXL3_normal_equatio
 }
 
 // Whether the pull of the hand goes through what moves to what stands still.
-bool HXL3_drag_data::strains_others(HXL3_equation_system& system) const {
+bool HXL3_drag_data::strains_others(HXL3_subdiagram& system) const {
   const std::vector<double> strains = HXL3_strains(system);
   const double most = HXL3_hardly_crossing * HXL3_distance_left(system);
   const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
-  const int farthest = steps_away_[moving_.bodies.size() - 1];
-  for (std::size_t i = moving_.bodies.size(); i-- > 0 && steps_away_[i] == farthest;)
+  const int farthest = levels_[moving_.bodies.size() - 1];
+  for (std::size_t i = moving_.bodies.size(); i-- > 0 && levels_[i] == farthest;)
     if (std::ranges::any_of(body_of(system, *moving_.bodies[i]), is_strained)) return true;
   return false;
 }
 
 // Nothing grows without need. What has been turned by hand stays so.
-std::vector<char> HXL3_drag_data::kept_columns(HXL3_equation_system& system, bool may_turn) const {
-  std::vector<char> kept(system.column_count());
-  std::ranges::transform(system.column_kinds(), kept.begin(),
-                         [](HXL3_column_kind kind) { return kind == HXL3_column_kind::size; });
+std::vector<char> HXL3_drag_data::kept_columns(HXL3_subdiagram& system, bool may_turn) const {
+  std::vector<char> kept(system.unknown_count());
+  std::ranges::transform(system.unknown_kinds(), kept.begin(),
+                         [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::radius; });
   if (may_turn) return kept;
   for (HXL3_g_node* body : dragged_bodies_)
     for (const HXL3_body::freedom& f : body_of(system, *body)) kept[f.column] = f.is_turn();
@@ -459,9 +457,10 @@ std::vector<char> HXL3_drag_data::kept_columns(HXL3_equation_system& system, boo
 }
 
 // Everything is shifted, if that is enough, or else turned; and what shapes a curve stays.
-std::vector<char> HXL3_drag_data::kept_at_first(HXL3_equation_system& system) const {
+std::vector<char> HXL3_drag_data::kept_at_first(HXL3_subdiagram& system) const {
   std::vector<char> kept = kept_columns(system, false);
-  for (std::size_t i = 0; i < kept.size(); ++i) kept[i] |= system.column_kinds()[i] == HXL3_column_kind::turn;
+  for (std::size_t i = 0; i < kept.size(); ++i)
+    kept[i] |= system.unknown_kinds()[i] == HXL3_unknown_kind::rotation;
   for (HXL3_g_node* body : shaping_bodies())
     for (const HXL3_body::freedom& f : body_of(system, *body)) kept[f.column] = true;
   return kept;
@@ -478,7 +477,7 @@ std::vector<HXL3_g_node*> HXL3_drag_data::shaping_bodies() const {
 }
 
 // To where the motion of the dragged geometry takes the others, as far as they can.
-void HXL3_drag_data::bring_along(HXL3_equation_system& system, HXL3_normal_equations& normal,
+void HXL3_drag_data::bring_along(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                  const HXL3_group_places& start) const {
   const HXL3_transform_3d motion = body_of(system, *moving_.bodies.front()).place().motion();
   HXL3_group_places met;

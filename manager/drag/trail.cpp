@@ -7,7 +7,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/dependent_shapes.h"
+#include "numeric/dependent_geometries.h"
 
 namespace {
 
@@ -73,7 +73,7 @@ void HXL3_drag_trail::place::put_back(const HXL3_linked_bodies& moving, numbers 
     moving.bodies[i]->apply_motion(way.motion, way.value);
   }
   HXL3_let_members_follow(moving.bodies);
-  HXL3_follow_shapes(moving.constraints);
+  HXL3_update_dependent_geometries(moving.constraints);
 }
 
 bool HXL3_drag_trail::leads_home(const hand& now) const {

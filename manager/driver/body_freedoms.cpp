@@ -286,7 +286,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   if (is_contradicted(set) || std::ranges::any_of(members, is_contradicted)) return HXL3_DOF_UNKNOWN;
 
   HXL3_set_g_node& body = *set;
-  std::optional<HXL3_linked_nodes> leading = outward_order_.what_leads(body);
+  std::optional<HXL3_linked_nodes> leading = outward_order_.surroundings_of(body);
   HXL3_linked_nodes linked =
       leading ? std::move(*leading) : HXL3_find_linked_with(std::array{g}, node_lists_);
   const HXL3_vec_3d middle = middle_of(members);

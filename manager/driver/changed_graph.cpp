@@ -3,7 +3,7 @@
 #include <utility>
 #include <vector>
 
-#include "decompose/joined_bodies.h"
+#include "decompose/body_graph.h"
 #include "driver/idimension_system.h"
 #include "driver/later_start.h"
 #include "driver/newcomers.h"

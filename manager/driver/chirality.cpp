@@ -45,7 +45,7 @@ bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_l
   HXL3_node_lists relations;
   for (const pair_of_ends& pair : pairs) state_relation(pair, relations);
   bool are_held = true;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+  for (HXL3_linked_nodes& linked : HXL3_find_connected_components(lists)) {
     const auto takes_part = [&linked](HXL3_d_node& d) {
       const HXL3_bodies_there bodies = HXL3_free_bodies_at(d);
       return !bodies.empty() && std::ranges::find(linked.nodes, bodies.front()) != linked.nodes.end();

@@ -26,7 +26,7 @@ void HXL3_evaluation::compute() {
 bool HXL3_evaluation::place_together(const HXL3_known_nodes& do_stand, bool one_by_one,
                                      HXL3_contradictions* contradictions) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
-  follow_shapes();
+  update_dependent_geometries();
   return HXL3_place_failed_together(node_lists_, do_stand, one_by_one, contradictions);
 }
 
@@ -59,7 +59,7 @@ void HXL3_evaluation::start_pass() {
 }
 
 // What a shape follows may have been placed after it.
-void HXL3_evaluation::follow_shapes() {
+void HXL3_evaluation::update_dependent_geometries() {
   if (!node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) g->reset_subtree(true);
@@ -69,12 +69,12 @@ void HXL3_evaluation::follow_shapes() {
 // --- Verdicts ---
 
 void HXL3_evaluation::find_reasons() {
-  follow_shapes();
+  update_dependent_geometries();
   contradictions_.find_reasons();
 }
 
 void HXL3_evaluation::judge() {
-  follow_shapes();
+  update_dependent_geometries();
   HXL3_judge(node_lists_, contradictions_);
   contradictions_.remember();
 }

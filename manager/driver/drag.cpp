@@ -77,7 +77,7 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
                         dragged.back()->geometry->has_direction();
   auto asked = std::make_unique<HXL3_drag_explicit_data>(
-      with_points_of_curves(dragged.first(dragged.size() - has_axis)), HXL3_drag_manner{drag_mode, option});
+      with_points_of_curves(dragged.first(dragged.size() - has_axis)), HXL3_drag_settings{drag_mode, option});
   asked->motion = *motion;
   if (has_axis) asked->axis = dragged.back();
   return drag(std::move(asked), *result);
@@ -95,7 +95,7 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   std::vector<HXL3_g_node*> following;
   std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
   auto asked = std::make_unique<HXL3_drag_ray_data>(with_points_of_curves(following),
-                                                    HXL3_drag_manner{drag_mode, option});
+                                                    HXL3_drag_settings{drag_mode, option});
   asked->ray = *ray;
   asked->is_beside = as_flexible(following.front()) != nullptr;
   return drag(std::move(asked), *result);
@@ -115,15 +115,15 @@ void read_again(const HXL3_linked_bodies& moving) {
 
 HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result) {
   const bool goes_on = drag_data_ && drag_data_->goes_on_with(*asked);
-  const HXL3_drag_manner manner = asked->manner;
-  const bool is_increment = goes_on && drag_data_->manner == manner;
+  const HXL3_drag_settings settings = asked->settings;
+  const bool is_increment = goes_on && drag_data_->settings == settings;
   news found;
   if (goes_on)
     continue_drag();
   else
     found = begin_drag(std::move(asked));
   system_.way_back.forget();
-  drag_data_->manner = manner;
+  drag_data_->settings = settings;
   drag_data_->follow_hand();
   for (;;) {
     const HXL3_linked_bodies more = drag_data_->take_more();
@@ -143,7 +143,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
   }
   system_.state = HXL3_driver_state::dragged;
 
-  const bool has_to_arrive = drag_data_->manner.option == HXL3_DRAG_SPECIFIC;
+  const bool has_to_arrive = drag_data_->settings.option == HXL3_DRAG_SPECIFIC;
   const bool is_bad = drag_data_->has_contradiction() || HXL3_has_bad_status(*drag_data_->dragged().front());
   if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
   return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;

@@ -67,7 +67,7 @@ bool is_well_defined(HXL3_basic_g_node& node) { return node.solve_state == HXL3_
 // A body that counts with all freedoms can still go where that moves none of its geometry.
 int freedoms_left_unmoved(HXL3_basic_g_node& node) {
   HXL3_set_g_node* set = node.as_set_g_node();
-  return set && set->geometry->dof_of_set_is_6() ? HXL3_freedoms_left(set->own_members()) : 0;
+  return set && set->geometry->dof_of_set_is_6() ? HXL3_rigid_freedoms_of_geometries(set->own_members()) : 0;
 }
 
 // What the constraints take from all geometry where it stands now. None when something couldn't be placed.
@@ -78,10 +78,10 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
     for (HXL3_basic_g_node& node : *list) {
       if (!is_placed(node)) return {};
     }
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists))
+  for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(lists))
     for (HXL3_basic_g_node* node : linked.nodes)
       taken += HXL3_freedoms_of(*node) - (is_well_defined(*node) ? freedoms_left_unmoved(*node) : 0);
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_well_defined)) {
+  for (HXL3_linked_nodes& linked : HXL3_find_connected_components(lists, is_well_defined)) {
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
     if (!mobility.is_defined()) return {};
@@ -107,7 +107,7 @@ HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* const
   int all = 0;
   for (const HXL3_g_node_list* list : lists.g_node_lists()) all += HXL3_freedoms_of(*list);
   tell(freedoms, all);
-  tell(rigid_freedoms, HXL3_freedoms_as_one_body(lists));
+  tell(rigid_freedoms, HXL3_count_rigid_freedoms(lists));
   const std::optional<int> taken = freedoms_taken(lists);
   if (!taken) return HXL3_CONSBAL_INCOMPLETE;
   tell(constrained, *taken);

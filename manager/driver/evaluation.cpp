@@ -83,7 +83,8 @@ void HXL3_evaluation::resolve(HXL3_g_node_span listed) {
 void HXL3_evaluation::choose_among_places(HXL3_g_node_span listed) {
   const bool do_all_share = system_.mode == HXL3_EVALUATE_RELAXATION;
   if (!do_all_share && listed.empty()) return;
-  for (const HXL3_linked_nodes& nodes : HXL3_find_linked_nodes(node_lists_, {}, &HXL3_v_node::is_satisfied)) {
+  for (const HXL3_linked_nodes& nodes :
+       HXL3_find_connected_components(node_lists_, {}, &HXL3_v_node::is_satisfied)) {
     const HXL3_linked_bodies group = nodes.with_numbers();
     if (do_all_share) HXL3_share_motion(group);
     std::vector<HXL3_g_node*> references;
@@ -182,7 +183,7 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   constexpr int most_looks = 10;
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
-    place_all(listed, reached);
+    resolve_geometries(listed, reached);
     if (contradictions_.count_unmet(node_lists_) == 0) return;
     const HXL3_kept_state placed(all_free());
     reset();
@@ -199,7 +200,8 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is
 // proven to contradict itself keeps others from their places: these go outwards without it, before any
 // search.
-void HXL3_evaluation::place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached) {
+void HXL3_evaluation::resolve_geometries(HXL3_g_node_span listed,
+                                         const std::optional<HXL3_kept_state>& reached) {
   const auto stands = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
     return outward_order_.knows(node) || std::ranges::any_of(listed, is_its);

@@ -40,7 +40,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode asked);
   bool let_newcomers_come();
   void place_what_can_hold(HXL3_g_node_span listed);
-  void place_all(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
+  void resolve_geometries(HXL3_g_node_span listed, const std::optional<HXL3_kept_state>& reached);
   bool place_outwards(HXL3_g_node_span listed);
   void find_order_from_here(HXL3_g_node_span listed);  // if all hold
   void choose_among_places(HXL3_g_node_span listed);
@@ -63,5 +63,5 @@ class HXL3_evaluation : HXL3_driver_part {
   HXL3_linked_bodies all_free() const;  // with what the application asks of them
   void hold_determined_sets();
   void start_pass();
-  void follow_shapes();
+  void update_dependent_geometries();
 };

@@ -307,7 +307,8 @@ std::optional<std::vector<HXL3_linked_nodes>> HXL3_local_evaluation::judge_aroun
   const auto does_count = [&](HXL3_v_node* v) {
     return (!hanging || std::ranges::all_of(HXL3_nodes_at(*v), is_judged)) && v->is_satisfied();
   };
-  std::vector<HXL3_linked_nodes> parts = HXL3_find_linked_nodes(concerned.bodies, is_held, does_count);
+  std::vector<HXL3_linked_nodes> parts =
+      HXL3_find_connected_components(concerned.bodies, is_held, does_count);
   std::unordered_set<const void*> known;
   for (const HXL3_linked_nodes& part : parts) {
     if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return can_be_judged_alone(*v); }))

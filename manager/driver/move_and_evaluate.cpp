@@ -62,7 +62,7 @@ bool has_radius_asked(const HXL3_g_node* node) {
 
 // From there, what was moved is drawn as near as the others let it: so nobody moves without need.
 void return_to_where_all_held(const HXL3_node_lists& lists) {
-  for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists)) {
+  for (const HXL3_linked_nodes& each : HXL3_find_connected_components(lists)) {
     if (std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied)) continue;
     HXL3_trial back(each.with_numbers());
     back.before.places.undo_step();
@@ -79,7 +79,8 @@ std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved,
   if (drawn.empty()) return nullptr;
   const HXL3_drag_mode others =
       mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
-  auto hand = std::make_unique<HXL3_drag_explicit_data>(drawn, HXL3_drag_manner{others, HXL3_DRAG_POSSIBLE});
+  auto hand =
+      std::make_unique<HXL3_drag_explicit_data>(drawn, HXL3_drag_settings{others, HXL3_DRAG_POSSIBLE});
   hand->moves_fixed = false;
   hand->take_hold();
   do hand->follow_hand();

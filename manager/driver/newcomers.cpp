@@ -21,8 +21,8 @@
 #include "nodes/set_g_node.h"
 #include "place/joint_search.h"
 #include "place/local_change.h"
+#include "place/local_subdiagram.h"
 #include "place/place_body.h"
-#include "place/single_body.h"
 
 namespace {
 
@@ -325,7 +325,7 @@ bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_effort effort
     std::ranges::copy_if(HXL3_free_bodies_at(*mate), std::back_inserter(ends),
                          [&stands](HXL3_g_node* body) { return !stands(*body); });
   std::vector<newcomers> groups;
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, stands))
+  for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(ends, stands))
     groups.emplace_back(linked.with_numbers(), effort);
   const bool have_come = std::ranges::all_of(groups, [&mates](newcomers& each) {
     std::vector<HXL3_d_node*> own;

@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "foundation/graph_blocks.h"
-#include "foundation/graph_pieces.h"
+#include "foundation/split_components.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ std::vector<ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& join
   for (const HXL3_graph_block& each : HXL3_find_blocks(tied.graph, body_count) | std::views::reverse) {
     ring& found = rings.emplace_back(ring{each.top(), {}, {}});
     for (const HXL3_graph_arc& arc : each.arcs) {
-      if (arc.leads_on) found.bodies.push_back(arc.head);
+      if (arc.is_tree_arc) found.bodies.push_back(arc.head);
       for (const tied_bodies::tie& by : tied.ties_of(arc.edge))
         if (std::exchange(last_ring[by.constraint], rings.size()) != rings.size())
           found.constraints.push_back(by.constraint);
@@ -77,8 +77,8 @@ std::vector<ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& join
   return rings;
 }
 
-std::vector<std::vector<int>> HXL3_find_body_pieces(const std::vector<std::vector<int>>& joined,
-                                                    int body_count, int constraint) {
+std::vector<std::vector<int>> HXL3_find_body_split_components(const std::vector<std::vector<int>>& joined,
+                                                              int body_count, int constraint) {
   const tied_bodies tied(joined, body_count);
   const auto is_its = [&](int edge) {
     return std::ranges::count(tied.ties_of(edge), constraint, &tied_bodies::tie::constraint) > 0;
@@ -89,25 +89,25 @@ std::vector<std::vector<int>> HXL3_find_body_pieces(const std::vector<std::vecto
   const std::vector<HXL3_graph_block> blocks = HXL3_find_blocks(tied.graph, body_count);
   const auto block = std::ranges::find_if(blocks, has_it);
   if (block == blocks.end() || block->arcs.size() < 3) return {};
-  const std::vector<HXL3_graph_piece> pieces = HXL3_find_pieces(*block);
+  const std::vector<HXL3_split_component> pieces = HXL3_find_split_components(*block);
   const auto own = std::ranges::find_if(
-      pieces, [&](const HXL3_graph_piece& each) { return std::ranges::any_of(each.edges, is_its); });
+      pieces, [&](const HXL3_split_component& each) { return std::ranges::any_of(each.edges, is_its); });
   std::vector<std::vector<int>> found;
-  const auto add = [&](const HXL3_graph_piece& piece) {
+  const auto add = [&](const HXL3_split_component& piece) {
     std::vector<int>& constraints = found.emplace_back();
-    const auto add_ties = [&](const HXL3_graph_piece& from) {
+    const auto add_ties = [&](const HXL3_split_component& from) {
       for (const int edge : from.edges)
         for (const tied_bodies::tie& by : tied.ties_of(edge)) constraints.push_back(by.constraint);
     };
     add_ties(piece);
-    for (const HXL3_graph_piece::joint& each :
-         piece.joints)  // what ties such a pair is in all that hang on it
-      if (pieces[each.other].is_pair()) add_ties(pieces[each.other]);
+    for (const HXL3_split_component::virtual_edge& each :
+         piece.virtual_edges)  // what ties such a pair is in all that hang on it
+      if (pieces[each.other].is_bond()) add_ties(pieces[each.other]);
     std::ranges::sort(constraints);
     constraints.erase(std::ranges::unique(constraints).begin(), constraints.end());
   };
-  if (own->is_pair())
-    for (const HXL3_graph_piece::joint& each : own->joints) add(pieces[each.other]);
+  if (own->is_bond())
+    for (const HXL3_split_component::virtual_edge& each : own->virtual_edges) add(pieces[each.other]);
   else
     add(*own);
   std::ranges::stable_sort(found, {}, &std::vector<int>::size);

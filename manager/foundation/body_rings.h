@@ -11,7 +11,7 @@ struct HXL3_body_ring {
 // only to itself is in none.
 std::vector<HXL3_body_ring> HXL3_find_body_rings(const std::vector<std::vector<int>>& joined, int body_count);
 
-// The same, cut at pairs of bodies as well (graph_pieces.h): the constraints that are in one piece with this
-// one. Where it joins such a pair, several pieces hang there, and the smallest comes first.
-std::vector<std::vector<int>> HXL3_find_body_pieces(const std::vector<std::vector<int>>& joined,
-                                                    int body_count, int constraint);
+// The same, cut at pairs of bodies as well (split_components.h): the constraints that are in one piece with
+// this one. Where it joins such a pair, several pieces hang there, and the smallest comes first.
+std::vector<std::vector<int>> HXL3_find_body_split_components(const std::vector<std::vector<int>>& joined,
+                                                              int body_count, int constraint);

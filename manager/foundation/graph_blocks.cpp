@@ -33,7 +33,7 @@ class block_walk {
  public:
   block_walk(const HXL3_graph& graph, int vertex_count)
       : graph_(graph), incidence_(graph, vertex_count), vertices_(vertex_count) {
-    open_.reserve(graph.edges.size());
+    edge_stack_.reserve(graph.edges.size());
     for (int v = 0; v < vertex_count; ++v) vertices_[v].next = incidence_.first(v);
   }
 
@@ -42,20 +42,20 @@ class block_walk {
     for (int at = 0; at >= 0;) {
       vertex& here = vertices_[at];
       if (here.next == incidence_.end(at)) {
-        if (here.from >= 0) leave(at);
-        at = here.from;
+        if (here.father >= 0) leave(at);
+        at = here.father;
         continue;
       }
       const int edge = incidence_.edge(here.next++);
       const auto& [a, b] = graph_.edges[edge];
       const int other = a == at ? b : a;
       if (vertices_[other].number == unseen) {
-        open_.push_back({edge, at, other, true});
+        edge_stack_.push_back({edge, at, other, true});
         enter(other, at);
         at = other;
-      } else if (vertices_[other].number < here.number && other != here.from) {
-        open_.push_back({edge, at, other, false});
-        here.lowest = std::min(here.lowest, vertices_[other].number);
+      } else if (vertices_[other].number < here.number && other != here.father) {
+        edge_stack_.push_back({edge, at, other, false});
+        here.lowpoint = std::min(here.lowpoint, vertices_[other].number);
       }
     }
     return std::move(blocks_);
@@ -66,32 +66,32 @@ class block_walk {
 
   struct vertex {
     int number = unseen;
-    int lowest;      // that can be reached from here by one arc back
-    int from;        // the vertex before it
+    int lowpoint;    // that can be reached from here by one arc back
+    int father;      // the vertex before it
     int next;        // position of the next edge to look at
     int first_open;  // the arc that led here, among the open ones
   };
 
   void enter(int v, int from) {
-    vertices_[v].number = vertices_[v].lowest = entered_++;
-    vertices_[v].from = from;
-    vertices_[v].first_open = static_cast<int>(open_.size()) - 1;
+    vertices_[v].number = vertices_[v].lowpoint = entered_++;
+    vertices_[v].father = from;
+    vertices_[v].first_open = static_cast<int>(edge_stack_.size()) - 1;
   }
 
   void leave(int v) {
     const vertex& left = vertices_[v];
-    vertex& before = vertices_[left.from];
-    before.lowest = std::min(before.lowest, left.lowest);
-    if (left.lowest < before.number) return;
-    const auto first = open_.begin() + left.first_open;
-    blocks_.push_back({{first, open_.end()}});
-    open_.erase(first, open_.end());
+    vertex& before = vertices_[left.father];
+    before.lowpoint = std::min(before.lowpoint, left.lowpoint);
+    if (left.lowpoint < before.number) return;
+    const auto first = edge_stack_.begin() + left.first_open;
+    blocks_.push_back({{first, edge_stack_.end()}});
+    edge_stack_.erase(first, edge_stack_.end());
   }
 
   const HXL3_graph& graph_;
   const incidence incidence_;
   std::vector<vertex> vertices_;
-  std::vector<HXL3_graph_arc> open_;
+  std::vector<HXL3_graph_arc> edge_stack_;
   std::vector<HXL3_graph_block> blocks_;
   int entered_ = 0;
 };

@@ -13,7 +13,7 @@ struct HXL3_graph {
 struct HXL3_graph_arc {
   int edge;
   int tail, head;
-  bool leads_on;
+  bool is_tree_arc;
 };
 
 // What no single vertex cuts apart. Each comes before the one on which it hangs, and the last contains vertex

@@ -14,7 +14,7 @@ inline constexpr int HXL3_most_steps = 20;  // so many suffice from anywhere nea
 // --- What gives way first ---
 
 // A body is shifted, turned if no shift leads there, and grows last; places on curves slide for nothing. By
-// HXL3_column_kind.
+// HXL3_unknown_kind.
 inline constexpr double HXL3_reluctance[] = {1.0, 1e3, 1e5, 1.0};
 // Holds what the equations leave open. It is added to squares: there, rounding errors are 1e-16, and what
 // holds least (HXL3_hardly_crossing) is 1e-6.

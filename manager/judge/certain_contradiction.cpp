@@ -23,7 +23,7 @@
 #include "place/turned_over.h"
 #include "preproc/certain_ties.h"
 #include "preproc/line_up.h"
-#include "preproc/shared_directions.h"
+#include "preproc/parallel_registry.h"
 #include "preproc/too_large.h"
 
 namespace {
@@ -212,21 +212,21 @@ bool is_any_open(const std::vector<tie>& ties, auto counts) {
   return std::ranges::any_of(ties, [&counts](const tie& each) { return !each.holds && counts(each); });
 }
 
-bool do_lines_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
-  return std::ranges::all_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
+bool do_lines_fit(const std::vector<tie>& ties, const HXL3_parallel_registry& shared) {
+  return std::ranges::all_of(shared.all(), [&ties](const HXL3_parallel_class& along) {
     const auto counts = [&along](const tie& each) { return HXL3_counts_along(each, along); };
     return !is_any_open(ties, counts) || std::ranges::count_if(ties, counts) < 2 ||
            HXL3_line_up(ties, along).can_be();
   });
 }
 
-bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
+bool do_turns_fit(const std::vector<tie>& ties, const HXL3_parallel_registry& shared) {
   const auto looks_elsewhere = [](const tie& each) {
     return each.angle &&
            !HXL3_is_zero_angle(HXL3_line_angle(each.ends[0].along, each.ends[1].along) - *each.angle);
   };
   if (!is_any_open(ties, looks_elsewhere)) return true;
-  HXL3_shared_directions all = shared;
+  HXL3_parallel_registry all = shared;
   std::vector<way> turns;
   const auto add = [&turns](std::size_t a, std::size_t b, double angle) {
     constexpr double rounding = 3.0 * HXL3_hardly_any;
@@ -235,7 +235,7 @@ bool do_turns_fit(const std::vector<tie>& ties, const HXL3_shared_directions& sh
   };
   for (const tie& each : ties)
     if (each.angle) add(all.number_of(each.ends[0]), all.number_of(each.ends[1]), *each.angle);
-  const std::vector<HXL3_shared_direction>& directions = all.all();
+  const std::vector<HXL3_parallel_class>& directions = all.all();
   for (std::size_t i = 1; i < directions.size(); ++i)
     for (std::size_t k = 0; k < i; ++k)
       for (const auto& [body, along] : directions[i].places())
@@ -284,11 +284,11 @@ many_ways find_gaps(const std::vector<tie>& ties) {
           add(from.number, to.number, *size, nullptr, true);
   return {std::move(gaps), things};
 }
-bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_shared_directions&) {
+bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_parallel_registry&) {
   return can_be(find_gaps(ties));
 }
 
-bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& shared) {
+bool do_corners_fit(const std::vector<tie>& ties, const HXL3_parallel_registry& shared) {
   return std::ranges::all_of(ties, [&](const tie& each) {
     const std::vector<HXL3_part_of_gap> parts = HXL3_find_parts_of_gap(each, ties, shared.all());
     if (parts.empty()) return true;
@@ -303,7 +303,7 @@ bool do_corners_fit(const std::vector<tie>& ties, const HXL3_shared_directions& 
 
 // Each tells whether the ties can be as they say, when these directions are shared. The one that takes the
 // least time comes first. To prove more, add another one.
-using proof = bool (*)(const std::vector<tie>&, const HXL3_shared_directions&);
+using proof = bool (*)(const std::vector<tie>&, const HXL3_parallel_registry&);
 constexpr proof proofs[] = {do_turns_fit, do_lines_fit, do_gaps_fit, do_corners_fit};
 
 // What hangs on a single body can follow it. So what contradicts itself lies in one ring.
@@ -369,7 +369,7 @@ const proof* find_against(const std::vector<tie>& asked, std::span<const proof> 
   if (std::ranges::none_of(asked, may_be_wrong)) return nullptr;
   std::vector<tie> ties = asked;
   HXL3_add_joined(ties);
-  HXL3_shared_directions shared;
+  HXL3_parallel_registry shared;
   const bool do_only_gaps_count = by.size() == 1 && by.front() == do_gaps_fit;
   if (!do_only_gaps_count && !shared.find(ties)) return by.data();
   const auto found = std::ranges::find_if_not(by, [&](proof each) { return each(ties, shared); });

@@ -26,8 +26,8 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 #include "preproc/line_up.h"
+#include "preproc/parallel_registry.h"
 #include "preproc/preproc.h"
-#include "preproc/shared_directions.h"
 
 namespace {
 
@@ -106,7 +106,7 @@ int freedoms_of(HXL3_basic_g_node* node) {
 }
 
 // One of these lengths along a direction follows from the others: they lead round.
-bool do_lead_round(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along) {
+bool do_lead_round(const std::vector<HXL3_certain_tie>& ties, const HXL3_parallel_class& along) {
   std::vector<int> held_by(along.places().size());
   std::iota(held_by.begin(), held_by.end(), 0);
   return std::ranges::any_of(ties, [&](const HXL3_certain_tie& each) {
@@ -137,14 +137,14 @@ bool is_known_to_be_taken_twice(const HXL3_linked_nodes& contradicting) {
       std::ranges::any_of(contradicting.nodes, is_set))
     left -= 3;  // by which all can turn together
   if (left < 0) return true;
-  HXL3_shared_directions shared;
+  HXL3_parallel_registry shared;
   std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(contradicting.with_numbers());
   std::ranges::stable_partition(ties, [](const HXL3_certain_tie& each) { return each.angle == 0.0; });
   bool can_be = true;
   const bool is_parallel_anyway = std::ranges::any_of(ties, [&](const HXL3_certain_tie& each) {
     if (!each.angle) return false;
     const std::size_t first = shared.number_of(each.ends[0]), second = shared.number_of(each.ends[1]);
-    const auto is_second_there = [&shared, second](const HXL3_shared_direction::place& there) {
+    const auto is_second_there = [&shared, second](const HXL3_parallel_class::place& there) {
       return shared.all()[second].on(there.body) != nullptr;
     };
     if (std::ranges::any_of(shared.all()[first].places(), is_second_there)) return true;
@@ -152,7 +152,7 @@ bool is_known_to_be_taken_twice(const HXL3_linked_nodes& contradicting) {
     return false;
   });
   return is_parallel_anyway ||
-         (can_be && std::ranges::any_of(shared.all(), [&ties](const HXL3_shared_direction& along) {
+         (can_be && std::ranges::any_of(shared.all(), [&ties](const HXL3_parallel_class& along) {
             return do_lead_round(ties, along);
           }));
 }
@@ -359,7 +359,7 @@ void HXL3_contradictions::ask_beside_and_around(std::span<HXL3_d_node* const> ma
   if (std::ranges::all_of(mates, [this](HXL3_d_node* mate) { return is_out(*mate); })) return;
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(ends, {})) {
+  for (HXL3_linked_nodes& linked : HXL3_find_connected_components(ends, {})) {
     put_in_order(linked);
     leave_out_known(linked);
     take_up_certain(linked, {mates.begin(), mates.end()}, fit);
@@ -397,7 +397,7 @@ bool is_direction(HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_
 bool HXL3_contradictions::find_all_certain(const HXL3_node_lists& lists) {
   begin_look();
   bool has_found = false;
-  for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists)) {
+  for (HXL3_linked_nodes& linked : HXL3_find_connected_components(lists)) {
     leave_out_known(linked);
     put_in_order(linked);
     has_found |= take_up_all(linked, [&] {
@@ -493,7 +493,7 @@ void HXL3_contradictions::note_without_place(const HXL3_linked_bodies& linked) {
 
 bool HXL3_contradictions::find_more(const HXL3_node_lists& lists, const HXL3_kept_state& placed) {
   const HXL3_timer timer("HXL3_contradictions::find_more");
-  std::vector<HXL3_linked_nodes> all = HXL3_find_linked_nodes(lists);
+  std::vector<HXL3_linked_nodes> all = HXL3_find_connected_components(lists);
   std::vector<HXL3_kept_state> starts;
   for (HXL3_linked_nodes& linked : all) {
     leave_out_known(linked);
@@ -684,7 +684,7 @@ std::optional<HXL3_contradictions::contradiction> HXL3_contradictions::find_agai
   HXL3_v_node& wrong = *known.out.front();
   HXL3_d_node* const d = wrong.as_d_node();
   if (!d) return {};
-  std::vector<HXL3_linked_nodes> around = HXL3_find_linked_nodes(HXL3_free_bodies_at(*d), {});
+  std::vector<HXL3_linked_nodes> around = HXL3_find_connected_components(HXL3_free_bodies_at(*d), {});
   if (around.size() != 1) return {};
   HXL3_linked_nodes& linked = around.front();
   put_in_order(linked);

@@ -205,7 +205,7 @@ std::optional<HXL3_joint_ring> find_joint_ring(HXL3_v_node& last, const HXL3_lin
   };
   if (!d || std::ranges::any_of(d->ends(), grows)) return {};  // that may close it as well
   const double size = linked.size();
-  std::vector<HXL3_joint_link> row = HXL3_find_joint_row(last, linked, size);
+  std::vector<HXL3_joint_link> row = HXL3_find_joint_chain(last, linked, size);
   if (row.empty()) return {};
   return std::optional<HXL3_joint_ring>(std::in_place, *last.as_d_node(), std::move(row), size);
 }
@@ -369,7 +369,7 @@ constraints find_in_ring(HXL3_v_node& unmet, const HXL3_linked_nodes& ring, cons
 
 // Where all others hold. They may still have another place with it.
 constraints find_holding_off(HXL3_v_node& unmet, const HXL3_linked_nodes& ring) {
-  for (const HXL3_linked_nodes& piece : HXL3_find_pieces_around(unmet, ring))
+  for (const HXL3_linked_nodes& piece : HXL3_find_split_components_around(unmet, ring))
     if (constraints few = HXL3_find_opposed_to_unmet(piece); !few.empty()) return few;
   return {};
 }

@@ -17,7 +17,7 @@ bool HXL3_go_where_all_hold(const HXL3_linked_nodes& linked);
 
 // Where that is known without a search: as few as possible, mostly around one that doesn't hold.
 std::vector<HXL3_v_node*> HXL3_find_certainly_impossible(HXL3_v_node& unmet, const HXL3_linked_nodes& linked);
-// The same where the others join its ends by a row of joints (joint_ring.h). For that its body is tried
+// The same where the others join its ends by a chain of joints (joint_ring.h). For that its body is tried
 // elsewhere.
 std::vector<HXL3_v_node*> HXL3_find_open_ring(HXL3_v_node& last, const HXL3_linked_nodes& linked);
 struct HXL3_impossible {

@@ -9,9 +9,9 @@
 #include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
+#include "numeric/subdiagram.h"
 #include "preproc/joint.h"
 
 namespace {
@@ -197,11 +197,11 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
     HXL3_let_members_follow(alone_.bodies);
     if (!keeps_sides) only_a_look.before.sides.update();
   }
-  HXL3_equation_system system(size_);
+  HXL3_subdiagram system(size_);
   system.add_mover(body, HXL3_g_node_type::set);
   HXL3_v_node* const row = &last_;
-  HXL3_add_rows_as_drawn(system, {&row, 1});
-  if (system.column_count() != columns || system.equations().empty() ||
+  HXL3_build_rows_as_drawn(system, {&row, 1});
+  if (system.unknown_count() != columns || system.equations().empty() ||
       system.equations().size() > most_equations)
     return true;  // it may end anywhere on a curve
   HXL3_group_places places;
@@ -221,8 +221,7 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
     const double error = HXL3_greatest_error(system);
     if (error <= HXL3_rounding_error()) return true;
     double square = 0.0;
-    for (const HXL3_equation_system::equation& each : system.equations())
-      square += each.residual * each.residual;
+    for (const HXL3_subdiagram::equation& each : system.equations()) square += each.residual * each.residual;
     if (square < before) {
       // From far away it comes no nearer than rounding allows.
       if (square > (1.0 - least_gain) * before) return error <= 1.0;
@@ -246,7 +245,7 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
 }
 
 // What each way of each joint does to the last body, and so to the equations.
-void HXL3_joint_ring::read_slopes(HXL3_equation_system& system) {
+void HXL3_joint_ring::read_slopes(HXL3_subdiagram& system) {
   slopes_.clear();
   const HXL3_body& body = system.entry(*alone_.bodies.front()).body;
   HXL3_transform_3d before;

@@ -3,16 +3,16 @@
 #include <array>
 #include <vector>
 
-#include "decompose/joint_row.h"
+#include "decompose/joint_chain.h"
 #include "foundation/random.h"
 #include "foundation/transform_3d.h"
 #include "linked/linked_bodies.h"
 
-class HXL3_equation_system;
+class HXL3_subdiagram;
 class HXL3_v_node;
 
-// A constraint whose ends are joined by a row of joints. These hold wherever they are turned and shifted, so
-// only the last constraint has to be solved for, and by as few numbers as the joints have freedoms.
+// A constraint whose ends are joined by a chain of joints. These hold wherever they are turned and shifted,
+// so only the last constraint has to be solved for, and by as few numbers as the joints have freedoms.
 class HXL3_joint_ring {
  public:
   HXL3_joint_ring(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size);
@@ -35,7 +35,7 @@ class HXL3_joint_ring {
   void start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                        bool on_other_sides);
   bool closes_from_here(bool is_as_drawn, bool keeps_sides = false);
-  void read_slopes(HXL3_equation_system& system);
+  void read_slopes(HXL3_subdiagram& system);
   void take_step(const column& errors, double damping);
   HXL3_transform_3d way_of_last() const;
 

@@ -59,8 +59,7 @@ std::vector<HXL3_v_node*> opposed_constraints::those_in(
 
 std::vector<HXL3_v_node*> opposed_constraints::find_askers(auto find) const {
   std::vector<HXL3_asked_equation> asked;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    asked.push_back({&each, asked_by(each)});
+  for (const HXL3_subdiagram::equation& each : system_.equations()) asked.push_back({&each, asked_by(each)});
   return those_in(find(asked, system_));
 }
 
@@ -86,7 +85,7 @@ void opposed_constraints::stay_here() {
 
 std::vector<HXL3_v_node*> opposed_constraints::go_where_most_hold() {
   std::vector<const HXL3_v_node*> askers;
-  for (const HXL3_equation_system::equation& each : system_.equations()) askers.push_back(asked_by(each));
+  for (const HXL3_subdiagram::equation& each : system_.equations()) askers.push_back(asked_by(each));
   const std::vector<bool> are_met = HXL3_meet_most(system_, normal(), askers);
   std::unordered_set<const HXL3_v_node*> missed;
   for (std::size_t i = 0; i < askers.size(); ++i)
@@ -113,9 +112,9 @@ std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
 void opposed_constraints::go_beside() {
   constexpr double beside = 0.1;
   HXL3_random random;
-  std::vector<double> step(system_.column_count());
+  std::vector<double> step(system_.unknown_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
-  system_.shorten_to_limit(step);
+  system_.limit_step(step);
   system_.take_step(step.data());
 }
 
@@ -125,11 +124,11 @@ bool opposed_constraints::go_where_rules_hold() {
   constexpr double damping = 1e-10, far = 1e-5;
   constexpr int most_columns = 200, most_steps = 20;
   go_beside();
-  std::vector<double> step(system_.column_count());
+  std::vector<double> step(system_.unknown_count());
   double error = 0.0;
-  for (int i = 0; i < most_steps && system_.evaluate() && system_.column_count() <= most_columns; ++i) {
+  for (int i = 0; i < most_steps && system_.evaluate() && system_.unknown_count() <= most_columns; ++i) {
     error = 0.0;
-    for (const HXL3_equation_system::equation& each : system_.equations()) {
+    for (const HXL3_subdiagram::equation& each : system_.equations()) {
       const HXL3_d_node* d = each.row->constraint().as_d_node();
       if (d && d->is_logical())
         error = std::max(error, std::abs(each.residual));
@@ -156,10 +155,10 @@ bool opposed_constraints::hold_points_twice() {
 bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
   go_beside();
   bool is_held = system_.evaluate();
-  std::vector<double> way(system_.column_count()), unused(system_.column_count());
-  for (const HXL3_equation_system::equation& each : system_.equations()) {
+  std::vector<double> way(system_.unknown_count()), unused(system_.unknown_count());
+  for (const HXL3_subdiagram::equation& each : system_.equations()) {
     if (!is_held || asked_by(each) != &one) continue;
-    std::vector<double> pull(system_.column_count());
+    std::vector<double> pull(system_.unknown_count());
     each.add_to(pull, 1.0);
     const std::vector<double> own(each.derivatives.begin(), each.derivatives.end());
     std::ranges::fill(each.derivatives, 0.0);
@@ -177,7 +176,7 @@ bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
 
 // Where its ends are kept together, a distance grows whichever way they part, and where they are kept
 // parallel, an angle opens about any axis. Which one it names is chance.
-bool names_by_chance(const HXL3_equation_system::equation& each, const HXL3_equation_system& system) {
+bool names_by_chance(const HXL3_subdiagram::equation& each, const HXL3_subdiagram& system) {
   using std::numbers::pi;
   const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
   const HXL3_d_node* d = each.row->constraint().as_d_node();
@@ -194,12 +193,11 @@ bool opposed_constraints::take_freedoms_twice() {
     go_back();
     return true;
   }
-  for (const HXL3_equation_system::equation& each : system_.equations())
+  for (const HXL3_subdiagram::equation& each : system_.equations())
     if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
   const int taken = HXL3_rank_of(system_, normal());
-  std::unordered_map<const HXL3_v_node*, std::vector<const HXL3_equation_system::equation*>> of_each;
-  for (const HXL3_equation_system::equation& each : system_.equations())
-    of_each[asked_by(each)].push_back(&each);
+  std::unordered_map<const HXL3_v_node*, std::vector<const HXL3_subdiagram::equation*>> of_each;
+  for (const HXL3_subdiagram::equation& each : system_.equations()) of_each[asked_by(each)].push_back(&each);
   int taken_one_by_one = 0;
   for (const auto& [v, own] : of_each)  // where one takes nothing, the others leave no choice
     taken_one_by_one += std::max(HXL3_rank_of(own, 0), 1);

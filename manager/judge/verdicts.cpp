@@ -148,9 +148,10 @@ class verdicts {
     bool are_all_held = true;
     HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
     if (are_all_held) return;
-    if (contradictions_.is_empty()) images_ = HXL3_current_preproc().images();
+    if (contradictions_.is_empty()) symmetry_bonds_ = HXL3_current_preproc().symmetry_bonds();
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
-    for (HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists_, is_known, &HXL3_v_node::is_satisfied))
+    for (HXL3_linked_nodes& linked :
+         HXL3_find_connected_components(lists_, is_known, &HXL3_v_node::is_satisfied))
       define_together(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
@@ -168,7 +169,9 @@ class verdicts {
     if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
     const HXL3_implied repeated = HXL3_current_preproc().find_repeated(linked.constraints);
     std::erase_if(linked.constraints, [&repeated](HXL3_v_node* v) { return repeated.contains(v); });
-    const auto is_image = [this](HXL3_basic_g_node* node) { return images_.contains(node->as_any_g_node()); };
+    const auto is_image = [this](HXL3_basic_g_node* node) {
+      return symmetry_bonds_.contains(node->as_any_g_node());
+    };
     const auto seen = std::ranges::stable_partition(linked.nodes, std::not_fn(is_image));
     const std::vector<HXL3_basic_g_node*> images(seen.begin(), seen.end());
     linked.nodes.erase(seen.begin(), seen.end());
@@ -176,7 +179,8 @@ class verdicts {
       std::erase_if(linked.constraints,
                     [&is_image](HXL3_v_node* v) { return std::ranges::any_of(HXL3_nodes_at(*v), is_image); });
     define_group(std::move(linked));
-    for (HXL3_basic_g_node* node : images) define_as(*node, *images_.at(node->as_any_g_node()).original);
+    for (HXL3_basic_g_node* node : images)
+      define_as(*node, *symmetry_bonds_.at(node->as_any_g_node()).original);
   }
   // What is seen in a mirror can move as its original does.
   static void define_as(HXL3_basic_g_node& image, HXL3_g_node& original) {
@@ -204,7 +208,7 @@ class verdicts {
 
   HXL3_node_lists& lists_;
   const HXL3_contradictions& contradictions_;
-  HXL3_images images_;
+  HXL3_symmetry_bonds symmetry_bonds_;
   std::unordered_set<const HXL3_p_node*> sliding_;  // along the curve or surface
 };
 

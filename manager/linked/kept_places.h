@@ -8,7 +8,7 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/dependent_shapes.h"
+#include "numeric/dependent_geometries.h"
 
 // Where bodies are, where constraints end on them, and what numbers say, so that trials can begin there
 // again.
@@ -30,7 +30,7 @@ class HXL3_kept_places {
   void put_back() const {
     put_numbers_back();
     for (const auto& [geometry, change] : places_) geometry->set_change(change);
-    HXL3_follow_shapes(constraints_);
+    HXL3_update_dependent_geometries(constraints_);
     for (const auto& [end, change] : ends_) end->set_change(change);
   }
   void go_as_drawn() const {
@@ -53,7 +53,7 @@ class HXL3_kept_places {
   }
   // What has its shape or its place from these.
   void begin_again() const {
-    HXL3_follow_shapes(constraints_);
+    HXL3_update_dependent_geometries(constraints_);
     for_each_record([](HXL3_dimension_data& data) { data.reset_help_points(); });
   }
   // Of those that may end on what is curved.

@@ -13,7 +13,7 @@ HXL3_linked_equations::HXL3_linked_equations(const HXL3_linked_nodes& linked, do
     system_.add_unknown(*node);
     if (HXL3_set_g_node* set = node->as_set_g_node()) stated_.state_held_members(*set);
   }
-  node_columns_ = system_.column_count();
+  node_columns_ = system_.unknown_count();
   for (HXL3_v_node* v : linked.constraints)
     if (HXL3_d_node* d = v->as_d_node()) {
       stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
@@ -21,7 +21,7 @@ HXL3_linked_equations::HXL3_linked_equations(const HXL3_linked_nodes& linked, do
     } else {
       stated_.state_as_it_is(*v);
     }
-  HXL3_add_rows(system_, stated_.nodes());
+  HXL3_build_rows(system_, stated_.nodes());
   for (HXL3_v_node* v : stated_.nodes())
     if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
       system_.add_row<HXL3_side_by_side_row>(*d);

@@ -22,13 +22,13 @@ class HXL3_linked_equations {
 
  protected:
   HXL3_normal_equations& normal() { return normal_ ? *normal_ : normal_.emplace(system_); }
-  const HXL3_v_node* asked_by(const HXL3_equation_system::equation& each) const {
+  const HXL3_v_node* asked_by(const HXL3_subdiagram::equation& each) const {
     return stated_.original(each.row->constraint());
   }
   void go_back();  // to where everything is in the model
 
   const std::vector<HXL3_basic_g_node*> nodes_;
-  HXL3_equation_system system_;
+  HXL3_subdiagram system_;
   int node_columns_ = 0;  // the others are places where dimensions end
 
  private:

@@ -147,9 +147,9 @@ class ties {
 
 }  // namespace
 
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
-                                                      const HXL3_known_nodes& is_known,
-                                                      const HXL3_counting_constraints& does_count) {
+std::vector<HXL3_linked_nodes> HXL3_find_connected_components(const HXL3_node_lists& lists,
+                                                              const HXL3_known_nodes& is_known,
+                                                              const HXL3_counting_constraints& does_count) {
   ties asked(is_known, does_count);
   for (HXL3_d_node& d : lists.d_nodes) asked.add(d);
   for (HXL3_r_node& r : lists.r_nodes) asked.add(r);
@@ -157,9 +157,9 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lis
   return asked.group();
 }
 
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
-                                                      const HXL3_known_nodes& is_known,
-                                                      const HXL3_counting_constraints& does_count) {
+std::vector<HXL3_linked_nodes> HXL3_find_connected_components(std::span<HXL3_g_node* const> around,
+                                                              const HXL3_known_nodes& is_known,
+                                                              const HXL3_counting_constraints& does_count) {
   ties asked(is_known, does_count);
   std::unordered_set<const void*> seen;
   nodes reached;
@@ -184,7 +184,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* con
 
 HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, const HXL3_node_lists& lists) {
   HXL3_linked_nodes found{{bodies.begin(), bodies.end()}, {}};
-  for (const HXL3_linked_nodes& group : HXL3_find_linked_nodes(lists)) {
+  for (const HXL3_linked_nodes& group : HXL3_find_connected_components(lists)) {
     const auto is_there = [&group](HXL3_basic_g_node* node) {
       return std::ranges::find(group.nodes, node) != group.nodes.end();
     };

@@ -35,16 +35,17 @@ std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_no
 
 bool HXL3_do_all_hold(const HXL3_node_lists& lists);
 
-// What no constraint touches is in none, nor is what is said to be known. Some constraints may not count.
+// The connected components of the constraint graph. What no constraint touches is in none, nor is what is
+// said to be known. Some constraints may not count.
 using HXL3_known_nodes = std::function<bool(HXL3_basic_g_node&)>;
 using HXL3_counting_constraints = std::function<bool(HXL3_v_node*)>;
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(const HXL3_node_lists& lists,
-                                                      const HXL3_known_nodes& is_known = {},
-                                                      const HXL3_counting_constraints& does_count = {});
+std::vector<HXL3_linked_nodes> HXL3_find_connected_components(
+    const HXL3_node_lists& lists, const HXL3_known_nodes& is_known = {},
+    const HXL3_counting_constraints& does_count = {});
 // Of those that the bodies belong to, without looking at the rest of the model. Nor does it go on from
 // variables.
-std::vector<HXL3_linked_nodes> HXL3_find_linked_nodes(std::span<HXL3_g_node* const> around,
-                                                      const HXL3_known_nodes& is_known,
-                                                      const HXL3_counting_constraints& does_count = {});
+std::vector<HXL3_linked_nodes> HXL3_find_connected_components(
+    std::span<HXL3_g_node* const> around, const HXL3_known_nodes& is_known,
+    const HXL3_counting_constraints& does_count = {});
 // In one, these bodies and all that hangs on them.
 HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, const HXL3_node_lists& lists);

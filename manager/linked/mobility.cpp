@@ -51,9 +51,9 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
 // Where curves touch, the place where a dimension ends may run along both of them, and nothing moves.
 int HXL3_mobility::freedoms_left() {
   const int taken = freedoms_taken();
-  std::vector<HXL3_eq_elt> places(system_.column_count() - node_columns_);
-  std::vector<std::pair<HXL3_eq_elt*, const HXL3_equation_system::equation*>> ending_there;
-  for (const HXL3_equation_system::equation& each : system_.equations()) {
+  std::vector<HXL3_eq_elt> places(system_.unknown_count() - node_columns_);
+  std::vector<std::pair<HXL3_eq_elt*, const HXL3_subdiagram::equation*>> ending_there;
+  for (const HXL3_subdiagram::equation& each : system_.equations()) {
     HXL3_eq_elt* first = nullptr;
     for (int column : each.columns) {
       if (column < node_columns_) continue;
@@ -65,7 +65,7 @@ int HXL3_mobility::freedoms_left() {
     }
     if (first) ending_there.emplace_back(first, &each);
   }
-  std::unordered_map<const HXL3_eq_elt*, std::vector<const HXL3_equation_system::equation*>> of_each;
+  std::unordered_map<const HXL3_eq_elt*, std::vector<const HXL3_subdiagram::equation*>> of_each;
   for (const auto& [place, equation] : ending_there) of_each[place->find()].push_back(equation);
   int places_led = 0;
   for (const auto& [place, own] : of_each) places_led += HXL3_rank_of(own, node_columns_);
@@ -75,12 +75,12 @@ int HXL3_mobility::freedoms_left() {
 bool HXL3_mobility::read_equations() {
   constexpr double hardly_felt = 0.03;
   if (!system_.evaluate()) return false;
-  units_.assign(system_.column_count(), 0.0);
-  for (const HXL3_equation_system::equation& each : system_.equations())
+  units_.assign(system_.unknown_count(), 0.0);
+  for (const HXL3_subdiagram::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i)
       units_[each.columns[i]] += each.derivatives[i] * each.derivatives[i];
   for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), hardly_felt);
-  for (const HXL3_equation_system::equation& each : system_.equations())
+  for (const HXL3_subdiagram::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
   normal().read(system_);
   std::ranges::fill(normal().held(), false);
@@ -193,7 +193,7 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     for (double& column : step) column *= length / longest;
     columns there = step, back = step;  // what is at its end only goes that way
     for (double& column : back) column = -column;
-    const double part_there = system_.shorten_to_limit(there), part_back = system_.shorten_to_limit(back);
+    const double part_there = system_.limit_step(there), part_back = system_.limit_step(back);
     const bool is_blocked = std::max(part_there, part_back) < HXL3_hardly_any;
     if (!is_blocked || !system_.hold_at_limits(step.data(), normal().held()))
       return part_there < part_back ? back : there;
@@ -211,11 +211,11 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
 bool HXL3_mobility::return_to_constraints() {
   constexpr int most_steps = 48;
   constexpr double heavy = 3.0;
-  columns step(system_.column_count()), before;
+  columns step(system_.unknown_count()), before;
   const auto weigh_turns = [this](double weight) {
     std::ranges::transform(
-        system_.column_kinds(), normal().weights().begin(),
-        [weight](HXL3_column_kind each) { return each == HXL3_column_kind::turn ? weight : 1.0; });
+        system_.unknown_kinds(), normal().weights().begin(),
+        [weight](HXL3_unknown_kind each) { return each == HXL3_unknown_kind::rotation ? weight : 1.0; });
   };
   weigh_turns(heavy);
   bool is_back = false, is_stretched = false, is_twice = false;
@@ -223,8 +223,7 @@ bool HXL3_mobility::return_to_constraints() {
     if (is_stretched && HXL3_greatest_error(system_) <= 1.0) break;
     normal().read(system_);
     double square = 0.0;
-    for (const HXL3_equation_system::equation& each : system_.equations())
-      square += each.residual * each.residual;
+    for (const HXL3_subdiagram::equation& each : system_.equations()) square += each.residual * each.residual;
     normal().solve(std::max(HXL3_only_rounding, square / (system_.size() * system_.size())), step);
     const double gone = length(step), left = i > 0 ? gone / length(before) : HXL3_shrinking;
     const bool is_slow = left > HXL3_shrinking;
@@ -234,7 +233,7 @@ bool HXL3_mobility::return_to_constraints() {
                cosine(step, before) > 1.0 - HXL3_slight * HXL3_slight;
     if (is_twice)
       for (double& column : step) column *= 2.0;
-    system_.shorten_to_limit(step);
+    system_.limit_step(step);
     system_.take_step(step.data());
     before = step;
   }
@@ -284,7 +283,7 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   constexpr int most_in_vain = 3;
   const double longest = longest_pull * system_.size();
-  const int most_taken = system_.column_count() - idle_motions_;
+  const int most_taken = system_.unknown_count() - idle_motions_;
   if (!system_.evaluate()) return {};
   normal().read(system_);
   const std::optional<int> rank = normal().rank();
@@ -294,7 +293,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   std::vector<movable> found;
   std::vector<item> waiting = items();
   int number = 0;
-  columns before(system_.column_count());
+  columns before(system_.unknown_count());
   bool was_other_sense = false;
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
     columns step = pulled_step(++number, longest);
@@ -303,7 +302,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
       if (std::exchange(was_other_sense, true)) break;
       if (along > 0.0)
         for (double& column : step) column = -column;
-      system_.shorten_to_limit(step);
+      system_.limit_step(step);
     }
     before = step;
     for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
@@ -399,7 +398,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     const double part = longest * system_.size() / std::max(-least, most);
     columns step(units_.size());
     add_scaled(step, part, there);
-    system_.shorten_to_limit(step);
+    system_.limit_step(step);
     system_.take_step(step.data());
     if (!return_to_constraints()) return_to_constraints();  // to the last digits, beside what is stretched
     if (system_.evaluate() && HXL3_greatest_error(system_) <= 1.0) {

@@ -97,12 +97,12 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   if (d.is_dimension(HXL3_TANGENT) && d.implies_equal_radii())
     return enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_COINCIDENT, lists_.d_nodes), d);
   if (d.symmetry_plane() || d.is_dependence()) return state_as_it_is(d);
-  if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return state_parallel(d, sense);
+  if (d.is_dimension(HXL3_PARALLEL) || is_closed(d)) return make_implied_parallel(d, sense);
   if (d.is_dimension(HXL3_EQUAL_PARAMETER)) return state_as_it_is(d);
   const bool keeps_axis = lies_flat && rest_in_middle(d);
   if (keeps_axis || HXL3_brings_centres_together(d)) {
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
-    if (keeps_axis) state_parallel(d, sense);
+    if (keeps_axis) make_implied_parallel(d, sense);
     return;
   }
   if (HXL3_dimension_data* record = d.dimension_data(); lies_flat && record)
@@ -112,22 +112,22 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   enter(*copy, d);
   if (is_section_of_sphere(d))
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
-  state_directions(d, sense, lies_flat);
+  make_implied_directions(d, sense, lies_flat);
   for (HXL3_d_node* held : d.held_parameters()) {
     nodes_.push_back(held);
     originals_[held] = &d;
   }
 }
 
-void HXL3_stated_constraints::state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
+void HXL3_stated_constraints::make_implied_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat) {
   if (d.symmetry_plane()) return;
   if (lies_flat || d.implies_parallel())
-    state_parallel(d, sense);
+    make_implied_parallel(d, sense);
   else if (d.implies_perpendicular())
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PERPENDICULAR, lists_.d_nodes), d);
 }
 
-void HXL3_stated_constraints::state_parallel(HXL3_d_node& d, HXL3_alignment sense) {
+void HXL3_stated_constraints::make_implied_parallel(HXL3_d_node& d, HXL3_alignment sense) {
   const HXL3_alignment asked = d.symmetry_sign();
   enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes, asked ? asked : sense),
         d);
@@ -146,7 +146,7 @@ void HXL3_stated_constraints::state_held_members(HXL3_set_g_node& set) {
     const HXL3_alignment sense = HXL3_current_alignment(*member, place, HXL3_COINCIDENT);
     HXL3_d_node& stay = HXL3_make_d_node(*member, place, HXL3_COINCIDENT, lists_.d_nodes, sense);
     enter(stay, stay);
-    state_directions(stay, sense);
+    make_implied_directions(stay, sense);
   }
 }
 

@@ -28,7 +28,7 @@ class HXL3_stated_constraints {
   // Where it asks for no sense itself, parallel directions keep the given one.
   void state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
   // Only what it implies about them. Axes may be said to lie side by side, and a circle flat.
-  void state_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
+  void make_implied_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
   void state_radii(HXL3_g_node& body);            // that are asked of it
   void state_held_members(HXL3_set_g_node& set);  // of a free set; they stay where they are
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
@@ -37,7 +37,7 @@ class HXL3_stated_constraints {
   const HXL3_v_node* original(const HXL3_v_node& stated) const { return originals_.at(&stated); }
 
  private:
-  void state_parallel(HXL3_d_node& d, HXL3_alignment sense);
+  void make_implied_parallel(HXL3_d_node& d, HXL3_alignment sense);
   void enter(HXL3_d_node& made, HXL3_d_node& original);
 
   HXL3_node_lists lists_;

@@ -27,7 +27,7 @@ HXL3_bearings::HXL3_bearings(HXL3_g_node& node) {
 }
 
 HXL3_rotation HXL3_bearings::turn_since(const HXL3_g_node& node) const {
-  std::vector<HXL3_turn> turns;
+  std::vector<HXL3_direction_pair> turns;
   for (const auto& [member, direction] : bearings_)
     if (*member) turns.push_back({direction, unit(way_to(**member, node))});
   return HXL3_find_rotation(turns);

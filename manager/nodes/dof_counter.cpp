@@ -9,13 +9,13 @@
 namespace {
 
 // The application holds it. Another set may have taken in its own.
-bool is_held(const HXL3_g_node& node) {
+bool counts_as_fixing(const HXL3_g_node& node) {
   return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->is_fixed());
 }
 
 int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
-  std::erase_if(body, [](const HXL3_g_node* node) { return !is_held(*node); });
-  return HXL3_freedoms_left(body);
+  std::erase_if(body, [](const HXL3_g_node* node) { return !counts_as_fixing(*node); });
+  return HXL3_rigid_freedoms_of_geometries(body);
 }
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
@@ -26,14 +26,14 @@ int freedoms_of_geometry(const HXL3_g_node& node) {
 }
 
 // Those of the body, less what its held members take.
-int freedoms_of_set(const HXL3_set_g_node& set) {
+int set_freedoms(const HXL3_set_g_node& set) {
   if (set.is_fixed()) return 0;
   return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
 }
 
 }  // namespace
 
-int HXL3_freedoms_left(const std::vector<HXL3_g_node*>& geometry) {
+int HXL3_rigid_freedoms_of_geometries(const std::vector<HXL3_g_node*>& geometry) {
   HXL3_locus in_place;
   for (const HXL3_g_node* node : geometry) {
     in_place.reduce(*node->geometry);
@@ -51,11 +51,11 @@ int HXL3_freedoms_of(const HXL3_g_node_list& g_nodes) {
 int HXL3_freedoms_of(HXL3_basic_g_node& node) {
   const HXL3_g_node* geometry = node.as_any_g_node();
   if (geometry ? geometry->is_temporary() : node.is_auxiliary()) return 0;
-  if (HXL3_set_g_node* set = node.as_set_g_node()) return freedoms_of_set(*set);
+  if (HXL3_set_g_node* set = node.as_set_g_node()) return set_freedoms(*set);
   return geometry ? freedoms_of_geometry(*geometry) : node.free_dof();
 }
 
-int HXL3_freedoms_as_one_body(HXL3_node_lists& lists) {
+int HXL3_count_rigid_freedoms(HXL3_node_lists& lists) {
   std::vector<HXL3_g_node*> geometry;
   bool has_all_freedoms = false;
   for (const HXL3_g_node_list* list : lists.g_node_lists())
@@ -70,5 +70,5 @@ int HXL3_freedoms_as_one_body(HXL3_node_lists& lists) {
     }
   // Motions that don't move any of the geometry only count for a body that has all freedoms of its own.
   const int left_by_held = freedoms_left_by_held(geometry);
-  return has_all_freedoms ? left_by_held : left_by_held - HXL3_freedoms_left(geometry);
+  return has_all_freedoms ? left_by_held : left_by_held - HXL3_rigid_freedoms_of_geometries(geometry);
 }

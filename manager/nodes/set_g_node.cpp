@@ -66,7 +66,7 @@ HXL3_vec_3d HXL3_set_g_node::centroid() const {
 }
 
 int HXL3_set_g_node::dof_count() const {
-  return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_freedoms_left(own_members());
+  return geometry->dof_of_set_is_6() ? 6 : 6 - HXL3_rigid_freedoms_of_geometries(own_members());
 }
 
 int HXL3_set_g_node::list_connected(int room, HXL3_g_node** nodes, void** pointers) {

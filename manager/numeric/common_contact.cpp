@@ -7,8 +7,8 @@
 
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/special_rows.h"
+#include "numeric/subdiagram.h"
 
 using kind = HXL3_g_node_type;
 
@@ -81,7 +81,7 @@ std::optional<HXL3_common_contact> find_contact(const touching& all) {
 
 bool HXL3_common_contact::is_exact() const { return HXL3_is_zero_length(off); }
 
-void HXL3_common_contact::state(HXL3_equation_system& system) const {
+void HXL3_common_contact::state(HXL3_subdiagram& system) const {
   const auto& [first, second, third] = nodes;
   if (third->n_parameters() == 0) {
     system.add_row<HXL3_singular_tangent_row>(

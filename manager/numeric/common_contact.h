@@ -5,8 +5,8 @@
 #include <vector>
 
 class HXL3_d_node;
-class HXL3_equation_system;
 class HXL3_g_node;
+class HXL3_subdiagram;
 class HXL3_v_node;
 
 // Three that touch each other in one place, as two circles do from both sides of a line. Distances tell that
@@ -19,7 +19,7 @@ struct HXL3_common_contact {
   double off = 0.0;                   // beside that normal
 
   bool is_exact() const;
-  void state(HXL3_equation_system& system) const;
+  void state(HXL3_subdiagram& system) const;
 };
 
 // Those in which these constraints take part.

@@ -7,8 +7,8 @@
 #include <utility>
 
 #include "numeric/dissection.h"
-#include "numeric/equation_system.h"
 #include "numeric/long_equations.h"
+#include "numeric/subdiagram.h"
 #include "numeric/ties.h"
 
 namespace {
@@ -219,17 +219,17 @@ class elimination {
 
 // The bodies of a system, by their first columns, and what ties them.
 struct tied_bodies {
-  explicit tied_bodies(const HXL3_equation_system& system)
+  explicit tied_bodies(const HXL3_subdiagram& system)
       : first_columns(system.column_blocks().begin(), system.column_blocks().end()) {
-    std::vector<int> body_of(system.column_count());
+    std::vector<int> body_of(system.unknown_count());
     for (int i = 0; i < std::ssize(first_columns); ++i) {
-      const int end = i + 1 < std::ssize(first_columns) ? first_columns[i + 1] : system.column_count();
+      const int end = i + 1 < std::ssize(first_columns) ? first_columns[i + 1] : system.unknown_count();
       sizes.push_back(end - first_columns[i]);
       std::fill_n(body_of.begin() + first_columns[i], sizes[i], i);
     }
     HXL3_ties stated;
     std::vector<int> bodies;
-    for (const HXL3_equation_system::equation& equation : system.all_equations()) {
+    for (const HXL3_subdiagram::equation& equation : system.all_equations()) {
       if (equation.index > 0) continue;
       const int pieces = HXL3_piece_count(equation);
       for (int piece = 0; piece < pieces; ++piece) {
@@ -253,8 +253,8 @@ struct tied_bodies {
   HXL3_ties ties;
 
  private:
-  int enter_sum(const HXL3_equation_system& system) {
-    first_columns.push_back(system.column_count() + sum_count_++);
+  int enter_sum(const HXL3_subdiagram& system) {
+    first_columns.push_back(system.unknown_count() + sum_count_++);
     sizes.push_back(1);
     return static_cast<int>(sizes.size()) - 1;
   }
@@ -345,9 +345,9 @@ std::vector<int> put_in_order(const std::vector<turn>& turns) {
 
 }  // namespace
 
-std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system) {
+std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_subdiagram& system) {
   constexpr int few = 48;  // so many are eliminated in any order before a better one is found
-  if (const int count = system.column_count() + HXL3_sum_count(system); count <= few) {
+  if (const int count = system.unknown_count() + HXL3_sum_count(system); count <= few) {
     std::vector<HXL3_elimination_block> all(1);
     all.front().columns.resize(count);
     std::iota(all.front().columns.begin(), all.front().columns.end(), 0);

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-class HXL3_equation_system;
+class HXL3_subdiagram;
 
 // Columns that are eliminated together.
 struct HXL3_elimination_block {
@@ -15,4 +15,4 @@ struct HXL3_elimination_block {
 
 // In which order the columns of a system are eliminated, so that most of its normal matrix stays zero. What
 // leads on to a block first stands right before it.
-std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_equation_system& system);
+std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_subdiagram& system);

@@ -51,16 +51,16 @@ int patience_with(const HXL3_normal_equations& normal) {
 // too: there the equations bend as much as they slope, and a damped step would hardly lead on.
 class descent {
  public:
-  descent(HXL3_equation_system& system, HXL3_normal_equations& normal, const HXL3_descent& how)
+  descent(HXL3_subdiagram& system, HXL3_normal_equations& normal, const HXL3_descent& how)
       : system_(system),
         normal_(normal),
         patience_(std::min(patience_with(normal), how.patience)),
         least_gain_(how.least_gain),
         first_damping_(how.damping),
-        held_(how.keeps_held ? normal.held() : std::vector<char>(system.column_count())),
-        step_(system.column_count()),
-        is_large_(system.column_count() > few_columns),
-        keeps_matrix_(is_large_ && normal.products_a_step() > dear * system.column_count()),
+        held_(how.keeps_held ? normal.held() : std::vector<char>(system.unknown_count())),
+        step_(system.unknown_count()),
+        is_large_(system.unknown_count() > few_columns),
+        keeps_matrix_(is_large_ && normal.products_a_step() > dear * system.unknown_count()),
         least_damping_(is_large_ ? least_in_large : least_damping),
         most_error_(std::max(HXL3_rounding_error(), is_large_ ? small_error : 0.0)) {}
 
@@ -81,12 +81,13 @@ class descent {
   bool is_there() const { return HXL3_greatest_error(system_) <= 1.0; }
 
   // Shifts everything a little, by up to the length.
-  void disturb(double length) {
-    const std::span<const HXL3_column_kind> kinds = system_.column_kinds();
+  void perturb(double length) {
+    const std::span<const HXL3_unknown_kind> kinds = system_.unknown_kinds();
     for (std::size_t i = 0; i < step_.size(); ++i)
-      step_[i] =
-          held_[i] || kinds[i] != HXL3_column_kind::shift ? 0.0 : length * (2.0 * random_.uniform() - 1.0);
-    system_.shorten_to_limit(step_);
+      step_[i] = held_[i] || kinds[i] != HXL3_unknown_kind::translation
+                     ? 0.0
+                     : length * (2.0 * random_.uniform() - 1.0);
+    system_.limit_step(step_);
     system_.take_step(step_.data());
   }
 
@@ -137,10 +138,10 @@ class descent {
       system_.save(after_step_);
       gradient_.assign(step_.size(), 0.0);
       const double* next = before_step_.derivatives.data();
-      for (const HXL3_equation_system::equation& each : system_.equations())
+      for (const HXL3_subdiagram::equation& each : system_.equations())
         for (const int column : each.columns) gradient_[column] += each.residual * *next++;
       normal_.solve_again(gradient_, step_);
-      system_.shorten_to_limit(step_);
+      system_.limit_step(step_);
       const double before = half_square_, after = arrive_by(step_);
       if (!(after < before)) return system_.restore(after_step_);
       half_square_ = after;
@@ -158,10 +159,10 @@ class descent {
   // A straight step leaves a narrow valley that winds. What the equations say there, other than they should
   // if they were linear, tells how the step has to bend (Transtrum and Sethna 2012). Goes the better way.
   double bend_step(double after) {
-    const std::span<const HXL3_equation_system::equation> equations = system_.equations();
+    const std::span<const HXL3_subdiagram::equation> equations = system_.equations();
     system_.save(after_step_);
     residuals_.resize(equations.size());
-    std::ranges::transform(equations, residuals_.begin(), &HXL3_equation_system::equation::residual);
+    std::ranges::transform(equations, residuals_.begin(), &HXL3_subdiagram::equation::residual);
     system_.restore(before_step_);
     gradient_.assign(step_.size(), 0.0);
     for (std::size_t k = 0; k < equations.size(); ++k) {
@@ -170,7 +171,7 @@ class descent {
     }
     way_.resize(step_.size());
     normal_.solve_again(gradient_, way_);
-    system_.shorten_to_limit(way_);
+    system_.limit_step(way_);
 
     system_.restore(after_step_.places);
     if (const double bent = arrive_by(way_); bent < after) return bent;
@@ -181,14 +182,14 @@ class descent {
   // Along ways that are hardly felt, a step may lead on though the errors grow at first. In large systems
   // that would take many short steps else (natural monotonicity; Deuflhard 2004).
   bool is_hardly_bent() const {
-    const int count = system_.column_count();
+    const int count = system_.unknown_count();
     return is_large_ && HXL3_dot(way_.data(), way_.data(), count) <
                             short_bend * HXL3_dot(step_.data(), step_.data(), count);
   }
 
   double half_square() const {
     double sum = 0.0;
-    for (const HXL3_equation_system::equation& equation : system_.equations())
+    for (const HXL3_subdiagram::equation& equation : system_.equations())
       sum += equation.residual * equation.residual;
     return 0.5 * sum;
   }
@@ -199,19 +200,19 @@ class descent {
     double damped = 0.0;
     do damped = normal_.solve(damping_, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
-    const double slope = -HXL3_dot(step_.data(), normal_.gradient().data(), system_.column_count());
-    const double part = system_.shorten_to_limit(step_);
+    const double slope = -HXL3_dot(step_.data(), normal_.gradient().data(), system_.unknown_count());
+    const double part = system_.limit_step(step_);
     return part * (slope - 0.5 * part * (slope - damped));
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
   const int patience_;
   const double least_gain_, first_damping_;
   std::vector<char> held_;  // columns, all the time
   std::vector<double> step_, way_;
   std::vector<double> gradient_, residuals_;  // that bend the step
-  HXL3_equation_system::evaluated_places before_step_, after_step_;
+  HXL3_subdiagram::evaluated_places before_step_, after_step_;
   const bool is_large_;
   const bool keeps_matrix_;  // since a factorisation takes longer than some evaluations
   const double least_damping_, most_error_;
@@ -222,12 +223,12 @@ class descent {
 
 }  // namespace
 
-double HXL3_greatest_error(const HXL3_equation_system& system) {
+double HXL3_greatest_error(const HXL3_subdiagram& system) {
   const HXL3_globals& settings = HXL3_current_globals();
   const double angle_tolerance = settings.angular_resolution * system.length_per_radian();
   double greatest = 0.0, square = 0.0;
-  const HXL3_equation_system::equation* last = nullptr;
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
+  const HXL3_subdiagram::equation* last = nullptr;
+  for (const HXL3_subdiagram::equation& equation : system.equations()) {
     const double error =
         equation.residual / (equation.is_angle ? angle_tolerance : settings.linear_resolution);
     const bool goes_on = last && last->row == equation.row && last->is_angle == equation.is_angle;
@@ -243,7 +244,7 @@ double HXL3_rounding_error() {
   return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);
 }
 
-HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal,
+HXL3_iteration_end HXL3_descend(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                 const HXL3_descent& how) {
   constexpr double aside = 0.02;
   HXL3_group_places start;
@@ -264,7 +265,7 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
   // Drawn in line with what it shall be away from, what is held otherwise has no way aside.
   system.restore(end);
   if (how.keeps_held) {
-    search.disturb(aside * system.size());
+    search.perturb(aside * system.size());
     if (search.run() && search.is_there()) return HXL3_iteration_end::solved;
     system.restore(end);
   }
@@ -272,17 +273,16 @@ HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equati
   return HXL3_iteration_end::stuck;
 }
 
-bool HXL3_is_nearly_there(const HXL3_equation_system& system) {
+bool HXL3_is_nearly_there(const HXL3_subdiagram& system) {
   // What is missing at a fold grows as the square of the way aside.
   constexpr double nearly = HXL3_noticeable * HXL3_noticeable;
   double square = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations())
-    square += each.residual * each.residual;
+  for (const HXL3_subdiagram::equation& each : system.equations()) square += each.residual * each.residual;
   return std::sqrt(square) < nearly * system.size();
 }
 
-HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                           double way_between) {
+HXL3_iteration_end HXL3_descend_perturbed(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                          double way_between) {
   constexpr int often = 8;
   constexpr double aside = 0.12;  // of the way to a neighbour, however many there are
   HXL3_group_places start;
@@ -290,7 +290,7 @@ HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_no
   descent search(system, normal, HXL3_briefly);
   for (int i = 0; i < often; ++i) {
     system.restore(start);
-    search.disturb(aside * way_between);
+    search.perturb(aside * way_between);
     if (search.run() && search.is_there()) return HXL3_iteration_end::solved;
   }
   return HXL3_iteration_end::stuck;

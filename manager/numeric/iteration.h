@@ -26,18 +26,18 @@ inline constexpr HXL3_descent HXL3_with_care{.damping = 0.1};
 
 // Takes a system from where it is to a solution near by. Where there is none, it ends where the equations are
 // balanced, and pull against each other.
-HXL3_iteration_end HXL3_descend(HXL3_equation_system& system, HXL3_normal_equations& normal,
+HXL3_iteration_end HXL3_descend(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                 const HXL3_descent& how = {});
 
 // Where all but hold and no step leads on, they have come to where a valley folds back. A little aside of the
 // start, the way down mostly passes that: tries a few such places around where the system is. Told how far
 // neighbours are apart.
-bool HXL3_is_nearly_there(const HXL3_equation_system& system);
-HXL3_iteration_end HXL3_descend_from_aside(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                                           double way_between);
+bool HXL3_is_nearly_there(const HXL3_subdiagram& system);
+HXL3_iteration_end HXL3_descend_perturbed(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                          double way_between);
 
 // The greatest error of a constraint, in resolutions: up to 1 it holds. Where several equations tell a
 // direction or a place, it is as long as their errors together.
-double HXL3_greatest_error(const HXL3_equation_system& system);
+double HXL3_greatest_error(const HXL3_subdiagram& system);
 // Up to this one nothing is left but rounding. Far off the origin, that is more than elsewhere.
 double HXL3_rounding_error();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "numeric/equation_system.h"
+#include "numeric/subdiagram.h"
 
 // An equation between hundreds of numbers would tie each of them to all others. So it is cut into pieces that
 // tie a few each, and hand their sum on to the next one. These sums are columns as well, behind those of the
@@ -12,7 +12,7 @@
 inline constexpr int HXL3_piece_size = 20;
 
 // 1 where it isn't long. Between two pieces there is a sum.
-inline int HXL3_piece_count(const HXL3_equation_system::equation& equation) {
+inline int HXL3_piece_count(const HXL3_subdiagram::equation& equation) {
   constexpr int most = 100;
   const int count = static_cast<int>(equation.columns.size());
   return count <= most || equation.row->equation_count() > 1
@@ -20,10 +20,9 @@ inline int HXL3_piece_count(const HXL3_equation_system::equation& equation) {
              : (count + HXL3_piece_size - 1) / HXL3_piece_size;
 }
 
-inline int HXL3_sum_count(const HXL3_equation_system& system) {
+inline int HXL3_sum_count(const HXL3_subdiagram& system) {
   int count = 0;
-  for (const HXL3_equation_system::equation& each : system.all_equations())
-    count += HXL3_piece_count(each) - 1;
+  for (const HXL3_subdiagram::equation& each : system.all_equations()) count += HXL3_piece_count(each) - 1;
   return count;
 }
 

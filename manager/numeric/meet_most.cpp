@@ -14,9 +14,9 @@ namespace {
 // way for all others (reweighted least squares, Chartrand and Yin 2008).
 class descent {
  public:
-  descent(HXL3_equation_system& system, HXL3_normal_equations& normal,
+  descent(HXL3_subdiagram& system, HXL3_normal_equations& normal,
           std::span<const HXL3_v_node* const> asked_by)
-      : system_(system), normal_(normal), gradient_(system.column_count()), step_(system.column_count()) {
+      : system_(system), normal_(normal), gradient_(system.unknown_count()), step_(system.unknown_count()) {
     std::unordered_map<const HXL3_v_node*, int> numbers;
     for (const HXL3_v_node* v : asked_by)
       asker_.push_back(numbers.try_emplace(v, static_cast<int>(numbers.size())).first->second);
@@ -89,26 +89,26 @@ class descent {
     const auto [least, most] = std::ranges::minmax(step_);
     if (const double length = std::max(-least, most); length > longest)
       for (double& column : step_) column *= longest / length;
-    system_.shorten_to_limit(step_);
+    system_.limit_step(step_);
     system_.take_step(step_.data());
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
   std::vector<int> asker_;       // of each equation
   std::vector<double> squares_;  // by how much each asker misses
   std::vector<double> gradient_, step_;
-  HXL3_equation_system::evaluated_places start_;
+  HXL3_subdiagram::evaluated_places start_;
   double near_ = 0.0;  // who is nearer than this counts in full
   double damping_ = 1e-4;
 };
 
 }  // namespace
 
-std::vector<bool> HXL3_meet_most(HXL3_equation_system& system, HXL3_normal_equations& normal,
+std::vector<bool> HXL3_meet_most(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                  std::span<const HXL3_v_node* const> asked_by) {
   if (!system.evaluate()) return std::vector<bool>(asked_by.size(), true);
   descent search(system, normal, asked_by);
-  if (system.column_count() > 0) search.run();
+  if (system.unknown_count() > 0) search.run();
   return search.are_met();
 }

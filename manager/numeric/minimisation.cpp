@@ -20,9 +20,9 @@ namespace {
 // A number for each column of the system: a step, or the derivatives of something.
 using columns = std::vector<double>;
 
-double length_of(std::span<const HXL3_equation_system::equation> distances) {
+double length_of(std::span<const HXL3_subdiagram::equation> distances) {
   double sum = 0.0;
-  for (const HXL3_equation_system::equation& each : distances) sum += each.residual * each.residual;
+  for (const HXL3_subdiagram::equation& each : distances) sum += each.residual * each.residual;
   return std::sqrt(sum);
 }
 
@@ -36,12 +36,12 @@ double length_of(std::span<const HXL3_equation_system::equation> distances) {
 // wherever that ends, the equations hold.
 class held_descent {
  public:
-  held_descent(HXL3_equation_system& system, std::span<const char> kept)
+  held_descent(HXL3_subdiagram& system, std::span<const char> kept)
       : system_(system),
         normal_(system),
         kept_(kept),
         forces_(system.equations().size()),
-        pull_(system.column_count()),
+        pull_(system.unknown_count()),
         rest_(pull_),
         allowed_(pull_),
         direction_(pull_),
@@ -72,7 +72,7 @@ class held_descent {
     balance_forces();
     columns strains(step_.size());
     for (std::size_t i = 0; i < forces_.size(); ++i) {
-      const HXL3_equation_system::equation& held = system_.equations()[i];
+      const HXL3_subdiagram::equation& held = system_.equations()[i];
       for (std::size_t k = 0; k < held.columns.size(); ++k)
         strains[held.columns[k]] += std::abs(forces_[i] * held.derivatives[k]);
     }
@@ -155,7 +155,7 @@ class held_descent {
     std::ranges::copy(kept_, normal_.held().begin());
     do find();
     while (system_.hold_at_limits(step_.data(), normal_.held()));
-    return system_.shorten_to_limit(step_);
+    return system_.limit_step(step_);
   }
 
   // By the shortest way. False when it is longer than that. Where the equations hardly slope, it takes many
@@ -184,7 +184,7 @@ class held_descent {
   // equations times their forces.
   void find_pull(columns& pull) const {
     std::ranges::fill(pull, 0.0);
-    for (const HXL3_equation_system::equation& each : system_.minimised()) each.add_to(pull, each.residual);
+    for (const HXL3_subdiagram::equation& each : system_.minimised()) each.add_to(pull, each.residual);
     for (std::size_t i = 0; i < forces_.size(); ++i) system_.equations()[i].add_to(pull, forces_[i]);
   }
 
@@ -275,13 +275,13 @@ class held_descent {
     return pull;
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_normal_equations normal_;
   const std::span<const char> kept_;
   const double tiny_ = 1e-2 * HXL3_linear_resolution();
   const double rough_ = 1e-9 * system_.size();
 
-  HXL3_equation_system::evaluated_places
+  HXL3_subdiagram::evaluated_places
       here_;  // where the equations hold, and the distances are shorter than before
   double distance_ = 0.0;
   double flat_ = 0.0;         // a curvature that can't be told from none
@@ -304,8 +304,8 @@ class held_descent {
 // another place than where the first one went.
 class close_approach {
  public:
-  close_approach(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept)
-      : system_(system), normal_(normal), kept_(kept), step_(system.column_count()), rest_(step_) {}
+  close_approach(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept)
+      : system_(system), normal_(normal), kept_(kept), step_(system.unknown_count()), rest_(step_) {}
 
   bool meet() { return converge(true); }
   // What the equations leave open goes straight to where the distances are in balance, and the rest returns
@@ -319,7 +319,7 @@ class close_approach {
     const double way = longest_way_by(free);
     if (way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
     add_scaled(step_, std::min(1.0, longest_way / way), free);
-    system_.shorten_to_limit(step_);
+    system_.limit_step(step_);
     system_.take_step(step_.data());
     if (converge(false) && HXL3_distance_left(system_) < left) return HXL3_slide::closer;
     system_.restore(start);
@@ -370,13 +370,13 @@ class close_approach {
     do normal_.solve(damping, step_);
     while (system_.hold_at_limits(step_.data(), normal_.held()));
     take_out_rounding(are_distances_asked ? system_.all_equations() : system_.equations(), damping);
-    system_.shorten_to_limit(step_);
+    system_.limit_step(step_);
   }
   // Held by so little, what the equations leave open would go astray by it.
-  void take_out_rounding(std::span<const HXL3_equation_system::equation> equations, double damping) {
+  void take_out_rounding(std::span<const HXL3_subdiagram::equation> equations, double damping) {
     for (int k = 0; k < 2; ++k) {
       for (std::size_t i = 0; i < rest_.size(); ++i) rest_[i] = damping * normal_.weights()[i] * step_[i];
-      for (const HXL3_equation_system::equation& each : equations)
+      for (const HXL3_subdiagram::equation& each : equations)
         each.add_to(rest_, each.residual + each.change_by(step_));
       normal_.solve_again(rest_, rest_);
       add_scaled(step_, 1.0, rest_);
@@ -399,7 +399,7 @@ class close_approach {
     constexpr double least_slope = 1e-2;  // of the steepest: a tenth of the pull is left
     columns pull(free.size()), allowed(pull), direction(pull), change(pull);
     std::ranges::fill(normal_.weights(), HXL3_hardly_any);
-    for (const HXL3_equation_system::equation& each : system_.minimised()) {
+    for (const HXL3_subdiagram::equation& each : system_.minimised()) {
       each.add_to(pull, each.residual);
       for (std::size_t k = 0; k < each.columns.size(); ++k)
         normal_.weights()[each.columns[k]] += each.derivatives[k] * each.derivatives[k];
@@ -415,7 +415,7 @@ class close_approach {
       const double share = part > 0 ? slope / before : 0.0;
       for (std::size_t i = 0; i < free.size(); ++i) direction[i] = allowed[i] + share * direction[i];
       std::ranges::fill(change, 0.0);
-      for (const HXL3_equation_system::equation& each : system_.minimised())
+      for (const HXL3_subdiagram::equation& each : system_.minimised())
         each.add_to(change, each.change_by(direction));
       const double way = slope / dot(direction, change);
       add_scaled(free, way, direction);
@@ -437,7 +437,7 @@ class close_approach {
   // Further than the tangent can tell.
   bool turns_far() const {
     for (std::size_t i = 0; i < step_.size(); ++i)
-      if (system_.column_kinds()[i] == HXL3_column_kind::turn &&
+      if (system_.unknown_kinds()[i] == HXL3_unknown_kind::rotation &&
           std::abs(step_[i]) > system_.length_per_radian())
         return true;
     return false;
@@ -452,7 +452,7 @@ class close_approach {
     return converge(false);
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
   const std::span<const char> kept_;
   columns step_;
@@ -461,7 +461,7 @@ class close_approach {
 
 }  // namespace
 
-bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std::span<const char> kept) {
+bool HXL3_meet(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) {
   close_approach approach(system, normal, kept);
   if (approach.meet()) return true;
   // From one side of a corner, the way along its other one can't be seen.
@@ -477,23 +477,21 @@ bool HXL3_meet(HXL3_equation_system& system, HXL3_normal_equations& normal, std:
   return false;
 }
 
-bool HXL3_meet_in_parts(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                        std::span<const char> kept) {
+bool HXL3_meet_in_parts(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) {
   return close_approach(system, normal, kept).meet_in_parts();
 }
 
-HXL3_slide HXL3_slide_closer(HXL3_equation_system& system, HXL3_normal_equations& normal,
-                             double longest_way) {
+HXL3_slide HXL3_slide_closer(HXL3_subdiagram& system, HXL3_normal_equations& normal, double longest_way) {
   return close_approach(system, normal, {}).slide(longest_way);
 }
 
-double HXL3_distance_left(HXL3_equation_system& system) {
+double HXL3_distance_left(HXL3_subdiagram& system) {
   return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
 }
 
-std::vector<double> HXL3_strains(HXL3_equation_system& system) { return held_descent(system, {}).strains(); }
+std::vector<double> HXL3_strains(HXL3_subdiagram& system) { return held_descent(system, {}).strains(); }
 
-void HXL3_minimise(HXL3_equation_system& system, double longest_step, std::span<const char> kept,
+void HXL3_minimise(HXL3_subdiagram& system, double longest_step, std::span<const char> kept,
                    const std::function<bool()>& goes_on) {
   if (system.minimised().empty()) return;
   held_descent descent(system, kept);

@@ -14,14 +14,14 @@
 namespace {
 
 // Not filled with zeros first, which takes as long as a walk over all of it.
-std::span<double> room_for(std::size_t count, const HXL3_equation_system& system) {
+std::span<double> room_for(std::size_t count, const HXL3_subdiagram& system) {
   return {system.memory().allocate_object<double>(count), count};
 }
 
 }  // namespace
 
-HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
-    : size_(system.column_count()),
+HXL3_normal_equations::HXL3_normal_equations(const HXL3_subdiagram& system)
+    : size_(system.unknown_count()),
       sum_count_(HXL3_sum_count(system)),
       place_(size_ + sum_count_, system.memory()),
       column_at_(size_ + sum_count_, system.memory()),
@@ -47,7 +47,7 @@ HXL3_normal_equations::HXL3_normal_equations(const HXL3_equation_system& system)
 
 // --- The matrix ---
 
-void HXL3_normal_equations::order_columns(const HXL3_equation_system& system) {
+void HXL3_normal_equations::order_columns(const HXL3_subdiagram& system) {
   int first = 0;
   std::size_t size = 0, most_updates = 0;
   int most_rows = 0;
@@ -112,7 +112,7 @@ constexpr int whole = -1;
 
 }  // namespace
 
-void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
+void HXL3_normal_equations::find_terms(const HXL3_subdiagram& system) {
   std::pmr::vector<int> block_of(size_ + sum_count_, system.memory());
   for (std::size_t i = 0; i < blocks_.size(); ++i)
     std::fill_n(block_of.begin() + blocks_[i].first, blocks_[i].size, static_cast<int>(i));
@@ -120,9 +120,9 @@ void HXL3_normal_equations::find_terms(const HXL3_equation_system& system) {
   for (const int column : system.column_blocks()) begins[place_[column]] = true;
   for (int sum = size_; sum < size_ + sum_count_; ++sum) begins[place_[sum]] = true;
 
-  const std::span<const HXL3_equation_system::equation> equations = system.all_equations();
+  const std::span<const HXL3_subdiagram::equation> equations = system.all_equations();
   std::size_t listed_count = 0;
-  for (const HXL3_equation_system::equation& each : equations) listed_count += each.columns.size();
+  for (const HXL3_subdiagram::equation& each : equations) listed_count += each.columns.size();
   sources_.reserve(equations.size());
   merged_at_.reserve(listed_count + 2 * sum_count_);
   places_.reserve(listed_count + 2 * sum_count_);
@@ -187,7 +187,7 @@ void HXL3_normal_equations::add_term(const block& own, const source& from, const
     }
 }
 
-void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation> equations) {
+void HXL3_normal_equations::read(std::span<const HXL3_subdiagram::equation> equations) {
   std::ranges::fill(gradient_, 0.0);
   std::ranges::fill(diagonal_, 0.0);
   const int *to = merged_at_.data(), *places = places_.data();
@@ -198,7 +198,7 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
       continue;
     }
     for (int i = 0; i < each.equation_count; ++i, merged += each.width) {
-      const HXL3_equation_system::equation& from = equations[each.equation + i];
+      const HXL3_subdiagram::equation& from = equations[each.equation + i];
       if (each.piece == whole && each.width == each.listed_count) {
         for (int k = 0; k < each.width; ++k) {
           const int column = from.columns[k];
@@ -221,7 +221,7 @@ void HXL3_normal_equations::read(std::span<const HXL3_equation_system::equation>
 
 // Where a column stands twice, or the equation is long. All errors of its pieces together count as much as
 // that of the equation.
-void HXL3_normal_equations::merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
+void HXL3_normal_equations::merge(const HXL3_subdiagram::equation& from, const source& as, const int* to,
                                   double* merged) {
   if (as.piece == whole) {
     for (const double derivative : from.derivatives) merged[*to++] += derivative;

@@ -5,7 +5,7 @@
 #include <span>
 #include <vector>
 
-#include "numeric/equation_system.h"
+#include "numeric/subdiagram.h"
 
 // Steps of least squares: the x that minimises |J x + f|² + damping |x|², from the derivatives J and the
 // residuals f of a system, by a factorisation of its normal matrix. All columns are lengths and damped alike
@@ -20,7 +20,7 @@
 // as a dense triangle until the next block takes it over (the multifrontal method of Duff and Reid 1983).
 class HXL3_normal_equations {
  public:
-  explicit HXL3_normal_equations(const HXL3_equation_system& system);
+  explicit HXL3_normal_equations(const HXL3_subdiagram& system);
 
   // About as many as a factorisation takes.
   double products_a_step() const {
@@ -29,9 +29,9 @@ class HXL3_normal_equations {
   }
 
   // Takes over the equations as they were last evaluated.
-  void read(const HXL3_equation_system& system) { read(system.equations()); }
+  void read(const HXL3_subdiagram& system) { read(system.equations()); }
   // With the distances that are to be minimised, as if they had to vanish too.
-  void read_all(const HXL3_equation_system& system) { read(system.all_equations()); }
+  void read_all(const HXL3_subdiagram& system) { read(system.all_equations()); }
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
@@ -89,14 +89,13 @@ class HXL3_normal_equations {
     const double* derivatives;
   };
 
-  void order_columns(const HXL3_equation_system& system);
+  void order_columns(const HXL3_subdiagram& system);
   void find_rows_of(const block& before, const block& next, const std::vector<int>& later);
-  void find_terms(const HXL3_equation_system& system);
+  void find_terms(const HXL3_subdiagram& system);
   void add_term(const block& own, const source& from, const int* places, std::span<const char> begins);
   bool is_held(int column) const { return column < size_ && held_[column]; }
-  void read(std::span<const HXL3_equation_system::equation> equations);
-  static void merge(const HXL3_equation_system::equation& from, const source& as, const int* to,
-                    double* merged);
+  void read(std::span<const HXL3_subdiagram::equation> equations);
+  static void merge(const HXL3_subdiagram::equation& from, const source& as, const int* to, double* merged);
   void factorise(double damping);  // and takes the solution through L
   void form(const block& own, term_place& from, double* update);
   void take_over(const block& before, const block& own, double* update);

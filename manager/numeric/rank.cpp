@@ -15,9 +15,9 @@
 
 namespace {
 
-int rank_by_singular_values(const HXL3_equation_system& system) {
-  const std::span<const HXL3_equation_system::equation> equations = system.equations();
-  const int columns = system.column_count();
+int rank_by_singular_values(const HXL3_subdiagram& system) {
+  const std::span<const HXL3_subdiagram::equation> equations = system.equations();
+  const int columns = system.unknown_count();
   HXL3_dense_matrix matrix(static_cast<int>(equations.size()), columns);
   for (int i = 0; i < std::ssize(equations); ++i)
     equations[i].add_to({matrix.row(i), static_cast<std::size_t>(columns)}, 1.0);
@@ -27,13 +27,13 @@ int rank_by_singular_values(const HXL3_equation_system& system) {
 // Mostly no more than one direction is hardly felt. The two that are felt least are found by inverse
 // iteration, which takes far less than all singular values. None when there are more of them, or it is too
 // close to call.
-std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   constexpr int rounds = 8;
   constexpr double clearly = 1.1;
-  const int count = system.column_count();
+  const int count = system.unknown_count();
   if (count < 3) return {};
   double longest = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations())
+  for (const HXL3_subdiagram::equation& each : system.equations())
     longest = std::max(longest, HXL3_dot(each.derivatives.data(), each.derivatives.data(),
                                          static_cast<int>(each.derivatives.size())));
   longest = std::sqrt(longest);
@@ -57,7 +57,7 @@ std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3
 
   std::array<double, 2> felt{};
   for (int k : {0, 1}) {
-    for (const HXL3_equation_system::equation& each : system.equations())
+    for (const HXL3_subdiagram::equation& each : system.equations())
       felt[k] += std::pow(each.change_by(weakest[k]), 2);
     felt[k] = std::sqrt(felt[k]);
   }
@@ -72,21 +72,21 @@ std::optional<int> find_rank_by_weakest(const HXL3_equation_system& system, HXL3
 
 // Mostly the factorisation of the iteration tells. Near a special position it takes singular values, though
 // rarely all of them.
-int HXL3_rank_of(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+int HXL3_rank_of(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   const std::optional<int> rank = HXL3_soon_told_rank(system, normal);
   return rank ? *rank : rank_by_singular_values(system);
 }
 
-std::optional<int> HXL3_soon_told_rank(const HXL3_equation_system& system, HXL3_normal_equations& normal) {
+std::optional<int> HXL3_soon_told_rank(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   normal.read(system);
   const std::optional<int> rank = normal.rank();
   return rank ? rank : find_rank_by_weakest(system, normal);
 }
 
 // Few columns have anything to do with these.
-int HXL3_rank_of(const std::vector<const HXL3_equation_system::equation*>& few, int first_column) {
+int HXL3_rank_of(const std::vector<const HXL3_subdiagram::equation*>& few, int first_column) {
   std::vector<int> felt;
-  for (const HXL3_equation_system::equation* each : few)
+  for (const HXL3_subdiagram::equation* each : few)
     std::ranges::copy_if(each->columns, std::back_inserter(felt),
                          [first_column](int column) { return column >= first_column; });
   std::ranges::sort(felt);

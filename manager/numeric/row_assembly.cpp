@@ -8,8 +8,6 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/common_contact.h"
-#include "numeric/equation_system.h"
-#include "numeric/known_contact.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/dimension_row.h"
 #include "numeric/rows/gap_row.h"
@@ -17,12 +15,14 @@
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
+#include "numeric/singular_tangent.h"
+#include "numeric/subdiagram.h"
 
 namespace {
 
 class row_assembly {
  public:
-  row_assembly(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints, bool is_as_drawn)
+  row_assembly(HXL3_subdiagram& system, std::span<HXL3_v_node* const> constraints, bool is_as_drawn)
       : system_(system), constraints_(constraints), contacts_(constraints), is_as_drawn_(is_as_drawn) {}
 
   void run() {
@@ -90,15 +90,15 @@ class row_assembly {
     return node.is_fixed() || node.is_placed() || node.set_or_self()->geometry_entry;
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   const std::span<HXL3_v_node* const> constraints_;
-  HXL3_known_contacts contacts_;
+  HXL3_singular_tangents contacts_;
   std::vector<HXL3_d_node*> about_parameters_;
   std::vector<HXL3_v_node*> tangencies_;
   const bool is_as_drawn_;
 };
 
-void add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
+void add_implied_rows(HXL3_subdiagram& system, HXL3_d_node& d) {
   if (d.implies_equal_radii()) system.add_row<HXL3_equal_radius_row>(d);
   const HXL3_implied_directions implied = d.implied_directions();
   if (implied == HXL3_implied_directions::parallel) system.add_row<HXL3_parallel_row>(d);
@@ -108,11 +108,11 @@ void add_implied_rows(HXL3_equation_system& system, HXL3_d_node& d) {
 
 }  // namespace
 
-void HXL3_add_rows(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
+void HXL3_build_rows(HXL3_subdiagram& system, std::span<HXL3_v_node* const> constraints) {
   row_assembly(system, constraints, false).run();
 }
 
-void HXL3_add_rows_as_drawn(HXL3_equation_system& system, std::span<HXL3_v_node* const> constraints) {
+void HXL3_build_rows_as_drawn(HXL3_subdiagram& system, std::span<HXL3_v_node* const> constraints) {
   row_assembly(system, constraints, true).run();
   for (HXL3_v_node* v : constraints)
     if (HXL3_d_node* d = v->as_d_node()) add_implied_rows(system, *d);

@@ -32,7 +32,7 @@ std::vector<int> blocks_of(const HXL3_asked_equation& each, std::span<const int>
 
 // From the worst one outwards, body after body: always next to those that were reached, and of these the one
 // that most equations tie to them. So the smallest rings close first.
-equations put_nearest_first(const equations& all, const HXL3_equation_system& system) {
+equations put_nearest_first(const equations& all, const HXL3_subdiagram& system) {
   std::vector<std::vector<int>> joined;
   std::vector<std::vector<std::size_t>> at(system.column_blocks().size());
   for (std::size_t i = 0; i < all.size(); ++i)
@@ -82,9 +82,9 @@ struct remainder {
 // One after the other. Each only meets those before it that lead a column of it.
 class remainders {
  public:
-  explicit remainders(int column_count) : slope_(column_count), leader_(column_count, -1) {}
+  explicit remainders(int unknown_count) : slope_(unknown_count), leader_(unknown_count, -1) {}
 
-  const remainder& add(const HXL3_equation_system::equation& equation) {
+  const remainder& add(const HXL3_subdiagram::equation& equation) {
     constexpr double rounding = 1e-9;
     remainder rest{equation.residual};
     for (std::size_t i = 0; i < equation.columns.size(); ++i)
@@ -142,10 +142,9 @@ std::vector<double> parts_of_last(const std::vector<remainder>& known) {
 
 // Who asks for the first that can't be met after those before it, and for what it follows from. Else for that
 // which takes the longest step. An error has to be this clear for each equation that it comes from.
-askers find_first(const equations& some, const HXL3_equation_system& system, double clear,
-                  double least_step) {
+askers find_first(const equations& some, const HXL3_subdiagram& system, double clear, double least_step) {
   constexpr double least_part = 1e-4;
-  remainders known(system.column_count());
+  remainders known(system.unknown_count());
   askers found;
   for (const HXL3_asked_equation& each : some) {
     const remainder& last = known.add(*each.equation);
@@ -165,7 +164,7 @@ askers find_first(const equations& some, const HXL3_equation_system& system, dou
 
 }  // namespace
 
-askers HXL3_find_unmeetable(const equations& all, const HXL3_equation_system& system) {
+askers HXL3_find_unmeetable(const equations& all, const HXL3_subdiagram& system) {
   constexpr std::size_t most_tried = 60;  // it takes a solve to leave one out
   if (all.empty()) return {};
   const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
@@ -191,7 +190,7 @@ askers HXL3_find_unmeetable(const equations& all, const HXL3_equation_system& sy
   return found;
 }
 
-askers HXL3_find_holding_off(const equations& all, const HXL3_equation_system& system) {
+askers HXL3_find_holding_off(const equations& all, const HXL3_subdiagram& system) {
   if (all.empty()) return {};
   const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
   return find_first(put_nearest_first(all, system), system, clear, system.size());

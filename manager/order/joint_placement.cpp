@@ -18,9 +18,9 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "place/joint_search.h"
+#include "place/local_subdiagram.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
-#include "place/single_body.h"
 #include "preproc/preproc.h"
 
 namespace {
@@ -80,10 +80,10 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
     return false;
   };
   const auto place_all = [&](const way_to_place& place, bool is_last) {
-    for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists, do_stand))
+    for (const HXL3_linked_nodes& each : HXL3_find_connected_components(lists, do_stand))
       if (!has_ended) place_failed(each, place, is_last);
     if (!do_stand || has_ended) return;
-    for (const HXL3_linked_nodes& each : HXL3_find_linked_nodes(lists))
+    for (const HXL3_linked_nodes& each : HXL3_find_connected_components(lists))
       if (!has_ended && std::ranges::any_of(each.nodes, [&](auto* node) { return do_stand(*node); }))
         place_failed(each, place, is_last);
   };

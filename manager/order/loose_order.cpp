@@ -15,13 +15,13 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 
 namespace {
 
 class loose_order {
  public:
-  loose_order(HXL3_joined_bodies& model, const std::vector<char>& is_placed, double size)
+  loose_order(HXL3_body_graph& model, const std::vector<char>& is_placed, double size)
       : model_(model),
         is_placed_(is_placed),
         size_(size),
@@ -40,7 +40,7 @@ class loose_order {
     bool is_whole = true;
     for (std::size_t next = 0; next < part.size(); ++next) {
       is_whole &= !model_.is_left_out(part[next]);
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(part[next]))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(part[next]))
         for (const int other : {each.other, each.third})
           if (other != none && !std::exchange(is_gone_[other], true)) part.push_back(other);
     }
@@ -64,7 +64,7 @@ class loose_order {
   bool is_seen(int body) const { return is_gone_[body]; }
 
  private:
-  static constexpr int none = HXL3_joined_bodies::none;
+  static constexpr int none = HXL3_body_graph::none;
 
   // The bodies without a place that a joint leads to. All that has its place is one neighbour.
   using neighbour = std::pair<int, int>;
@@ -83,7 +83,7 @@ class loose_order {
     bool are_known = false;
   };
 
-  neighbour neighbour_at(const HXL3_joined_bodies::joint& at) const {
+  neighbour neighbour_at(const HXL3_body_graph::joint& at) const {
     const auto without_place = [this](int body) { return body == none || is_placed_[body] ? none : body; };
     return std::minmax({without_place(at.other), without_place(at.third)});
   }
@@ -108,7 +108,7 @@ class loose_order {
       ready.pop();
       if (std::exchange(is_gone_[i], true)) continue;
       order.push_back({{i}, true});
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (other != none) consider(other);
     }
@@ -128,7 +128,7 @@ class loose_order {
     HXL3_graph graph{static_cast<int>(part.size()) + 1, {}};
     for (const int i : part) {
       if (ways_[i] == 0) graph.edges.push_back({0, vertices_[i]});
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (i < other && !is_placed_[other]) graph.edges.push_back({vertices_[i], vertices_[other]});
     }
@@ -143,7 +143,7 @@ class loose_order {
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
       std::vector<int>& ring = rings.emplace_back();
       for (const HXL3_graph_arc& arc : each.arcs)
-        if (arc.leads_on) ring.push_back(part[arc.head - 1]);
+        if (arc.is_tree_arc) ring.push_back(part[arc.head - 1]);
       for (const int i : ring) rings_[i] = static_cast<int>(rings.size());
       if (ring.size() < 2) continue;
       std::vector<int> with_top = ring;
@@ -161,7 +161,7 @@ class loose_order {
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
       int all = 0;
       for (const HXL3_graph_arc& arc : each.arcs)
-        if (arc.leads_on) all += carried[arc.head];
+        if (arc.is_tree_arc) all += carried[arc.head];
       carried[each.top()] += all;
       greatest[each.top()] = std::max(greatest[each.top()], all);
     }
@@ -184,11 +184,11 @@ class loose_order {
     for (int at = 0; const int i : part) vertices_[i] = at++;
     std::vector<int> apart_from(is_placed_.size(), none);
     for (const int i : part) {
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(i))
         if (std::max(each.other, each.third) > i && !each.constraint->is_satisfied())
           for (const int other : {each.other, each.third})
             if (other != none) apart_from[other] = i;
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(i))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(i))
         for (const int other : {each.other, each.third})
           if (i < other && !is_placed_[other] && apart_from[other] != i)
             HXL3_eq_elt::join(groups[vertices_[i]], groups[vertices_[other]]);
@@ -206,7 +206,7 @@ class loose_order {
     find_ways_from(std::move(near), part);
   }
   bool hangs_on_placed(int body) const {
-    return std::ranges::any_of(model_.joints_of(body), [this](const HXL3_joined_bodies::joint& each) {
+    return std::ranges::any_of(model_.joints_of(body), [this](const HXL3_body_graph::joint& each) {
       return neighbour_at(each) == held;
     });
   }
@@ -215,7 +215,7 @@ class loose_order {
     for (const int i : part) ways_[i] = none;
     for (const int i : reached) ways_[i] = 0;
     for (std::size_t next = 0; next < reached.size(); ++next)
-      for (const HXL3_joined_bodies::joint& each : model_.joints_of(reached[next]))
+      for (const HXL3_body_graph::joint& each : model_.joints_of(reached[next]))
         for (const int other : {each.other, each.third})
           if (other != none && !is_placed_[other] && ways_[other] == none) {
             ways_[other] = ways_[reached[next]] + 1;
@@ -259,14 +259,15 @@ class loose_order {
   // It can follow without growing.
   bool keeps_radius(int body) const {
     HXL3_g_node& g = *model_.bodies[body];
-    return !HXL3_may_have_any_radius(g) || !HXL3_single_body(g, constraints_of(body), size_).has_to_grow();
+    return !HXL3_may_have_any_radius(g) ||
+           !HXL3_local_subdiagram(g, constraints_of(body), size_).has_to_grow();
   }
 
   void find_bonds(int body) {
     bonds& found = bonds_[body];
     const auto joints = model_.joints_of(body);
     sorted_.clear();
-    for (const HXL3_joined_bodies::joint& each : joints)
+    for (const HXL3_body_graph::joint& each : joints)
       sorted_.emplace_back(neighbour_at(each), static_cast<int>(sorted_.size()));
     std::ranges::sort(sorted_);
     // A mirror has to find its own place for each pair.
@@ -298,7 +299,7 @@ class loose_order {
 
   std::vector<HXL3_d_node*> constraints_of(int body) const {
     std::vector<HXL3_d_node*> constraints;
-    for (const HXL3_joined_bodies::joint& each : model_.joints_of(body))
+    for (const HXL3_body_graph::joint& each : model_.joints_of(body))
       if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
     return constraints;
   }
@@ -310,7 +311,7 @@ class loose_order {
     return most_taken_from(body) - HXL3_freedoms_left(*model_.bodies[body], constraints, size_);
   }
 
-  HXL3_joined_bodies& model_;
+  HXL3_body_graph& model_;
   const std::vector<char>& is_placed_;
   const double size_;
   std::vector<char> is_gone_;
@@ -326,7 +327,7 @@ class loose_order {
 
 }  // namespace
 
-std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_joined_bodies& model,
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_body_graph& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size) {
   std::vector<std::vector<HXL3_loose_group>> parts;

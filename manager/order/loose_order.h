@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "decompose/joined_bodies.h"
+#include "decompose/body_graph.h"
 
 // In which order bodies are placed that others don't hold to one place: ring by ring, from inside to outside.
 // What hangs on one body alone goes wherever that goes, so each ring stands behind the body on which it
@@ -21,6 +21,6 @@ struct HXL3_loose_group {
   bool follows = false;  // those before it, wherever they go
   int ring = 0;
 };
-std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_joined_bodies& model,
+std::vector<std::vector<HXL3_loose_group>> HXL3_order_loose_bodies(HXL3_body_graph& model,
                                                                    const std::vector<char>& is_placed,
                                                                    double size);

@@ -98,7 +98,7 @@ bool HXL3_outward_order::knows(HXL3_basic_g_node& node) const {
   return body ? holds(*body) : node.as_variable_g_node()->is_told;
 }
 
-std::optional<HXL3_linked_nodes> HXL3_outward_order::what_leads(const HXL3_g_node& body) const {
+std::optional<HXL3_linked_nodes> HXL3_outward_order::surroundings_of(const HXL3_g_node& body) const {
   if (step_of(body) == none) return {};
   HXL3_linked_nodes found;
   std::vector<int> waiting{group_of(body)};
@@ -207,7 +207,7 @@ void HXL3_outward_order::open(std::span<HXL3_g_node* const> bodies) {
     }
     for (step& each : std::span(steps_).subspan(first, group.size())) each.body = nullptr;
     numbers_.erase(first);
-    clusters_.erase(first);
+    super_sets_.erase(first);
     ended_ += group.size();
   }
 }
@@ -235,7 +235,7 @@ void HXL3_outward_order::forget() {
   steps_.clear();
   constraints_.clear();
   numbers_.clear();
-  clusters_.clear();
+  super_sets_.clear();
   open_.clear();
   ended_ = 0;
   is_known_ = can_all_follow_ = false;

@@ -10,7 +10,7 @@
 #include <unordered_set>
 #include <vector>
 
-#include "decompose/rigid_clusters.h"
+#include "decompose/super_sets.h"
 #include "foundation/undoable_transform.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
@@ -46,7 +46,7 @@ class HXL3_outward_order {
   bool leaves_any_loose() const { return std::ranges::any_of(steps_, &step::is_loose); }
   // The body with all that tells how it can move. What is held doesn't, nor does what follows wherever it
   // goes. None for what isn't in the order.
-  std::optional<HXL3_linked_nodes> what_leads(const HXL3_g_node& body) const;
+  std::optional<HXL3_linked_nodes> surroundings_of(const HXL3_g_node& body) const;
   // Who may be able to move in another way, now that these stand elsewhere: what hangs on them, with all that
   // they hang on themselves. None where some hold each other round a ring, or others may hold them.
   using some_bodies = std::unordered_set<const HXL3_g_node*>;
@@ -119,7 +119,7 @@ class HXL3_outward_order {
 
   HXL3_placed place(std::span<const step> group, bool had_place = false);
   HXL3_placed place_from_here(std::span<const step> group, bool had_place);
-  bool place_by_clusters(int first, const HXL3_linked_bodies& group);
+  bool place_by_super_sets(int first, const HXL3_linked_bodies& group);
   bool place_with_earlier(std::span<const step> group, int& last_settled) const;
   const step* place_all(std::span<const step> part);  // answers the first one that finds no place
   std::optional<std::vector<HXL3_g_node*>> correct_nearby(const std::vector<const step*>& some,
@@ -136,7 +136,7 @@ class HXL3_outward_order {
   int pass_ = 0;
   std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_pass_;  // takes what moved before it back
   std::unordered_map<int, HXL3_tied_numbers> numbers_;  // solved for with a group, by its first step
-  std::unordered_map<int, std::vector<HXL3_rigid_cluster>> clusters_;  // in a group, by its first step
+  std::unordered_map<int, std::vector<HXL3_super_set>> super_sets_;  // in a group, by its first step
   std::vector<HXL3_g_node*> open_;      // some may be known by now, and some stand there twice
   std::size_t ended_ = 0;               // steps without a body
   const HXL3_g_node* stuck_ = nullptr;  // of many that a change has tried to place at once, in vain

@@ -2,7 +2,7 @@
 #include <queue>
 #include <utility>
 
-#include "decompose/place_by_clusters.h"
+#include "decompose/place_by_super_sets.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
@@ -73,17 +73,17 @@ HXL3_placed HXL3_outward_order::place_from_here(std::span<const step> group, boo
     return HXL3_place_body(*first.body, held_by(first), first.is_loose());
   const HXL3_linked_bodies linked = linked_in(group);
   HXL3_assume_open_sides(linked.constraints);
-  if (had_place && place_by_clusters(number_of(first), linked)) return HXL3_placed::there;
+  if (had_place && place_by_super_sets(number_of(first), linked)) return HXL3_placed::there;
   return HXL3_place_group(linked, linked.size(), first.is_loose());
 }
 
-// Only clusters in which something has changed are placed anew, and the others move as wholes. They are found
-// once a change asks for them.
-bool HXL3_outward_order::place_by_clusters(int first, const HXL3_linked_bodies& group) {
+// Only super sets in which something has changed are placed anew, and the others move as wholes. They are
+// found once a change asks for them.
+bool HXL3_outward_order::place_by_super_sets(int first, const HXL3_linked_bodies& group) {
   if (group.bodies.size() <= HXL3_few || !group.numbers.empty()) return false;
-  const auto [clusters, are_new] = clusters_.try_emplace(first);
-  if (are_new) clusters->second = HXL3_find_rigid_clusters(group, size_);
-  return HXL3_place_by_clusters(group, clusters->second);
+  const auto [super_sets, are_new] = super_sets_.try_emplace(first);
+  if (are_new) super_sets->second = HXL3_find_super_sets(group, size_);
+  return HXL3_place_by_super_sets(group, super_sets->second);
 }
 
 // Where those that hold it and have moved share one motion, it goes with them if most of its constraints hold
@@ -180,7 +180,7 @@ void HXL3_outward_order::take_along(std::span<const step> group) const {
   if (places.size() < 2) return;
   const held_place& first = places.front();
   const HXL3_vec_3d way = first.now - first.before;
-  std::vector<HXL3_turn> turns;
+  std::vector<HXL3_direction_pair> turns;
   for (const held_place& each : std::span(places).subspan(1)) {
     const HXL3_vec_3d from = each.before - first.before, to = each.now - first.now;
     if (is_loose && length(to - from) > alike * length(way)) return;
@@ -211,7 +211,7 @@ void HXL3_outward_order::return_as_one(std::span<const step> part) const {
     const HXL3_vec_3d now = each.body->centroid();
     places.push_back({now, each.body->geometry->current_transform().inverse().apply_to_point(now)});
   }
-  carry(part, HXL3_nearest_motion(places));
+  carry(part, HXL3_rigid_fit(places));
 }
 
 // What is almost as it should be changes in a few places only.

@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "closed_forms/symmetry.h"
-#include "decompose/joined_bodies.h"
-#include "decompose/place_by_clusters.h"
-#include "decompose/rigid_clusters.h"
+#include "decompose/body_graph.h"
+#include "decompose/place_by_super_sets.h"
+#include "decompose/super_sets.h"
 #include "foundation/thresholds.h"
 #include "foundation/timer.h"
 #include "linked/linked_nodes.h"
@@ -27,7 +27,7 @@
 // What is known of the model while the order is found.
 class HXL3_outward_order::search {
  public:
-  search(HXL3_outward_order& order, HXL3_joined_bodies model)
+  search(HXL3_outward_order& order, HXL3_body_graph model)
       : order_(order),
         first_step_(order.steps_.size()),
         model_(std::move(model)),
@@ -48,11 +48,11 @@ class HXL3_outward_order::search {
   // place. Else both halves hold each other.
   void set_images_aside() {
     if (order_.steps_.size() - first_step_ + HXL3_few >= model_.bodies.size()) return;
-    images_ = HXL3_current_preproc().images();
+    symmetry_bonds_ = HXL3_current_preproc().symmetry_bonds();
     std::vector<char> are_images(model_.count());
     bool does_any_stand = false;
     image_of_.assign(model_.count(), none);
-    for (const auto& [body, as] : images_) {
+    for (const auto& [body, as] : symmetry_bonds_) {
       const int original = HXL3_free_body_of(*as.original) ? as.original->tag : none;
       const bool has_place = original == none || is_placed_[original];
       does_any_stand |= has_place;
@@ -162,17 +162,17 @@ class HXL3_outward_order::search {
     }
     return linked;
   }
-  // A few rigid clusters in which one body comes after the other take the least.
+  // A few super sets in which one body comes after the other take the least.
   bool place_great_group(std::span<const step> part) const {
     const HXL3_linked_bodies linked = linked_in(part);
     if (linked.hold()) return true;
     std::vector<int> numbers;
     for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
-    const auto clusters = HXL3_find_rigid_clusters(model_, numbers, order_.size_);
+    const auto super_sets = HXL3_find_super_sets(model_, numbers, order_.size_);
     const bool are_many =
         part.size() > HXL3_many && std::ranges::count(part, order_.stuck_, &step::body) == 0;
-    return HXL3_place_one_by_one_in_clusters(linked, clusters) || (are_many && HXL3_place_many(linked)) ||
-           HXL3_place_by_clusters(linked, clusters);
+    return HXL3_place_one_by_one_in_super_sets(linked, super_sets) || (are_many && HXL3_place_many(linked)) ||
+           HXL3_place_by_super_sets(linked, super_sets);
   }
 
   bool is_complete() const {
@@ -181,8 +181,8 @@ class HXL3_outward_order::search {
   }
 
  private:
-  static constexpr int none = HXL3_joined_bodies::none;
-  using joint = HXL3_joined_bodies::joint;
+  static constexpr int none = HXL3_body_graph::none;
+  using joint = HXL3_body_graph::joint;
 
   bool is_without_place(int body) const { return body != none && !is_placed_[body]; }
   bool is_known(const joint& each) const {
@@ -346,7 +346,7 @@ class HXL3_outward_order::search {
       HXL3_trial seen(linked);
       if (!do_images_hold_)
         for (HXL3_g_node* body : linked.bodies) {
-          const auto [original, mirror] = images_.at(body);
+          const auto [original, mirror] = symmetry_bonds_.at(body);
           HXL3_go_to_image(*body, *original, *mirror);
         }
       if (!linked.hold()) return seen.keep(HXL3_place_group(linked, order_.size_) == HXL3_placed::there);
@@ -392,9 +392,9 @@ class HXL3_outward_order::search {
 
   HXL3_outward_order& order_;
   const std::size_t first_step_;  // of those that are found
-  HXL3_joined_bodies model_;
-  HXL3_images images_;
-  std::optional<HXL3_joined_bodies> whole_;  // the model with these, while they are left out
+  HXL3_body_graph model_;
+  HXL3_symmetry_bonds symmetry_bonds_;
+  std::optional<HXL3_body_graph> whole_;  // the model with these, while they are left out
   std::vector<int> image_of_, images_of_placed_;
   std::size_t first_original_ = 0;
   bool do_images_hold_ = false;
@@ -413,7 +413,7 @@ bool HXL3_outward_order::place(const HXL3_node_lists& lists) {
   size_ = HXL3_size_of(lists.bounding_box);
   const bool has_numbers = lists.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable));
   if (has_numbers && !HXL3_find_told_numbers(lists)) return false;
-  search found(*this, HXL3_joined_bodies(lists));
+  search found(*this, HXL3_body_graph(lists));
   found.place_held();
   number_steps();
   found.set_images_aside();
@@ -433,7 +433,7 @@ bool HXL3_outward_order::place_open(const HXL3_model_part& part) {
   const std::size_t first = steps_.size();
   ++pass_;
   size_ = HXL3_size_of(HXL3_current_graph().bounding_box);
-  search found(*this, HXL3_joined_bodies(part));
+  search found(*this, HXL3_body_graph(part));
   found.place_held();
   number_steps(first);
   found.place_loose();
@@ -460,7 +460,7 @@ bool HXL3_outward_order::place_loose(std::span<const step> part) {
   }
   // Whether a mirror then stands between or across what it mirrors is chosen where all are placed at once.
   return std::ranges::none_of(linked.constraints,
-                              [](HXL3_d_node* d) { return HXL3_joined_bodies::has_free_mirror(*d); }) ||
+                              [](HXL3_d_node* d) { return HXL3_body_graph::has_free_mirror(*d); }) ||
          linked.greatest_motion(size_) <= HXL3_noticeable * size_;
 }
 
@@ -505,7 +505,7 @@ bool HXL3_outward_order::place_with_numbers(const HXL3_node_lists& lists) {
     const HXL3_g_node* body = node.as_any_g_node();
     return body ? step_of(*body) != none : node.as_variable_g_node()->is_told;
   };
-  for (const HXL3_linked_nodes& linked : HXL3_find_linked_nodes(lists, is_known)) {
+  for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(lists, is_known)) {
     const HXL3_linked_bodies part = linked.with_numbers();
     if (part.numbers.empty()) continue;
     can_all_follow_ = false;

@@ -16,12 +16,12 @@
 #include "place/constraint_sides.h"
 #include "place/incremental_placement.h"
 #include "place/joint_solver.h"
+#include "place/local_subdiagram.h"
 #include "place/motion_reduction.h"
 #include "place/parallel_directions.h"
 #include "place/place_body.h"
 #include "place/shift_across.h"
 #include "place/side_assignment.h"
-#include "place/single_body.h"
 #include "place/start_descents.h"
 
 namespace {

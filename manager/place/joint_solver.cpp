@@ -28,7 +28,7 @@ HXL3_joint_solver::HXL3_joint_solver(const HXL3_joint_problem& of)
 }
 
 bool HXL3_joint_solver::descend(const HXL3_descent& how) {
-  return descend([&how](HXL3_equation_system& system, HXL3_normal_equations& normal) {
+  return descend([&how](HXL3_subdiagram& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal, how);
   });
 }
@@ -38,12 +38,12 @@ bool HXL3_joint_solver::descend(const method& iterate) {
   state_constraints(stated);
   HXL3_iteration_end end;
   {
-    HXL3_equation_system system(reach_);
+    HXL3_subdiagram system(reach_);
     for (HXL3_g_node* body : linked.bodies)
       if (!options.held.contains(body)) system.add_unknown(*body);
     for (HXL3_variable_g_node* variable : linked.numbers) system.add_unknown(*variable);
-    HXL3_add_rows(system, stated.nodes());
-    HXL3_add_rows(system, held_members_.nodes());
+    HXL3_build_rows(system, stated.nodes());
+    HXL3_build_rows(system, held_members_.nodes());
     HXL3_normal_equations normal(system);
     end = iterate(system, normal);
     if (end == HXL3_iteration_end::solved && !HXL3_keep_radii(system, normal))
@@ -62,7 +62,7 @@ void HXL3_joint_solver::state_constraints(HXL3_stated_constraints& stated) const
     if (d == options.left_out) continue;
     const HXL3_alignment sense = HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL);
     if (options.open_sides.contains(d))
-      stated.state_directions(*d, sense, options.parallel.contains(d));
+      stated.make_implied_directions(*d, sense, options.parallel.contains(d));
     else
       stated.state(*d, sense, options.parallel.contains(d));
   }
@@ -73,11 +73,10 @@ void HXL3_joint_solver::state_constraints(HXL3_stated_constraints& stated) const
   for (HXL3_e_node* e : linked.equations) stated.state_as_it_is(*e);
 }
 
-void HXL3_joint_solver::note_residuals(const HXL3_equation_system& system,
-                                       const HXL3_stated_constraints& stated) {
+void HXL3_joint_solver::note_residuals(const HXL3_subdiagram& system, const HXL3_stated_constraints& stated) {
   residuals_.clear();
   squared_residuals_ = 0.0;
-  for (const HXL3_equation_system::equation& equation : system.equations()) {
+  for (const HXL3_subdiagram::equation& equation : system.equations()) {
     squared_residuals_ += equation.residual * equation.residual;
     HXL3_v_node& statement = equation.row->constraint();
     if (std::ranges::count(held_members_.nodes(), &statement) > 0) continue;

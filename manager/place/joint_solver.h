@@ -29,7 +29,7 @@ struct HXL3_descent_options {
 // share. Each descent begins where the bodies are, on the sides that the constraints have by then.
 class HXL3_joint_solver {
  public:
-  using method = std::function<HXL3_iteration_end(HXL3_equation_system&, HXL3_normal_equations&)>;
+  using method = std::function<HXL3_iteration_end(HXL3_subdiagram&, HXL3_normal_equations&)>;
 
   explicit HXL3_joint_solver(const HXL3_joint_problem& problem);
 
@@ -72,7 +72,7 @@ class HXL3_joint_solver {
 
  private:
   void state_constraints(HXL3_stated_constraints& stated) const;
-  void note_residuals(const HXL3_equation_system& system, const HXL3_stated_constraints& stated);
+  void note_residuals(const HXL3_subdiagram& system, const HXL3_stated_constraints& stated);
 
   const HXL3_kept_places start_places_;
   const double reach_;  // length by which turns are weighed against shifts: far ways shouldn't turn a body

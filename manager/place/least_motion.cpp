@@ -17,23 +17,23 @@
 
 namespace {
 
-using kind = HXL3_column_kind;
-using equation = HXL3_equation_system::equation;
+using kind = HXL3_unknown_kind;
+using equation = HXL3_subdiagram::equation;
 
 // One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
-bool is_direction(const equation& each, const HXL3_equation_system& system) {
+bool is_direction(const equation& each, const HXL3_subdiagram& system) {
   return each.is_angle && std::ranges::none_of(each.columns, [&system](int column) {
-           return system.column_kinds()[column] == kind::place;
+           return system.unknown_kinds()[column] == kind::parameter;
          });
 }
 
-bool take(const std::vector<double>& step, HXL3_equation_system& system) {
+bool take(const std::vector<double>& step, HXL3_subdiagram& system) {
   system.take_step(step.data());
   return system.evaluate();
 }
 
 // In radians, by how much one is off at most.
-double error_of_directions(const HXL3_equation_system& system) {
+double error_of_directions(const HXL3_subdiagram& system) {
   double most = 0.0;
   for (const equation& each : system.equations())
     if (is_direction(each, system)) most = std::max(most, std::abs(each.residual));
@@ -44,13 +44,13 @@ double error_of_directions(const HXL3_equation_system& system) {
 // that, more is let go.
 class least_motion {
  public:
-  least_motion(HXL3_equation_system& system, HXL3_normal_equations& normal)
+  least_motion(HXL3_subdiagram& system, HXL3_normal_equations& normal)
       : system_(system),
         normal_(normal),
-        can_turn_(std::ranges::find(system.column_kinds(), kind::turn) != system.column_kinds().end()),
-        body_of_(system.column_count()),
-        step_(system.column_count()),
-        gradient_(system.column_count()),
+        can_turn_(std::ranges::find(system.unknown_kinds(), kind::rotation) != system.unknown_kinds().end()),
+        body_of_(system.unknown_count()),
+        step_(system.unknown_count()),
+        gradient_(system.unknown_count()),
         asked_(system.equations().size()),
         rest_(asked_),
         chosen_(asked_.size()) {
@@ -101,7 +101,7 @@ class least_motion {
 
   HXL3_iteration_end move(std::initializer_list<kind> kinds) {
     for (const kind last_kind : kinds)
-      if (std::ranges::find(system_.column_kinds(), last_kind) != system_.column_kinds().end() &&
+      if (std::ranges::find(system_.unknown_kinds(), last_kind) != system_.unknown_kinds().end() &&
           move_by(last_kind))
         return HXL3_iteration_end::solved;
     if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
@@ -131,7 +131,7 @@ class least_motion {
       if (of_others && ties_.size() == 1) break;
       hold_all();
       rest_ = leaning;
-      let_go(kind::turn, of_others);
+      let_go(kind::rotation, of_others);
       HXL3_turn_first(system_, normal_, nearly);
       if (const double gone = way_gone();
           error_of_directions(system_) < leans && gone <= farthest_ && gone < HXL3_clearly_less * nearest) {
@@ -160,14 +160,14 @@ class least_motion {
   // Along a flat wedge it may be far, though all would be close by if others moved and turned a little. First
   // they still rather shift: what is held by a short lever would turn far.
   bool move_all() {
-    choice free{std::vector<char>(system_.column_count()), asked_};
-    std::ranges::transform(system_.column_kinds(), free.held.begin(),
-                           [](kind each) { return each == kind::size; });
+    choice free{std::vector<char>(system_.unknown_count()), asked_};
+    std::ranges::transform(system_.unknown_kinds(), free.held.begin(),
+                           [](kind each) { return each == kind::radius; });
     for (const double turns : {100.0, 1.0}) {
-      std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
-                             [turns](kind each) { return each == kind::turn ? turns : 1.0; });
+      std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
+                             [turns](kind each) { return each == kind::rotation ? turns : 1.0; });
       steps_left_ = most_steps;
-      if (choice all = free; try_with(kind::turn, all, false)) return true;
+      if (choice all = free; try_with(kind::rotation, all, false)) return true;
     }
     return false;
   }
@@ -179,7 +179,8 @@ class least_motion {
     // What is blocked when it goes straight may still be shifted there by a way that bends.
     const bool is_untried = !free.has_failed || let_go(last_kind);
     if ((is_untried && descend(last_kind, may_grow)) ||
-        (may_grow && last_kind == kind::shift && can_turn_ && (is_untried || !may_turn()) && shift_far())) {
+        (may_grow && last_kind == kind::translation && can_turn_ && (is_untried || !may_turn()) &&
+         shift_far())) {
       const double gone = way_gone();
       if (gone <= close_by_) return true;
       if (gone < (last_kind == found_by_ ? nearer : HXL3_clearly_less) * nearest_) {
@@ -194,8 +195,8 @@ class least_motion {
   }
 
   bool may_turn() const {
-    for (int column = 0; column < system_.column_count(); ++column)
-      if (system_.column_kinds()[column] == kind::turn && !normal_.held()[column]) return true;
+    for (int column = 0; column < system_.unknown_count(); ++column)
+      if (system_.unknown_kinds()[column] == kind::rotation && !normal_.held()[column]) return true;
     return false;
   }
   // However the way there bends, that is better than to turn.
@@ -205,12 +206,12 @@ class least_motion {
   }
 
   void give_weights() {
-    std::ranges::transform(system_.column_kinds(), normal_.weights().begin(),
+    std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
                            [&](kind each) { return HXL3_reluctance[static_cast<int>(each)]; });
   }
   void hold_all() {
-    std::ranges::transform(system_.column_kinds(), normal_.held().begin(),
-                           [](kind each) { return each != kind::place; });
+    std::ranges::transform(system_.unknown_kinds(), normal_.held().begin(),
+                           [](kind each) { return each != kind::parameter; });
   }
 
   // With what is free. What is asked for changes from what holds at the start to what shall hold: at once or,
@@ -310,7 +311,7 @@ class least_motion {
   }
   void let_go(int chosen, const equation& pulling, kind last_kind) {
     const kind first_kind = first_kind_of(pulling);
-    for (int column = 0; column < system_.column_count(); ++column)
+    for (int column = 0; column < system_.unknown_count(); ++column)
       if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
   }
   // Of two with as many, the one further along the axes, whichever was made first.
@@ -326,13 +327,13 @@ class least_motion {
     return std::abs(pulling.derivatives[i]) > HXL3_hardly_crossing;
   }
   kind first_kind_of(const equation& pulling) const {
-    kind first = kind::place;
+    kind first = kind::parameter;
     for (std::size_t i = 0; i < pulling.columns.size(); ++i)
-      if (pulls(pulling, i)) first = std::min(first, system_.column_kinds()[pulling.columns[i]]);
+      if (pulls(pulling, i)) first = std::min(first, system_.unknown_kinds()[pulling.columns[i]]);
     return first;
   }
   bool may_go(int column, kind first_kind, kind last_kind) const {
-    const kind own = system_.column_kinds()[column];
+    const kind own = system_.unknown_kinds()[column];
     return normal_.held()[column] && (own == first_kind || own <= last_kind);
   }
 
@@ -344,7 +345,7 @@ class least_motion {
     return longest;
   }
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
   const bool can_turn_;
   std::vector<int> body_of_;  // of each column
@@ -355,12 +356,12 @@ class least_motion {
   HXL3_group_places start_, now_;
   double farthest_ = 0.0, close_by_ = 0.0;
   HXL3_group_places found_;  // so far the nearest place
-  kind found_by_ = kind::shift;
+  kind found_by_ = kind::translation;
   double nearest_ = std::numeric_limits<double>::infinity();
   int steps_left_;  // what takes more isn't a small change
 };
 
-HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& normal,
+HXL3_iteration_end run(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                        std::initializer_list<kind> kinds, bool tries_again = true) {
   HXL3_group_places start;
   system.save(start);
@@ -373,10 +374,10 @@ HXL3_iteration_end run(HXL3_equation_system& system, HXL3_normal_equations& norm
 
 }  // namespace
 
-void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal, double nearly) {
-  std::ranges::transform(system.column_kinds(), normal.held(), normal.held().begin(),
-                         [](kind each, char is_held) { return is_held || each != kind::turn; });
-  std::vector<double> step(system.column_count());
+void HXL3_turn_first(HXL3_subdiagram& system, HXL3_normal_equations& normal, double nearly) {
+  std::ranges::transform(system.unknown_kinds(), normal.held(), normal.held().begin(),
+                         [](kind each, char is_held) { return is_held || each != kind::rotation; });
+  std::vector<double> step(system.unknown_count());
   const auto propose = [&] {
     for (const equation& each : system.equations())
       if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
@@ -391,17 +392,17 @@ void HXL3_turn_first(HXL3_equation_system& system, HXL3_normal_equations& normal
   system.evaluate();
 }
 
-HXL3_iteration_end HXL3_move_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::shift, kind::turn, kind::size});
+HXL3_iteration_end HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::translation, kind::rotation, kind::radius});
 }
-HXL3_iteration_end HXL3_move_less(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::shift, kind::turn, kind::size}, false);
+HXL3_iteration_end HXL3_move_less(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::translation, kind::rotation, kind::radius}, false);
 }
-HXL3_iteration_end HXL3_shift_least(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::shift});
+HXL3_iteration_end HXL3_shift_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+  return run(system, normal, {kind::translation});
 }
 
-bool HXL3_keep_radii(HXL3_equation_system& system, HXL3_normal_equations& normal) {
+bool HXL3_keep_radii(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   const double nothing = 1e3 * HXL3_linear_resolution();
   HXL3_group_places found;
   system.save(found);

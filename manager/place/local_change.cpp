@@ -49,22 +49,22 @@ class neighbourhood {
 };
 
 // As far as somebody has to go at least, by the same measure as HXL3_way_by.
-double greatest_gap(const HXL3_equation_system& system, double size) {
+double greatest_gap(const HXL3_subdiagram& system, double size) {
   const double way_per_radian = 0.5 * size / system.length_per_radian();
   double greatest = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations())
+  for (const HXL3_subdiagram::equation& each : system.equations())
     greatest =
         std::max(greatest, std::abs(each.residual) * (each.row->is_angle(each.index) ? way_per_radian : 1.0));
   return greatest;
 }
 
 // As far as the equations are linear. That is soon told.
-bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& normal, double most_left) {
-  std::vector<double> step(system.column_count());
+bool can_be_met(const HXL3_subdiagram& system, HXL3_normal_equations& normal, double most_left) {
+  std::vector<double> step(system.unknown_count());
   normal.read(system);
   normal.solve(HXL3_damping, step);
   double before = 0.0, after = 0.0;
-  for (const HXL3_equation_system::equation& each : system.equations()) {
+  for (const HXL3_subdiagram::equation& each : system.equations()) {
     const double rest = each.residual + each.change_by(step);
     before += each.residual * each.residual;
     after += rest * rest;
@@ -72,20 +72,20 @@ bool can_be_met(const HXL3_equation_system& system, HXL3_normal_equations& norma
   return after <= most_left * before;
 }
 
-using iteration = HXL3_iteration_end (*)(HXL3_equation_system&, HXL3_normal_equations&);
+using iteration = HXL3_iteration_end (*)(HXL3_subdiagram&, HXL3_normal_equations&);
 
 std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, double most_way,
                                                  iteration move) {
   std::vector<HXL3_geometry_change> before;
   {
-    HXL3_equation_system system(size);
+    HXL3_subdiagram system(size);
     std::vector<HXL3_v_node*> rows(around.constraints.begin(), around.constraints.end());
     for (HXL3_g_node* body : around.bodies) {
       system.add_unknown(*body);
       for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
       before.push_back(body->geometry->current_change());
     }
-    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_build_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
     // Where another way is known, none was ever found nearer that leaves more of the squares.
     const double most_left = std::isfinite(most_way) ? 1e-3 : HXL3_slight;

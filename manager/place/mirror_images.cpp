@@ -9,7 +9,7 @@
 #include "closed_forms/closed_form.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 
 namespace {
 
@@ -148,7 +148,7 @@ class search {
   // A closed form passes an axis on the side where it begins, whichever is asked for.
   bool find_place() {
     return (passed_.empty() && HXL3_place_in_closed_form(g_, holding_, false) == HXL3_placed::there) ||
-           (HXL3_single_body(g_, holding_, size_).descend() && is_met());
+           (HXL3_local_subdiagram(g_, holding_, size_).descend() && is_met());
   }
 
   // It turns over only where it has to.

@@ -99,8 +99,8 @@ class motion_reduction {
   freedom find_freedom() const {
     if (solver_.are_many() || !linked_.numbers.empty()) return freedom::other;
     const HXL3_same_bodies same(linked_.constraints, solver_.size);
-    const HXL3_g_node* const leader = same.leader_of(linked_.bodies.front());
-    const auto is_led = [&](HXL3_g_node* body) { return same.leader_of(body) == leader; };
+    const HXL3_g_node* const leader = same.representative_of(linked_.bodies.front());
+    const auto is_led = [&](HXL3_g_node* body) { return same.representative_of(body) == leader; };
     if (!std::ranges::all_of(linked_.bodies, is_led)) return freedom::other;
     if (!leader) return freedom::none;
     if (std::ranges::any_of(linked_.bodies, HXL3_has_fixed_member)) return freedom::other;
@@ -232,10 +232,10 @@ class motion_reduction {
 };
 
 // By shifts alone, if these are enough.
-HXL3_iteration_end move_evenly(HXL3_equation_system& system, HXL3_normal_equations& normal) {
-  std::vector<char> kept(system.column_count());
-  std::ranges::transform(system.column_kinds(), kept.begin(), [](HXL3_column_kind kind) {
-    return kind == HXL3_column_kind::turn || kind == HXL3_column_kind::size;
+HXL3_iteration_end move_evenly(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+  std::vector<char> kept(system.unknown_count());
+  std::ranges::transform(system.unknown_kinds(), kept.begin(), [](HXL3_unknown_kind kind) {
+    return kind == HXL3_unknown_kind::rotation || kind == HXL3_unknown_kind::radius;
   });
   return HXL3_meet(system, normal, kept) ? HXL3_iteration_end::solved : HXL3_descend(system, normal);
 }

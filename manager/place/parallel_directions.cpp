@@ -13,7 +13,7 @@
 #include "place/turned_over.h"
 #include "preproc/certain_ties.h"
 #include "preproc/line_up.h"
-#include "preproc/shared_directions.h"
+#include "preproc/parallel_registry.h"
 
 namespace {
 
@@ -100,7 +100,7 @@ double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3
 // search of Harvey and Ginsberg 1995).
 class directions_search {
  public:
-  directions_search(const std::vector<tie>& ties, const std::vector<HXL3_shared_direction>& directions)
+  directions_search(const std::vector<tie>& ties, const std::vector<HXL3_parallel_class>& directions)
       : ties_(ties), directions_(directions) {
     for (const tie& each : ties) parts_.push_back(HXL3_find_parts_of_gap(each, ties, directions));
   }
@@ -119,7 +119,7 @@ class directions_search {
 
  private:
   struct choice {
-    const HXL3_shared_direction& shared;
+    const HXL3_parallel_class& shared;
     HXL3_dir_3d along;  // that way now
     line_places before;
     std::vector<moved_body> bodies_before;
@@ -143,7 +143,7 @@ class directions_search {
     }
     return true;
   }
-  std::optional<choice> find_choice(const HXL3_shared_direction& shared,
+  std::optional<choice> find_choice(const HXL3_parallel_class& shared,
                                     const std::vector<moved_body>& bodies) const {
     const auto known = [&bodies](const auto& each) { return bodies[each.body].known_count(); };
     const auto& first = *std::ranges::max_element(shared.places(), {}, known);
@@ -181,7 +181,7 @@ class directions_search {
   // A distance between points or axes has a component along each direction. The earlier directions bound what
   // is left for this one. False when that is nothing.
   bool find_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
-                 const HXL3_shared_direction& shared) const {
+                 const HXL3_parallel_class& shared) const {
     for (std::size_t i = 0; i < ties_.size(); ++i) {
       if (!HXL3_counts_along(ties_[i], shared)) continue;
       left.push_back(ties_[i]);
@@ -196,7 +196,7 @@ class directions_search {
     return true;
   }
   // A range, since places are rounded.
-  static std::pair<double, double> apart_along(const HXL3_shared_direction& shared, const tie& of,
+  static std::pair<double, double> apart_along(const HXL3_parallel_class& shared, const tie& of,
                                                const std::vector<moved_body>& bodies) {
     const auto at = [&](const tie::end& end) { return bodies[end.on].place_of(end.at); };
     const int body = of.ends[0].on;
@@ -205,7 +205,7 @@ class directions_search {
   }
 
   const std::vector<tie>& ties_;
-  const std::vector<HXL3_shared_direction>& directions_;
+  const std::vector<HXL3_parallel_class>& directions_;
   std::vector<std::vector<HXL3_part_of_gap>> parts_;  // of the gap of each tie
   int tries_left_ = 0;
 };
@@ -214,7 +214,7 @@ class directions_search {
 
 HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& linked, bool may_flip_planes) {
   const std::vector<tie> ties = HXL3_find_lasting_ties(linked, may_flip_planes);
-  HXL3_shared_directions directions;
+  HXL3_parallel_registry directions;
   if (!directions.find(ties)) return HXL3_directions_end::infeasible;
   if (directions.all().empty()) return HXL3_directions_end::unknown;
   if (!directions_search(ties, directions.all()).is_feasible()) return HXL3_directions_end::infeasible;

@@ -12,9 +12,9 @@
 #include "nodes/set_g_node.h"
 #include "place/closed_form_starts.h"
 #include "place/common_contact.h"
+#include "place/local_subdiagram.h"
 #include "place/open_sides.h"
 #include "place/shift_across.h"
-#include "place/single_body.h"
 #include "preproc/too_large.h"
 
 namespace {
@@ -38,7 +38,7 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
 }
 
 HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  HXL3_single_body alone(body, constraints, size_of(body, constraints));
+  HXL3_local_subdiagram alone(body, constraints, size_of(body, constraints));
   return may_be_loose ? alone.place_loose() : alone.place();
 }
 
@@ -105,7 +105,7 @@ bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_no
   const HXL3_kept_places start(linked);
   const HXL3_transform_3d before = bodies.front()->geometry->current_transform();
   HXL3_assume_open_sides(constraints);
-  HXL3_single_body whole(bodies, constraints, linked.size());
+  HXL3_local_subdiagram whole(bodies, constraints, linked.size());
   if (whole.place_loose() != HXL3_placed::there && !whole.descend()) return false;
   const HXL3_transform_3d motion = bodies.front()->geometry->current_transform() * before.inverse();
   for (HXL3_g_node* body : bodies.subspan(1)) body->geometry->apply_current(motion);

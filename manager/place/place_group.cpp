@@ -26,7 +26,7 @@ namespace {
 constexpr std::ptrdiff_t few_of = 20;  // a twentieth
 
 HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loose, bool is_near) {
-  HXL3_equation_system system(size);
+  HXL3_subdiagram system(size);
   std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
   rows.insert(rows.end(), linked.equations.begin(), linked.equations.end());
   // What has one place turns to it, and would get there later by holding back. Two take few steps anyway, and
@@ -38,21 +38,21 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
     system.add_unknown(*body);
     for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
     const bool has_to_change = !HXL3_may_have_any_radius(*body);  // the radius that is asked for
-    for (const HXL3_column_kind kind : system.column_kinds().subspan(weights.size())) {
-      const bool is_free = kind == HXL3_column_kind::size ? has_to_change : turns_readily;
+    for (const HXL3_unknown_kind kind : system.unknown_kinds().subspan(weights.size())) {
+      const bool is_free = kind == HXL3_unknown_kind::radius ? has_to_change : turns_readily;
       weights.push_back(is_free ? 1.0 : HXL3_reluctance[static_cast<int>(kind)]);
     }
   }
   for (HXL3_variable_g_node* number : linked.numbers) system.add_unknown(*number);
-  weights.resize(system.column_count(), 1.0);
-  HXL3_add_rows_as_drawn(system, rows);
+  weights.resize(system.unknown_count(), 1.0);
+  HXL3_build_rows_as_drawn(system, rows);
   const bool has_places =
-      system.column_count() > std::ssize(weights);  // on curves, which are solved for, too
+      system.unknown_count() > std::ssize(weights);  // on curves, which are solved for, too
   if (has_places) return HXL3_placed::loose;
   if (may_be_loose && system.evaluate() && HXL3_greatest_error(system) <= HXL3_rounding_error())
     return HXL3_placed::there;
 
-  const bool can_turn = std::ranges::count(system.column_kinds(), HXL3_column_kind::turn) > 0;
+  const bool can_turn = std::ranges::count(system.unknown_kinds(), HXL3_unknown_kind::rotation) > 0;
   if (can_turn && !is_near && linked.bodies.size() > HXL3_many)
     return HXL3_placed::lost;  // each step is dear
   HXL3_normal_equations normal(system);
@@ -67,12 +67,12 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
   if (may_begin_again && end == HXL3_iteration_end::stuck && HXL3_is_nearly_there(system)) {
     system.restore(start);
     end = is_near ? HXL3_descend(system, normal, HXL3_with_care)
-                  : HXL3_descend_from_aside(system, normal, linked.way_between());
+                  : HXL3_descend_perturbed(system, normal, linked.way_between());
   }
   if (end != HXL3_iteration_end::solved) return HXL3_placed::lost;
   if (!may_be_loose && !normal.determine_all() &&
       (is_in_hurry ? HXL3_soon_told_rank(system, normal) : HXL3_rank_of(system, normal)) !=
-          system.column_count())
+          system.unknown_count())
     return HXL3_placed::loose;
   system.commit();
   return HXL3_placed::there;

@@ -189,14 +189,14 @@ class shifts_across {
            !HXL3_has_turned(body, before);
   }
   bool go_together() {
-    HXL3_equation_system system(size_);
+    HXL3_subdiagram system(size_);
     for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
     const std::vector<HXL3_v_node*> rows(linked_.constraints.begin(), linked_.constraints.end());
-    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_build_rows_as_drawn(system, rows);
     if (!system.evaluate()) return false;
     HXL3_normal_equations normal(system);
-    std::ranges::transform(system.column_kinds(), normal.held().begin(),
-                           [](HXL3_column_kind kind) { return kind != HXL3_column_kind::shift; });
+    std::ranges::transform(system.unknown_kinds(), normal.held().begin(),
+                           [](HXL3_unknown_kind kind) { return kind != HXL3_unknown_kind::translation; });
     if (HXL3_descend(system, normal, HXL3_held_briefly) != HXL3_iteration_end::solved) return false;
     system.commit();
     HXL3_let_members_follow(linked_.bodies);

@@ -6,11 +6,11 @@
 
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
+#include "numeric/subdiagram.h"
 #include "values/ray_3d.h"
 
 namespace {
@@ -65,22 +65,22 @@ class group_taken_back {
     if (back.is_identity()) return;
     HXL3_transform_3d motion;
     {
-      HXL3_equation_system system(size_);
+      HXL3_subdiagram system(size_);
       HXL3_g_node& first = *group_.bodies.front();
       system.add_mover(first, HXL3_g_node_type::set);
       for (HXL3_g_node* body : group_.bodies)
         if (body != &first) system.add_follower(*body, first);
       const std::vector<HXL3_v_node*> rows(ties_.begin(), ties_.end());
-      HXL3_add_rows_as_drawn(system, rows);
+      HXL3_build_rows_as_drawn(system, rows);
       for (const HXL3_vec_3d& mark : standing_)
         system.add_row<HXL3_held_row<HXL3_point_pull_row>>(first, mark, mark);
       for (const HXL3_vec_3d& mark : marks_of(reference))
         system.add_row<HXL3_point_pull_row>(first, mark, back.apply_to_point(mark));
       if (!system.evaluate()) return;
       HXL3_normal_equations normal(system);
-      std::vector<char> turns(system.column_count());
-      std::ranges::transform(system.column_kinds(), turns.begin(),
-                             [](HXL3_column_kind kind) { return kind == HXL3_column_kind::turn; });
+      std::vector<char> turns(system.unknown_count());
+      std::ranges::transform(system.unknown_kinds(), turns.begin(),
+                             [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::rotation; });
       if (!HXL3_meet(system, normal, turns) && !HXL3_meet(system, normal)) HXL3_minimise(system);
       motion = system.entry(first).body.place().motion();
     }

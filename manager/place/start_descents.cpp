@@ -16,10 +16,10 @@ bool descend_with_leaning_parallel(HXL3_joint_solver& solver) {
   return is_solved;
 }
 
-bool descend_from_aside(HXL3_joint_solver& solver) {
+bool descend_perturbed(HXL3_joint_solver& solver) {
   solver.go_to_start();
-  return solver.descend([&solver](HXL3_equation_system& system, HXL3_normal_equations& normal) {
-    return HXL3_descend_from_aside(system, normal, solver.linked.way_between());
+  return solver.descend([&solver](HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+    return HXL3_descend_perturbed(system, normal, solver.linked.way_between());
   });
 }
 
@@ -45,7 +45,7 @@ bool HXL3_descend_from_start(HXL3_joint_solver& solver) {
   if (solver.solve()) return true;
   const bool is_close = solver.is_nearly_solved() && !solver.are_many();
   // Leaning axes first: from aside, they may lead to a solution far off, where they cross.
-  if (is_close && (descend_with_leaning_parallel(solver) || descend_from_aside(solver))) return true;
+  if (is_close && (descend_with_leaning_parallel(solver) || descend_perturbed(solver))) return true;
   if (!HXL3_have_sides(solver.linked.constraints)) return false;
   descend_by_directions(solver);
   solver.read_sides();

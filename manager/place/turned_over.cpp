@@ -12,7 +12,7 @@
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 #include "preproc/certain_ties.h"
 
 namespace {

@@ -42,7 +42,7 @@ HXL3_vec_3d way_between(const end& from, const end& to) {
   return way;
 }
 
-bool turns_to(const HXL3_rotation& turn, const HXL3_turn& asked) {
+bool turns_to(const HXL3_rotation& turn, const HXL3_direction_pair& asked) {
   return equal(HXL3_rotate_direction(turn, asked.from), asked.to);
 }
 
@@ -84,11 +84,11 @@ bool HXL3_common_places::tell(const HXL3_common_place& asked) const {
 void HXL3_common_places::place() const {
   if (std::exchange(is_placed_, true)) return;
   placements_.clear();
-  std::vector<HXL3_turn> turns;
+  std::vector<HXL3_direction_pair> turns;
   for (const HXL3_common_place& each : known_)
     if (each.here.is != shape::point) turns.push_back({each.there.along, each.here.along});
   const auto cross_each_other = [&turns] {
-    return std::ranges::any_of(turns, [&turns](const HXL3_turn& each) {
+    return std::ranges::any_of(turns, [&turns](const HXL3_direction_pair& each) {
       return length(cross(each.to, turns.front().to)) > HXL3_hardly_crossing;
     });
   };
@@ -118,8 +118,9 @@ void HXL3_common_places::place() const {
 }
 
 std::optional<HXL3_common_places::placement> HXL3_common_places::find_placement(
-    const HXL3_rotation& turn, std::span<const HXL3_turn> all) const {
-  if (!std::ranges::all_of(all, [&turn](const HXL3_turn& each) { return turns_to(turn, each); })) return {};
+    const HXL3_rotation& turn, std::span<const HXL3_direction_pair> all) const {
+  if (!std::ranges::all_of(all, [&turn](const HXL3_direction_pair& each) { return turns_to(turn, each); }))
+    return {};
   HXL3_shift shift(HXL3_hardly_crossing);
   for (const HXL3_common_place& each : known_)
     if (each.is_place) shift.go_to(held_place(turn, each));

@@ -30,7 +30,8 @@ class HXL3_common_places {
     HXL3_shift shift;
   };
   void place() const;
-  std::optional<placement> find_placement(const HXL3_rotation& turn, std::span<const HXL3_turn> all) const;
+  std::optional<placement> find_placement(const HXL3_rotation& turn,
+                                          std::span<const HXL3_direction_pair> all) const;
   static bool meets(const placement& as, const HXL3_common_place& asked);
 
   std::vector<HXL3_common_place> known_;       // all seen from the same one

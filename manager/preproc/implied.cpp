@@ -27,7 +27,7 @@ bool asks_by_itself(const HXL3_d_node& d) {
          data->n_help_points() == 0;
 }
 
-bool is_duplicate(const HXL3_d_node& a, const HXL3_d_node& b) {
+bool is_duplicate_constraint(const HXL3_d_node& a, const HXL3_d_node& b) {
   if (!HXL3_say_the_same(a, b) || !asks_by_itself(a) || !asks_by_itself(b)) return false;
   const HXL3_dimension_data &data_a = *a.dimension_data(), &data_b = *b.dimension_data();
   const auto end_alike = [&](const HXL3_g_node* end) {
@@ -55,7 +55,7 @@ HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> const
   for (auto first = sorted.begin(), next = first; next != sorted.end(); ++next) {
     if (next->first != first->first) first = next;
     const auto asks_again = [next](const between& before) {
-      return is_duplicate(*before.second, *next->second);
+      return is_duplicate_constraint(*before.second, *next->second);
     };
     if (std::any_of(first, next, asks_again)) repeated.insert(next->second);
   }

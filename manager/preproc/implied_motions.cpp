@@ -219,14 +219,15 @@ class implied_motions {
     std::vector<HXL3_d_node*> constraints;
     for (const int i : ring.constraints) constraints.push_back(linked_.constraints[i]->as_d_node());
     const HXL3_same_bodies same(constraints, size_);
-    const auto leader_of = [&](int body) {
-      return same.leader_of(body == 0 ? nullptr : linked_.nodes[body - 1]->as_any_g_node());
+    const auto representative_of = [&](int body) {
+      return same.representative_of(body == 0 ? nullptr : linked_.nodes[body - 1]->as_any_g_node());
     };
-    std::unordered_map<const HXL3_g_node*, int> numbers{{leader_of(ring.top), 0}};
+    std::unordered_map<const HXL3_g_node*, int> numbers{{representative_of(ring.top), 0}};
     std::vector<std::vector<int>> members{{ring.top}};
     std::unordered_map<int, int> number_of{{ring.top, 0}};
     for (const int body : ring.bodies) {
-      const auto [found, is_new] = numbers.try_emplace(leader_of(body), static_cast<int>(members.size()));
+      const auto [found, is_new] =
+          numbers.try_emplace(representative_of(body), static_cast<int>(members.size()));
       if (is_new) members.emplace_back();
       members[found->second].push_back(body);
       number_of[body] = found->second;
@@ -283,7 +284,7 @@ class implied_motions {
       return body == 0 ? nullptr : linked_.nodes[body - 1]->as_any_g_node();
     };
     const auto stands_for = [&](int body) {
-      const HXL3_g_node* const found = same.leader_of(body_at(body));
+      const HXL3_g_node* const found = same.representative_of(body_at(body));
       return found ? found->tag : 0;
     };
     std::vector<link> open = find_links(ring, stands_for);

@@ -75,7 +75,7 @@ places common_to(const places& some, const places& others) {
 
 double HXL3_near_length(double length) { return 10.0 * HXL3_linear_resolution() + HXL3_hardly_any * length; }
 
-bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
+bool HXL3_counts_along(const tie& each, const HXL3_parallel_class& along) {
   const HXL3_dir_3d *first = along.on(each.ends[0].on), *second = along.on(each.ends[1].on);
   if (!each.gap || !first || !second) return false;
   const auto counts = [&each](const tie::end& end, const HXL3_dir_3d& way) {
@@ -86,7 +86,7 @@ bool HXL3_counts_along(const tie& each, const HXL3_shared_direction& along) {
   return counts(each.ends[0], *first) && counts(each.ends[1], *second);
 }
 
-HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direction& along,
+HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_parallel_class& along,
                            const std::vector<int>& kept)
     : sights_(along.places().size()), found_(sights_.size()), wishes_(sights_.size()) {
   std::vector<const tie*> counting;
@@ -105,7 +105,7 @@ HXL3_line_up::HXL3_line_up(const std::vector<tie>& ties, const HXL3_shared_direc
   if (can_be_) order_others(along.on(0));
 }
 
-void HXL3_line_up::add(const tie& each, const HXL3_shared_direction& along, double rounding) {
+void HXL3_line_up::add(const tie& each, const HXL3_parallel_class& along, double rounding) {
   const auto& [first, second] = each.ends;
   const auto at = [&along](const tie::end& end) { return dot(*along.on(end.on), end.at); };
   const auto sign_of = [&along](const tie::end& end) {
@@ -164,7 +164,7 @@ bool HXL3_line_up::take_out_simple(std::vector<bool> stays) {
 }
 
 HXL3_ranges HXL3_line_up::find_apart(const tie::end& from, const tie::end& to,
-                                     const HXL3_shared_direction& along) const {
+                                     const HXL3_parallel_class& along) const {
   HXL3_ranges found;
   const std::map<int, places>& sights = sights_[along.number_of(from.on)];
   if (const auto seen = sights.find(along.number_of(to.on)); seen != sights.end())
@@ -268,11 +268,11 @@ std::optional<std::vector<HXL3_line_up::wish>> HXL3_line_up::find_next() {
 }
 
 std::vector<HXL3_part_of_gap> HXL3_find_parts_of_gap(const tie& of, const std::vector<tie>& ties,
-                                                     const std::vector<HXL3_shared_direction>& shared) {
+                                                     const std::vector<HXL3_parallel_class>& shared) {
   const auto& [a, b] = of.ends;
   std::vector<HXL3_part_of_gap> parts;
   if (!of.by || of.has(shape::plane)) return parts;
-  for (const HXL3_shared_direction& along : shared) {
+  for (const HXL3_parallel_class& along : shared) {
     const auto is_square = [&](const HXL3_part_of_gap& other) {
       return HXL3_lie_square(*along.on(a.on), *other.along->on(a.on));
     };

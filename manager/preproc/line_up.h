@@ -6,13 +6,13 @@
 #include <vector>
 
 #include "preproc/certain_ties.h"
-#include "preproc/shared_directions.h"
+#include "preproc/parallel_registry.h"
 
 // A difference that may only come from rounding what was drawn, along a way of this length.
 double HXL3_near_length(double length);
 
 // Whether its ends have a known distance along the direction, or at least one that they don't exceed.
-bool HXL3_counts_along(const HXL3_certain_tie& each, const HXL3_shared_direction& along);
+bool HXL3_counts_along(const HXL3_certain_tie& each, const HXL3_parallel_class& along);
 
 // Bodies lie in line along a direction that they share, each either way, and each before or behind the
 // others. Where one can be seen from its neighbours is found out together: whatever hangs on one or two
@@ -26,7 +26,7 @@ class HXL3_line_up {
   };
   using places = std::vector<place>;
 
-  HXL3_line_up(const std::vector<HXL3_certain_tie>& ties, const HXL3_shared_direction& along,
+  HXL3_line_up(const std::vector<HXL3_certain_tie>& ties, const HXL3_parallel_class& along,
                const std::vector<int>& kept = {});
 
   // False when it is certain that there is no way.
@@ -35,7 +35,7 @@ class HXL3_line_up {
   // How far two ends on bodies that were kept can be apart, at least and at most. None where they don't see
   // each other.
   HXL3_ranges find_apart(const HXL3_certain_tie::end& from, const HXL3_certain_tie::end& to,
-                         const HXL3_shared_direction& along) const;
+                         const HXL3_parallel_class& along) const;
 
   struct wish {
     double way = 1.0, at = 0.0;
@@ -57,7 +57,7 @@ class HXL3_line_up {
     std::size_t tried = 0;  // so many of these
   };
 
-  void add(const HXL3_certain_tie& each, const HXL3_shared_direction& along, double rounding);
+  void add(const HXL3_certain_tie& each, const HXL3_parallel_class& along, double rounding);
   bool see(int from, int to, places where);  // false when that can't be
   bool take_out_simple(std::vector<bool> stays);
   void order_others(bool is_first_known);
@@ -79,13 +79,13 @@ class HXL3_line_up {
 // Bodies that share three directions square to each other are only shifted against one another. So it is
 // known how far two points on them can be apart along each of these, and two axes along two of them.
 struct HXL3_part_of_gap {
-  const HXL3_shared_direction* along;
+  const HXL3_parallel_class* along;
   HXL3_ranges apart;
 };
 // None where that doesn't tell the gap.
 std::vector<HXL3_part_of_gap> HXL3_find_parts_of_gap(const HXL3_certain_tie& of,
                                                      const std::vector<HXL3_certain_tie>& ties,
-                                                     const std::vector<HXL3_shared_direction>& shared);
+                                                     const std::vector<HXL3_parallel_class>& shared);
 // What the others leave of the gap for this part.
 HXL3_ranges HXL3_find_rest_for(const HXL3_part_of_gap& part, const std::vector<HXL3_part_of_gap>& all,
                                double gap);

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <ranges>
 
-#include "closed_forms/single_point.h"
+#include "closed_forms/point_resolver.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "linked/stated_constraints.h"
@@ -92,7 +92,7 @@ class moving_points {
     for (HXL3_v_node* v : next.held_by) {
       HXL3_d_node* const d[] = {v->as_d_node()};
       if (!d[0] || d[0]->variable_link || HXL3_brings_centres_together(*d[0])) return false;
-      auto alone = HXL3_single_point::read(*next.node->as_g_node(), d);
+      auto alone = HXL3_point_resolver::read(*next.node->as_g_node(), d);
       if (!alone) return false;
       for (const auto& [residual, slope] : alone->evaluate()) {
         HXL3_vec_3d across = slope;

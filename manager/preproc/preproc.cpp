@@ -5,7 +5,7 @@
 #include "foundation/timer.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
-#include "preproc/mirrored.h"
+#include "preproc/repeated_symmetries.h"
 
 HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto find_anew) {
   known.resize(HXL3_current_graph().node_count + 1);
@@ -26,7 +26,7 @@ HXL3_implied HXL3_preproc::find_repeated(std::span<HXL3_v_node* const> constrain
   const HXL3_timer timer("HXL3_preproc::find_repeated");
   return look_up(repeated_, constraints, [constraints] {
     HXL3_implied found = HXL3_find_duplicate_constraints(constraints);
-    found.merge(HXL3_find_mirrored(constraints));
+    found.merge(HXL3_find_repeated_symmetries(constraints));
     return found;
   });
 }
@@ -36,9 +36,9 @@ HXL3_implied HXL3_preproc::find_implied(const HXL3_linked_bodies& linked) {
   return look_up(implied_, linked.constraints, [&] { return HXL3_find_implied(linked, planes); });
 }
 
-const HXL3_images& HXL3_preproc::images() {
-  if (!images_) images_ = HXL3_find_images(HXL3_current_graph());
-  return *images_;
+const HXL3_symmetry_bonds& HXL3_preproc::symmetry_bonds() {
+  if (!symmetry_bonds_) symmetry_bonds_ = HXL3_find_symmetry_bonds(HXL3_current_graph());
+  return *symmetry_bonds_;
 }
 
 void HXL3_restart_preproc() {

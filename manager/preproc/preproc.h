@@ -7,7 +7,7 @@
 #include "nodes/node_lists.h"
 #include "preproc/common_plane.h"
 #include "preproc/implied.h"
-#include "preproc/mirrored_halves.h"
+#include "preproc/symmetry_bonds.h"
 
 // What constraints imply together is found out once, by who asks first: mostly that is the order, and then
 // the verdicts read it. It counts until the graph is prepared anew, or bodies are left without places: then
@@ -21,7 +21,7 @@ class HXL3_preproc {
   HXL3_implied find_repeated(std::span<HXL3_v_node* const> constraints);
   // Those that follow from several others.
   HXL3_implied find_implied(const HXL3_linked_bodies& linked);
-  const HXL3_images& images();
+  const HXL3_symmetry_bonds& symmetry_bonds();
 
  private:
   enum class answer : char { none, says_something, is_implied };
@@ -29,7 +29,7 @@ class HXL3_preproc {
   static HXL3_implied look_up(answers& known, const auto& constraints, auto find_anew);
 
   answers repeated_, implied_;
-  std::optional<HXL3_images> images_;
+  std::optional<HXL3_symmetry_bonds> symmetry_bonds_;
 };
 
 // That of the current system.

@@ -8,7 +8,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "preproc/joint.h"
 
-HXL3_g_node* HXL3_same_bodies::leader_of(HXL3_g_node* body) const {
+HXL3_g_node* HXL3_same_bodies::representative_of(HXL3_g_node* body) const {
   for (auto next = leaders_.find(body); next != leaders_.end(); next = leaders_.find(body))
     body = next->second;
   return body;
@@ -24,8 +24,8 @@ HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, do
     std::map<std::pair<int, int>, std::vector<HXL3_d_node*>> joints;  // by numbers, so that chance has no say
     std::map<int, HXL3_g_node*> leaders{{0, nullptr}};
     for (HXL3_d_node* d : between) {
-      HXL3_g_node *a = leader_of(HXL3_free_body_of(*d->g_node_1())),
-                  *b = leader_of(HXL3_free_body_of(*d->g_node_2()));
+      HXL3_g_node *a = representative_of(HXL3_free_body_of(*d->g_node_1())),
+                  *b = representative_of(HXL3_free_body_of(*d->g_node_2()));
       if (a == b) continue;
       const auto number = [&leaders](HXL3_g_node* body) {
         const int found = body ? body->number : 0;
@@ -35,8 +35,8 @@ HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, do
       joints[std::minmax(number(a), number(b))].push_back(d);
     }
     for (const auto& [ends, joining] : joints) {
-      HXL3_g_node *first = leader_of(leaders[ends.first]), *second = leaders[ends.second];
-      if (joining.size() < 2 || leader_of(second) != second || first == second) continue;
+      HXL3_g_node *first = representative_of(leaders[ends.first]), *second = leaders[ends.second];
+      if (joining.size() < 2 || representative_of(second) != second || first == second) continue;
       const auto joint = HXL3_find_joint(*second, joining, second->centroid(), size, false);
       if (!joint || !joint->is_empty()) continue;
       leaders_[second] = first;

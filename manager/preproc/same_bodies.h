@@ -14,7 +14,7 @@ class HXL3_same_bodies {
   HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size);
 
   // Whom a body goes with: the same one for all of them, and null for those that can't leave what stands.
-  HXL3_g_node* leader_of(HXL3_g_node* body) const;
+  HXL3_g_node* representative_of(HXL3_g_node* body) const;
 
  private:
   std::unordered_map<HXL3_g_node*, HXL3_g_node*> leaders_;  // each leads on to the next one

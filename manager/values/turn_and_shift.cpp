@@ -2,13 +2,15 @@
 
 #include <algorithm>
 
-HXL3_rotation HXL3_find_rotation(std::span<const HXL3_turn> turns) {
+HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> turns) {
   if (turns.empty()) return {};
-  const HXL3_turn& first = turns.front();
+  const HXL3_direction_pair& first = turns.front();
   const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
   if (turns.size() == 1) return onto_first;
-  const auto sine = [&first](const HXL3_turn& other) { return length(cross(first.from, other.from)); };
-  const HXL3_turn& second = *std::ranges::max_element(turns, {}, sine);
+  const auto sine = [&first](const HXL3_direction_pair& other) {
+    return length(cross(first.from, other.from));
+  };
+  const HXL3_direction_pair& second = *std::ranges::max_element(turns, {}, sine);
   const HXL3_dir_3d& axis = first.to;
   const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
   const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
@@ -80,7 +82,7 @@ HXL3_vec_3d middle_of(std::span<const HXL3_moved_place> places, HXL3_vec_3d HXL3
 }  // namespace
 
 // Its turn is found by a few steps of least squares.
-HXL3_transform_3d HXL3_nearest_motion(std::span<const HXL3_moved_place> places) {
+HXL3_transform_3d HXL3_rigid_fit(std::span<const HXL3_moved_place> places) {
   constexpr int steps = 10;
   const HXL3_vec_3d from = middle_of(places, &HXL3_moved_place::from),
                     to = middle_of(places, &HXL3_moved_place::to);

@@ -10,13 +10,14 @@
 // How a body gets to where several things hold it: first it is turned, then shifted.
 
 // A direction of the body, and the one that it shall have.
-struct HXL3_turn {
+struct HXL3_direction_pair {
   HXL3_dir_3d from, to;
   bool may_look_back = false;  // the opposite one would do as well
 };
 
-// Makes the first turn, and as far as that leaves the body free, the one that leads most across it.
-HXL3_rotation HXL3_find_rotation(std::span<const HXL3_turn> turns);
+// Turns the first pair onto each other, and as far as that leaves the body free, the one that leads most
+// across it.
+HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> turns);
 
 // A place where something of the body shall be: a point, or no more than somewhere on a line or in a plane,
 // which has this direction. The way leads there from where it is.
@@ -55,4 +56,4 @@ struct HXL3_moved_place {
   HXL3_vec_3d from, to;
 };
 // The rigid motion that takes places as near as it can to others.
-HXL3_transform_3d HXL3_nearest_motion(std::span<const HXL3_moved_place> places);
+HXL3_transform_3d HXL3_rigid_fit(std::span<const HXL3_moved_place> places);

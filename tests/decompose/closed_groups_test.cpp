@@ -146,7 +146,7 @@ TEST(closed_groups, hold_a_large_plate_on_small_pins) {
     for (geometry* member : body->members) part.nodes.push_back(app.node(member));
   }
   for (dimension* mate : mates) part.constraints.push_back(app.node(mate));
-  const auto groups = HXL3_find_closed_groups(HXL3_joined_bodies(part), {0, 1, 2}, {0, 0, 0}, 20);
+  const auto groups = HXL3_find_closed_groups(HXL3_body_graph(part), {0, 1, 2}, {0, 0, 0}, 20);
   ASSERT_EQ(groups.size(), 2);
   EXPECT_EQ(groups[0].size(), 1);  // the pin that leaves the height to the others
   EXPECT_EQ(groups[1].size(), 2);

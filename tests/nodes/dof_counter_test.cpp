@@ -15,7 +15,7 @@ class freedoms : public testing::Test, protected application_graph {
   }
 
   int of_geometry() { return HXL3_freedoms_of(lists.unknown_g_nodes); }
-  int as_one_body() { return HXL3_freedoms_as_one_body(lists); }
+  int as_one_body() { return HXL3_count_rigid_freedoms(lists); }
 };
 
 TEST_F(freedoms, of_a_rigid_set_are_those_of_one_body) {

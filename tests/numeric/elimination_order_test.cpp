@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "numeric/equation_system.h"
 #include "numeric/row_assembly.h"
+#include "numeric/subdiagram.h"
 #include "support/graph.h"
 
 namespace {
@@ -19,9 +19,9 @@ TEST(elimination_order, leaves_a_ring_nearly_empty) {
     for (const int next : {1, 2})
       distances.push_back(&g.dimension(HXL3_DISTANCE, *points[i], *points[(i + next) % count], 1));
 
-  HXL3_equation_system system(10);
+  HXL3_subdiagram system(10);
   for (int i = 0; i < count; ++i) system.add_unknown(*points[i * step % count]);
-  HXL3_add_rows(system, distances);
+  HXL3_build_rows(system, distances);
   const std::vector<HXL3_elimination_block> blocks = HXL3_elimination_order(system);
   std::size_t columns = 0, places = 0;
   for (const HXL3_elimination_block& each : blocks) {

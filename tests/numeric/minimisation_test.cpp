@@ -5,10 +5,10 @@
 #include <numbers>
 
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/iteration.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/pull_rows.h"
+#include "numeric/subdiagram.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
@@ -39,11 +39,11 @@ class drawn : public graph {
 
   // Draws a point to a place; all bodies that are named may move for that.
   void draw(HXL3_g_node& end, const HXL3_vec_3d& to, const std::vector<HXL3_g_node*>& bodies) {
-    HXL3_equation_system system(10.0);
+    HXL3_subdiagram system(10.0);
     for (HXL3_g_node* body : bodies) system.add_unknown(*body);
     std::vector<HXL3_v_node*> constraints;
     for (HXL3_d_node& d : lists.d_nodes) constraints.push_back(&d);
-    HXL3_add_rows(system, constraints);
+    HXL3_build_rows(system, constraints);
     system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to);
     HXL3_normal_equations normal(system);
     ASSERT_EQ(HXL3_descend(system, normal), HXL3_iteration_end::solved);
@@ -196,10 +196,10 @@ TEST(greatest_error, is_that_of_the_constraint) {
       HXL3_g_node &point = g.point(), &next = g.point(off * HXL3_linear_resolution() * aside);
       for (HXL3_d_node* d :
            {&g.dimension(HXL3_PARALLEL, line, other), &g.dimension(HXL3_COINCIDENT, point, next)}) {
-        HXL3_equation_system system(1.0);
+        HXL3_subdiagram system(1.0);
         system.add_unknown(*d->g_node_2());
         HXL3_v_node* const rows[] = {d};
-        HXL3_add_rows(system, rows);
+        HXL3_build_rows(system, rows);
         ASSERT_TRUE(system.evaluate());
         EXPECT_EQ(HXL3_greatest_error(system) <= 1.0, off < 1.0) << d->dimension_type();
         EXPECT_EQ(d->is_satisfied(), off < 1.0) << d->dimension_type();

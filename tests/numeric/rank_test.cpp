@@ -21,7 +21,7 @@ TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
   for (const auto& [heights, rank, is_plain] : cases) {
     SCOPED_TRACE(testing::Message() << heights[1] << " and " << heights[2]);
     graph g;
-    HXL3_equation_system system(1);
+    HXL3_subdiagram system(1);
     std::vector<HXL3_v_node*> distances;
     // No axis lies in the plane of the others.
     const auto point = [&g](double x, double y, double height) -> HXL3_g_node& {
@@ -33,7 +33,7 @@ TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
       for (HXL3_g_node* corner : {&point(0, 0, 0), &point(1, 0, 0), &point(0, 1, 0)})
         distances.push_back(&g.dimension(HXL3_DISTANCE, held, *corner, 1));
     }
-    HXL3_add_rows(system, distances);
+    HXL3_build_rows(system, distances);
     ASSERT_TRUE(system.evaluate());
     HXL3_normal_equations normal(system);
     std::array<double, 9> step;

@@ -9,7 +9,6 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/row_assembly.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/dimension_row.h"
@@ -18,6 +17,7 @@
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/rows/symmetry_row.h"
+#include "numeric/subdiagram.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
 #include "support/random_values.h"
@@ -77,8 +77,8 @@ HXL3_g_node& make_node(graph& g, kind k, random_values& random) {
 }
 
 // Of each equation, after a step in one column and back.
-std::vector<double> residuals_after(HXL3_equation_system& system, int column, double step) {
-  std::vector<double> columns(system.column_count());
+std::vector<double> residuals_after(HXL3_subdiagram& system, int column, double step) {
+  std::vector<double> columns(system.unknown_count());
   columns[column] = step;
   system.take_step(columns.data());
   EXPECT_TRUE(system.evaluate());
@@ -89,16 +89,16 @@ std::vector<double> residuals_after(HXL3_equation_system& system, int column, do
   return residuals;
 }
 
-double derivative_in(const HXL3_equation_system::equation& equation, int column) {
+double derivative_in(const HXL3_subdiagram::equation& equation, int column) {
   double sum = 0.0;
   for (std::size_t i = 0; i < equation.columns.size(); ++i)
     if (equation.columns[i] == column) sum += equation.derivatives[i];
   return sum;
 }
 
-void expect_derivatives(HXL3_equation_system& system) {
+void expect_derivatives(HXL3_subdiagram& system) {
   constexpr double step = 1e-5;
-  for (int column = 0; column < system.column_count(); ++column) {
+  for (int column = 0; column < system.unknown_count(); ++column) {
     const std::vector<double> ahead = residuals_after(system, column, step);
     const std::vector<double> behind = residuals_after(system, column, -step);
     ASSERT_TRUE(system.evaluate());
@@ -123,8 +123,8 @@ constexpr std::int32_t types[] = {HXL3_DISTANCE, HXL3_CONCENTRIC, HXL3_COINCIDEN
                                   HXL3_ANGLE,    HXL3_PARALLEL,   HXL3_PERPENDICULAR};
 
 // To a random place, with all that the rows solve for. No radius is as short as the step.
-void wander(HXL3_equation_system& system, random_values& random) {
-  std::vector<double> step(system.column_count());
+void wander(HXL3_subdiagram& system, random_values& random) {
+  std::vector<double> step(system.unknown_count());
   for (double& x : step) x = random.number(-1, 1);
   system.take_step(step.data());
 }
@@ -145,7 +145,7 @@ TEST(ordinary_row, knows_its_derivatives) {
                        << "dimension type " << type << " between kinds " << static_cast<int>(kind1) << " and "
                        << static_cast<int>(kind2) << (to_boundary ? ", to boundary" : ""));
           d.update_record();
-          HXL3_equation_system system(10.0);
+          HXL3_subdiagram system(10.0);
           for (HXL3_g_node* node : {&a, &b}) system.add_unknown(*node);
           HXL3_add_ordinary_row(system, d);
           wander(system, random);
@@ -178,7 +178,7 @@ TEST(ordinary_row, is_satisfied_by_the_distance_that_is_measured) {
           if (!d.measure(measured) || HXL3_is_zero_length(measured)) continue;
           ++measured_count;
           *d.value_holder() = measured;
-          HXL3_equation_system system(10.0);
+          HXL3_subdiagram system(10.0);
           HXL3_add_ordinary_row(system, d);
           ASSERT_TRUE(system.evaluate());
           EXPECT_NEAR(system.equations()[0].residual, 0.0, 1e-9) << measured;
@@ -192,10 +192,10 @@ TEST(ordinary_row, keeps_lines_on_their_side_that_ran_side_by_side) {
     for (const double by : {0.1, -0.1}) {
       graph g;
       HXL3_g_node &a = g.line({{}, {0, 0, 1}}), &b = g.line({{3, 0, 0}, {0, 0, 1}});
-      HXL3_equation_system system(10.0);
+      HXL3_subdiagram system(10.0);
       system.add_unknown(b);
       HXL3_add_ordinary_row(system, g.dimension(HXL3_DISTANCE, a, b, 3));
-      std::vector<double> step(system.column_count());
+      std::vector<double> step(system.unknown_count());
       step.at(column) = by;
       system.take_step(step.data());
       ASSERT_TRUE(system.evaluate());
@@ -211,8 +211,8 @@ TEST(ordinary_row, measures_where_lines_cross_that_others_will_hold_parallel) {
   g.dimension(HXL3_PARALLEL, a, b);
   HXL3_stated_constraints alone;
   alone.state(apart, HXL3_ALIGNMENT_NOT_SPECIFIED);
-  HXL3_equation_system system(10.0);
-  HXL3_add_rows(system, alone.nodes());
+  HXL3_subdiagram system(10.0);
+  HXL3_build_rows(system, alone.nodes());
   ASSERT_TRUE(system.evaluate());
   EXPECT_NEAR(system.equations()[0].residual, 0.0, 1e-9);
 }
@@ -249,7 +249,7 @@ class row_graph : public told_objects, public graph {
   }
 };
 
-void free_all(HXL3_equation_system& system, std::initializer_list<HXL3_basic_g_node*> nodes) {
+void free_all(HXL3_subdiagram& system, std::initializer_list<HXL3_basic_g_node*> nodes) {
   for (HXL3_basic_g_node* node : nodes) system.add_unknown(*node);
 }
 
@@ -277,11 +277,11 @@ class following_node : public HXL3_g_node {
 
 struct row_case {
   const char* description;
-  std::function<void(row_graph&, HXL3_equation_system&)> add_row;
+  std::function<void(row_graph&, HXL3_subdiagram&)> add_row;
 };
 
-std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
-  return [k](row_graph& g, HXL3_equation_system& system) {
+std::function<void(row_graph&, HXL3_subdiagram&)> mirrored(kind k) {
+  return [k](row_graph& g, HXL3_subdiagram& system) {
     random_values random;
     HXL3_g_node &a = make_node(g, k, random), &b = make_node(g, k, random), &plane = g.plane();
     auto& symmetry =
@@ -294,8 +294,8 @@ std::function<void(row_graph&, HXL3_equation_system&)> mirrored(kind k) {
   };
 }
 
-std::function<void(row_graph&, HXL3_equation_system&)> coincident(kind k) {
-  return [k](row_graph& g, HXL3_equation_system& system) {
+std::function<void(row_graph&, HXL3_subdiagram&)> coincident(kind k) {
+  return [k](row_graph& g, HXL3_subdiagram& system) {
     const auto make = [&](const vec& at, const vec& axis) -> HXL3_g_node& {
       application::geometry* told = k == kind::torus  ? g.app.torus(at, axis, 5, 2)
                                     : k == kind::cone ? g.app.cone(at, axis, 2, 0.5)
@@ -312,8 +312,8 @@ std::function<void(row_graph&, HXL3_equation_system&)> coincident(kind k) {
   };
 }
 
-std::function<void(row_graph&, HXL3_equation_system&)> turned_about_axis(double angle, bool lie_across) {
-  return [angle, lie_across](row_graph& g, HXL3_equation_system& system) {
+std::function<void(row_graph&, HXL3_subdiagram&)> turned_about_axis(double angle, bool lie_across) {
+  return [angle, lie_across](row_graph& g, HXL3_subdiagram& system) {
     random_values random;
     HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::plane, random),
                 &axis = make_node(g, kind::line, random);
@@ -327,13 +327,13 @@ std::function<void(row_graph&, HXL3_equation_system&)> turned_about_axis(double 
 
 const row_case cases[] = {
     {"the distance of a point and a member of a rigid set",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        HXL3_g_node &a = g.point({1, 2, 3}), &b = g.point({4, 4, 5});
        free_all(system, {&a, &g.rigid_set({&b})});
        HXL3_add_ordinary_row(system, g.dimension(HXL3_DISTANCE, a, b, 7));
      }},
     {"a distance that a variable drives",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        HXL3_g_node &a = g.point({1, 2, 3}), &b = g.point({4, 4, 5});
        HXL3_d_node& d = g.dimension(HXL3_DISTANCE, a, b);
        free_all(system, {&a, &b, new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, &d)});
@@ -344,7 +344,7 @@ const row_case cases[] = {
     {"the equality of a mirrored circle and another", mirrored(kind::circle)},
     {"the equality of a mirrored plane and another", mirrored(kind::plane)},
     {"the distance of two points along a line",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        random_values random;
        HXL3_g_node &a = make_node(g, kind::point, random), &b = make_node(g, kind::point, random),
                    &line = make_node(g, kind::line, random);
@@ -352,7 +352,7 @@ const row_case cases[] = {
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, line);
      }},
     {"the distance of a line and a point in a plane",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        random_values random;
        HXL3_g_node &a = make_node(g, kind::point, random), &b = make_node(g, kind::line, random),
                    &plane = make_node(g, kind::plane, random);
@@ -360,7 +360,7 @@ const row_case cases[] = {
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), b, plane);
      }},
     {"the distance of two axes along a third",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        random_values random;
        HXL3_g_node &a = make_node(g, kind::line, random), &b = make_node(g, kind::cylinder, random),
                    &across = make_node(g, kind::line, random);
@@ -368,7 +368,7 @@ const row_case cases[] = {
        system.add_row<HXL3_distance_along_row>(g.dimension(HXL3_DISTANCE, a, b, 3), a, across);
      }},
     {"circles that touch in one plane",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        random_values random;
        HXL3_g_node &a = make_node(g, kind::circle, random), &b = make_node(g, kind::circle, random);
        free_all(system, {&a, &b});
@@ -377,7 +377,7 @@ const row_case cases[] = {
     {"an angle about an axis", turned_about_axis(1, false)},
     {"an angle about an axis that its ends lie across", turned_about_axis(4, true)},
     {"a sphere that touches a surface where a point lies on that",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        random_values random;
        HXL3_g_node &sphere = make_node(g, kind::sphere, random),
                    &surface = make_node(g, kind::parametric_surface, random), &contact = g.point({1, 2, 3});
@@ -391,22 +391,22 @@ const row_case cases[] = {
     {"one torus in the place of another", coincident(kind::torus)},
     {"one cone in the place of another", coincident(kind::cone)},
     {"the distance from a curve whose shape follows a point",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        HXL3_g_node &followed = g.point({1, 2, 3}), &other = g.point({4, 4, 5});
        HXL3_g_node& curve = *new following_node(g, followed);
        HXL3_d_node& dependence = g.dimension(HXL3_DEPENDENCE, curve, followed);
        free_all(system, {&followed, &other, &curve});
        HXL3_d_node& d = g.dimension(HXL3_DISTANCE, curve, other, 1);
        const std::array<HXL3_v_node*, 2> constraints{&dependence, &d};
-       HXL3_add_rows(system, constraints);
+       HXL3_build_rows(system, constraints);
      }},
     {"a linear equation",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        free_all(system, {&g.variable(2), &g.variable(3)});
        system.add_row<HXL3_equation_row>(g.equation());
      }},
     {"an equation that isn't linear",
-     [](row_graph& g, HXL3_equation_system& system) {
+     [](row_graph& g, HXL3_subdiagram& system) {
        free_all(system, {&g.variable(2), &g.variable(3)});
        const auto product = [](const std::vector<double>& v) { return v[0] * v[0] * v[1] - 1; };
        system.add_row<HXL3_equation_row>(g.equation(product));
@@ -417,7 +417,7 @@ TEST(matrix_row, knows_its_derivatives) {
   for (const row_case& each : cases) {
     SCOPED_TRACE(each.description);
     row_graph g;
-    HXL3_equation_system system(10.0);
+    HXL3_subdiagram system(10.0);
     each.add_row(g, system);
     expect_derivatives(system);
   }
@@ -436,7 +436,7 @@ TEST(singular_tangent_row, knows_its_derivatives) {
         graph g;
         HXL3_g_node &a = make_node(g, kind1, random), &b = make_node(g, kind2, random),
                     &contact = make_node(g, kind::point, random);
-        HXL3_equation_system system(10.0);
+        HXL3_subdiagram system(10.0);
         for (HXL3_g_node* node : {&a, &b, &contact}) system.add_unknown(*node);
         HXL3_d_node& d =
             is_tangency ? g.dimension(HXL3_TANGENT, a, b) : g.dimension(HXL3_COINCIDENT, a, contact);

@@ -8,7 +8,7 @@
 #include "application/application.h"
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 
 namespace {
 
@@ -106,7 +106,7 @@ TEST(joint, is_told_from_what_distances_leave_for_now) {
       EXPECT_FALSE(open->is_joint() && open->can_go_on);
       EXPECT_EQ(open->can_go_on, each.can_go_on);
       EXPECT_EQ(open->now.freedoms(), each.by.freedoms);
-      EXPECT_EQ(HXL3_single_body(node, constraints, 10.0).freedoms_left(), each.by.freedoms);
+      EXPECT_EQ(HXL3_local_subdiagram(node, constraints, 10.0).freedoms_left(), each.by.freedoms);
     });
   }
 }

@@ -35,7 +35,7 @@ TEST(same_bodies, are_those_that_leave_each_other_no_motion) {
   std::vector<HXL3_d_node*> constraints;
   for (in_memory::dimension* each : mates) constraints.push_back(app.node(each));
   const HXL3_same_bodies same(constraints, 1);
-  const auto leader = [&](const block& of) { return same.leader_of(app.node(of.set)); };
+  const auto leader = [&](const block& of) { return same.representative_of(app.node(of.set)); };
   EXPECT_EQ(leader(wall), leader(base));
   EXPECT_EQ(leader(lid), leader(base));
   EXPECT_NE(leader(slider), leader(base));

@@ -26,7 +26,7 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
   return HXL3_shall_be_opposite(d, d.g_node_1()->geometry->direction(), d.g_node_2()->geometry->direction());
 }
 
-HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -34,7 +34,7 @@ HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d)
       offset_(angle_offset(d)),
       opening_(d.way_apart_from(*d.g_node_1())) {}
 
-HXL3_angle_row::HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle)
+HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, double angle)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -56,10 +56,10 @@ bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_parallel_row::HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_parallel_row(system, d, HXL3_shall_be_opposite(d)) {}
 
-HXL3_parallel_row::HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_opposite)
+HXL3_parallel_row::HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_opposite)
     : HXL3_matrix_row(system, d, 2),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -80,7 +80,7 @@ bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
          length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 
-HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -96,7 +96,7 @@ bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis,
+HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& axis,
                                              bool lie_across)
     : HXL3_matrix_row(system, d, lie_across ? 3 : 1),
       first_(end(*d.g_node_1())),

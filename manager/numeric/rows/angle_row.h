@@ -9,8 +9,8 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d, const HXL3_dir_3d& now1, const
 // The angle between two directions.
 class HXL3_angle_row final : public HXL3_matrix_row {
  public:
-  HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d);  // that it asks for
-  HXL3_angle_row(HXL3_equation_system& system, HXL3_d_node& d, double angle);
+  HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d);  // that it asks for
+  HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, double angle);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 
@@ -25,8 +25,8 @@ class HXL3_angle_row final : public HXL3_matrix_row {
 // Two directions that are parallel, in one sense or in opposite ones.
 class HXL3_parallel_row final : public HXL3_matrix_row {
  public:
-  HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d);
-  HXL3_parallel_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_opposite);
+  HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d);
+  HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_opposite);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 
@@ -41,7 +41,7 @@ class HXL3_parallel_row final : public HXL3_matrix_row {
 class HXL3_side_by_side_row final : public HXL3_matrix_row {
  public:
   static bool states(const HXL3_d_node& d);
-  HXL3_side_by_side_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 
@@ -56,7 +56,7 @@ class HXL3_side_by_side_row final : public HXL3_matrix_row {
 // across the axis.
 class HXL3_planar_angle_row final : public HXL3_matrix_row {
  public:
-  HXL3_planar_angle_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& axis, bool lie_across);
+  HXL3_planar_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& axis, bool lie_across);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 

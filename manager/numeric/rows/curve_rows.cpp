@@ -7,7 +7,7 @@ using vector = HXL3_located_place::vector;
 
 // --- Distances ---
 
-HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(
           system, d,
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
@@ -95,7 +95,7 @@ vector axis_of(const HXL3_row_place& place, int i) {
 
 int HXL3_meeting_coordinate_count(const HXL3_d_node& d) { return is_line(d, frame_end(d)) ? 2 : 3; }
 
-HXL3_curve_meeting_row::HXL3_curve_meeting_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_tangent)
+HXL3_curve_meeting_row::HXL3_curve_meeting_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_tangent)
     : HXL3_matrix_row(system, d, HXL3_meeting_coordinate_count(d) + (is_tangent ? 2 : 0)),
       frame_(place(d, frame_end(d))),
       other_(place(d, *d.other_end(&frame_end(d)))),

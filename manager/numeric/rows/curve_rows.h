@@ -10,7 +10,7 @@
 // The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
-  HXL3_curve_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_curve_distance_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -27,7 +27,7 @@ int HXL3_meeting_coordinate_count(const HXL3_d_node& d);
 // the tangent in common too, two more equations compare the directions.
 class HXL3_curve_meeting_row final : public HXL3_matrix_row {
  public:
-  HXL3_curve_meeting_row(HXL3_equation_system& system, HXL3_d_node& d, bool is_tangent);
+  HXL3_curve_meeting_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_tangent);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int equation) const override { return is_tangent_ && equation >= equation_count() - 2; }
 

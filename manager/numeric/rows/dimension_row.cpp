@@ -24,7 +24,7 @@ bool HXL3_are_held_parallel(const HXL3_d_node& d) {
   return false;
 }
 
-HXL3_dimension_row::HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_dimension_row::HXL3_dimension_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -90,7 +90,7 @@ bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_point_distance_row::HXL3_point_distance_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_point_distance_row::HXL3_point_distance_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -131,7 +131,7 @@ HXL3_g_node& frame_end(const HXL3_d_node& d) {
 
 }  // namespace
 
-HXL3_coincidence_row::HXL3_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_coincidence_row::HXL3_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, coincidence_count(d)),
       coordinates_(coordinate_count(d)),
       frame_(end(frame_end(d))),
@@ -185,7 +185,7 @@ HXL3_g_node& axis_end(const HXL3_d_node& d) {
 
 }  // namespace
 
-HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, axis_equation_count(d)),
       coordinates_(d.is_dimension(HXL3_COINCIDENT) ? 3 : 2),
       frame_(end(axis_end(d))),
@@ -211,7 +211,7 @@ bool HXL3_axis_coincidence_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_section_row::HXL3_section_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& circle,
+HXL3_section_row::HXL3_section_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& circle,
                                    HXL3_g_node& sphere)
     : HXL3_matrix_row(system, d, 1),
       circle_(end(circle)),
@@ -230,7 +230,7 @@ bool HXL3_section_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_equal_radius_row::HXL3_equal_radius_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_equal_radius_row::HXL3_equal_radius_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1), radius1_(number_of(*d.g_node_1())), radius2_(number_of(*d.g_node_2())) {}
 
 bool HXL3_equal_radius_row::evaluate(HXL3_equation* equations) const {
@@ -240,7 +240,7 @@ bool HXL3_equal_radius_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_sweep_coincidence_row::HXL3_sweep_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_sweep_coincidence_row::HXL3_sweep_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 3), first_(end(*d.g_node_1())), second_(end(*d.g_node_2())) {}
 
 bool HXL3_sweep_coincidence_row::evaluate(HXL3_equation* equations) const {

@@ -16,7 +16,7 @@ bool HXL3_are_held_parallel(const HXL3_d_node& d);
 // HXL3_d_node::alignment_code: so the iteration doesn't end on the other side.
 class HXL3_dimension_row final : public HXL3_matrix_row {
  public:
-  HXL3_dimension_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_dimension_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -47,7 +47,7 @@ class HXL3_dimension_row final : public HXL3_matrix_row {
 // The same between two points at a given distance: of these most groups are made.
 class HXL3_point_distance_row final : public HXL3_matrix_row {
  public:
-  HXL3_point_distance_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_point_distance_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -61,7 +61,7 @@ class HXL3_point_distance_row final : public HXL3_matrix_row {
 // equation for each freedom that this takes. It may concern the radii too.
 class HXL3_coincidence_row final : public HXL3_matrix_row {
  public:
-  HXL3_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -76,7 +76,7 @@ class HXL3_coincidence_row final : public HXL3_matrix_row {
 // the place of the other. It says everything about the directions too.
 class HXL3_axis_coincidence_row final : public HXL3_matrix_row {
  public:
-  HXL3_axis_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_axis_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int equation) const override { return equation >= coordinates_; }
 
@@ -90,7 +90,7 @@ class HXL3_axis_coincidence_row final : public HXL3_matrix_row {
 // A circle that lies on a sphere, with the centre of that on its axis.
 class HXL3_section_row final : public HXL3_matrix_row {
  public:
-  HXL3_section_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& circle, HXL3_g_node& sphere);
+  HXL3_section_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& circle, HXL3_g_node& sphere);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -102,7 +102,7 @@ class HXL3_section_row final : public HXL3_matrix_row {
 
 class HXL3_equal_radius_row final : public HXL3_matrix_row {
  public:
-  HXL3_equal_radius_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_equal_radius_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -114,7 +114,7 @@ class HXL3_equal_radius_row final : public HXL3_matrix_row {
 // they are turned about the direction.
 class HXL3_sweep_coincidence_row final : public HXL3_matrix_row {
  public:
-  HXL3_sweep_coincidence_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_sweep_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int equation) const override { return equation == 2; }
 

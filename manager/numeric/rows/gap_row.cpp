@@ -7,8 +7,8 @@
 
 #include "model/nearest_ends.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/iteration.h"
+#include "numeric/subdiagram.h"
 
 namespace {
 
@@ -50,7 +50,7 @@ bool HXL3_gap_row::states(const HXL3_d_node& d) {
   return data && HXL3_ends_where_nearest(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
-HXL3_gap_row::HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end_at_place(d, *d.g_node_1())),
       second_(end_at_place(d, *d.g_node_2())),

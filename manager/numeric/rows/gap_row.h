@@ -10,7 +10,7 @@ class HXL3_gap_row final : public HXL3_matrix_row {
  public:
   static bool states(const HXL3_d_node& d);
 
-  HXL3_gap_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool evaluate_beside(HXL3_equation* equations) const override;
 

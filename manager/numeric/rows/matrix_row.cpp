@@ -2,16 +2,16 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/asked_distance.h"
+#include "numeric/subdiagram.h"
 
-HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count)
+HXL3_matrix_row::HXL3_matrix_row(HXL3_subdiagram& system, HXL3_v_node* constraint, int equation_count)
     : system_(system), constraint_(constraint), equation_count_(equation_count) {}
 
-HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count)
+HXL3_matrix_row::HXL3_matrix_row(HXL3_subdiagram& system, HXL3_v_node& constraint, int equation_count)
     : HXL3_matrix_row(system, &constraint, equation_count) {}
 
-HXL3_matrix_row::HXL3_matrix_row(HXL3_equation_system& system, int equation_count)
+HXL3_matrix_row::HXL3_matrix_row(HXL3_subdiagram& system, int equation_count)
     : HXL3_matrix_row(system, nullptr, equation_count) {}
 
 // --- What an equation is made of ---

@@ -6,9 +6,9 @@
 
 class HXL3_asked_distance;
 class HXL3_d_node;
-class HXL3_equation_system;
 class HXL3_g_node;
 class HXL3_p_node;
+class HXL3_subdiagram;
 class HXL3_v_node;
 class HXL3_variable_g_node;
 struct HXL3_row_place;
@@ -17,7 +17,7 @@ struct HXL3_row_place;
 // something moves. A new kind of constraint is a class that derives from HXL3_matrix_row, fetches what it
 // needs in its constructor (ends, numbers), and fills in its equations:
 //
-//   HXL3_two_points_row(HXL3_equation_system& system, HXL3_d_node& d)
+//   HXL3_two_points_row(HXL3_subdiagram& system, HXL3_d_node& d)
 //       : HXL3_matrix_row(system, d, 1), first(end(*d.g_node_1())), second(end(*d.g_node_2())),
 //         asked(asked_value(d)) {}
 //
@@ -109,7 +109,7 @@ class HXL3_equation {
   }
 
  private:
-  friend class HXL3_equation_system;
+  friend class HXL3_subdiagram;
   double* derivatives_;
 };
 
@@ -138,8 +138,8 @@ class HXL3_matrix_row {
   int equation_count() const { return equation_count_; }
 
  protected:
-  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node& constraint, int equation_count);
-  HXL3_matrix_row(HXL3_equation_system& system, int equation_count);  // of a pull
+  HXL3_matrix_row(HXL3_subdiagram& system, HXL3_v_node& constraint, int equation_count);
+  HXL3_matrix_row(HXL3_subdiagram& system, int equation_count);  // of a pull
 
   // --- For constructors ---
 
@@ -162,11 +162,11 @@ class HXL3_matrix_row {
   static HXL3_row_number constant(double value) { return HXL3_row_number(value); }
 
  private:
-  HXL3_matrix_row(HXL3_equation_system& system, HXL3_v_node* constraint, int equation_count);
+  HXL3_matrix_row(HXL3_subdiagram& system, HXL3_v_node* constraint, int equation_count);
   HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> bent_near);
   HXL3_row_number use(const HXL3_solved_number& number);
 
-  HXL3_equation_system& system_;
+  HXL3_subdiagram& system_;
   HXL3_v_node* const constraint_;
   const int equation_count_;
 };

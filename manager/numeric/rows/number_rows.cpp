@@ -10,7 +10,7 @@
 
 // --- Radii ---
 
-HXL3_radius_row::HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r)
+HXL3_radius_row::HXL3_radius_row(HXL3_subdiagram& system, HXL3_r_node& r)
     : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
 
 HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
@@ -47,7 +47,7 @@ class HXL3_equation_row::present_values {
   std::vector<term>& terms_;
 };
 
-HXL3_equation_row::HXL3_equation_row(HXL3_equation_system& system, HXL3_e_node& e)
+HXL3_equation_row::HXL3_equation_row(HXL3_subdiagram& system, HXL3_e_node& e)
     : HXL3_matrix_row(system, e, 1), equation_(e), is_angular_(e.is_angular()) {
   for (HXL3_cf_node* link : e.links()) terms_.push_back({link, number_of(link->variable())});
 }
@@ -77,7 +77,7 @@ void state_difference(HXL3_equation& equation, const HXL3_row_number& parameter,
 
 }  // namespace
 
-HXL3_parameter_row::HXL3_parameter_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_parameter_row::HXL3_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       parameter_(parameter(*d.parameter_p_node(), d.parameter_index())),
       asked_(constant(d.parameter_p_node()->parameter_value(d.parameter_index()))) {}
@@ -87,7 +87,7 @@ bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_equal_places_row::HXL3_equal_places_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_equal_parameter_row::HXL3_equal_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, d.g_node_1()->n_parameters()) {
   HXL3_p_node* places[2];
   d.p_nodes(2, places, nullptr);
@@ -95,7 +95,7 @@ HXL3_equal_places_row::HXL3_equal_places_row(HXL3_equation_system& system, HXL3_
     parameters_.push_back({parameter(*places[0], i), parameter(*places[1], i)});
 }
 
-bool HXL3_equal_places_row::evaluate(HXL3_equation* equations) const {
+bool HXL3_equal_parameter_row::evaluate(HXL3_equation* equations) const {
   for (const auto& [first, second] : parameters_) state_difference(*equations++, first, second);
   return true;
 }

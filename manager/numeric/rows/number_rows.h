@@ -14,7 +14,7 @@ class HXL3_r_node;
 // The radius of a geometry: as it is asked for, or as a variable says.
 class HXL3_radius_row final : public HXL3_matrix_row {
  public:
-  HXL3_radius_row(HXL3_equation_system& system, HXL3_r_node& r);
+  HXL3_radius_row(HXL3_subdiagram& system, HXL3_r_node& r);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -28,7 +28,7 @@ class HXL3_radius_row final : public HXL3_matrix_row {
 // present values while the row is evaluated.
 class HXL3_equation_row final : public HXL3_matrix_row {
  public:
-  HXL3_equation_row(HXL3_equation_system& system, HXL3_e_node& e);
+  HXL3_equation_row(HXL3_subdiagram& system, HXL3_e_node& e);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return is_angular_; }
 
@@ -48,7 +48,7 @@ class HXL3_equation_row final : public HXL3_matrix_row {
 // A parameter of the place where another dimension ends: held where it is, or equal to that of a group.
 class HXL3_parameter_row final : public HXL3_matrix_row {
  public:
-  HXL3_parameter_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -57,9 +57,9 @@ class HXL3_parameter_row final : public HXL3_matrix_row {
 };
 
 // Two places on one curve or surface that are to have the same parameters, as the application has said it.
-class HXL3_equal_places_row final : public HXL3_matrix_row {
+class HXL3_equal_parameter_row final : public HXL3_matrix_row {
  public:
-  HXL3_equal_places_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_equal_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:

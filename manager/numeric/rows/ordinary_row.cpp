@@ -4,13 +4,13 @@
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/curve_rows.h"
 #include "numeric/rows/dimension_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/surface_row.h"
+#include "numeric/subdiagram.h"
 
 using kind = HXL3_g_node_type;
 
@@ -19,7 +19,7 @@ namespace {
 bool are_both(const HXL3_d_node& d, kind k) { return d.g_node_1()->type == k && d.g_node_2()->type == k; }
 
 // Between centres, axes and planes.
-void add_closed_form_row(HXL3_equation_system& system, HXL3_d_node& d) {
+void add_closed_form_row(HXL3_subdiagram& system, HXL3_d_node& d) {
   HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (d.is_dimension(HXL3_COINCIDENT) && end1.type == kind::circle && end2.type == kind::sphere)
     system.add_row<HXL3_section_row>(d, end1, end2);
@@ -34,7 +34,7 @@ void add_closed_form_row(HXL3_equation_system& system, HXL3_d_node& d) {
 }
 
 // Between places on curves, and also points and lines.
-void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_count) {
+void add_curve_row(HXL3_subdiagram& system, HXL3_d_node& d, int parameter_count) {
   const int coordinate_count = HXL3_meeting_coordinate_count(d);
   double asked = 0.0;
   const bool meets = !d.variable_link && d.required_value(asked, true) && asked == 0.0;
@@ -45,7 +45,7 @@ void add_curve_row(HXL3_equation_system& system, HXL3_d_node& d, int parameter_c
     system.add_row<HXL3_curve_distance_row>(d);
 }
 
-void add_distance_row(HXL3_equation_system& system, HXL3_d_node& d) {
+void add_distance_row(HXL3_subdiagram& system, HXL3_d_node& d) {
   if (d.joins_points()) return add_closed_form_row(system, d);  // as most do: nothing below is about them
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   const int parameter_count1 = HXL3_place_parameter_count(d, end1);
@@ -86,7 +86,7 @@ bool stays_closed(const HXL3_d_node& d, double& angle) {
 
 }  // namespace
 
-void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
+void HXL3_add_ordinary_row(HXL3_subdiagram& system, HXL3_d_node& d) {
   if (d.type_class() == HXL3_DISTANCE_LIKE)
     add_distance_row(system, d);
   else if (d.is_dimension(HXL3_PARALLEL))
@@ -98,7 +98,7 @@ void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d) {
   else if (d.is_dimension(HXL3_SHARED_PARAMETER))
     system.add_row<HXL3_parameter_row>(d);
   else if (d.is_dimension(HXL3_EQUAL_PARAMETER))
-    system.add_row<HXL3_equal_places_row>(d);
+    system.add_row<HXL3_equal_parameter_row>(d);
   else if (d.is_dimension(HXL3_EQUAL_RADIUS))
     system.add_row<HXL3_equal_radius_row>(d);
 }

@@ -1,8 +1,8 @@
 #pragma once
 
 class HXL3_d_node;
-class HXL3_equation_system;
+class HXL3_subdiagram;
 
 // States a dimension between its two ends alone, by the row that fits them. (What takes a third geometry:
 // special_rows.h, symmetry_row.h and HXL3_planar_angle_row.)
-void HXL3_add_ordinary_row(HXL3_equation_system& system, HXL3_d_node& d);
+void HXL3_add_ordinary_row(HXL3_subdiagram& system, HXL3_d_node& d);

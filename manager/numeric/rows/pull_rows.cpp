@@ -29,7 +29,7 @@ bool HXL3_arrow_pull_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_point_to_ray_row::HXL3_point_to_ray_row(HXL3_equation_system& system, HXL3_g_node& body,
+HXL3_point_to_ray_row::HXL3_point_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& body,
                                              const HXL3_vec_3d& point, const HXL3_ray_3d& ray)
     : HXL3_matrix_row(system, 2), body_(end(body)), point_(point), on_ray_(ray.point) {
   complete_frame(ray.direction, across_[0], across_[1]);

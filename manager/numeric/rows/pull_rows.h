@@ -9,7 +9,7 @@
 // A point of a body to a place, both as at the start.
 class HXL3_point_pull_row : public HXL3_matrix_row {
  public:
-  HXL3_point_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+  HXL3_point_pull_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                       const HXL3_vec_3d& to)
       : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to) {}
   bool evaluate(HXL3_equation* equations) const override;
@@ -22,7 +22,7 @@ class HXL3_point_pull_row : public HXL3_matrix_row {
 // An arrow that turns with a body to another one, wherever they are. Their length counts, too.
 class HXL3_arrow_pull_row : public HXL3_matrix_row {
  public:
-  HXL3_arrow_pull_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
+  HXL3_arrow_pull_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
                       const HXL3_vec_3d& to)
       : HXL3_matrix_row(system, 3), body_(end(body)), arrow_(arrow), to_(to) {}
   bool evaluate(HXL3_equation* equations) const override;
@@ -35,7 +35,7 @@ class HXL3_arrow_pull_row : public HXL3_matrix_row {
 // A point of a body to a ray.
 class HXL3_point_to_ray_row : public HXL3_matrix_row {
  public:
-  HXL3_point_to_ray_row(HXL3_equation_system& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+  HXL3_point_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                         const HXL3_ray_3d& ray);
   bool evaluate(HXL3_equation* equations) const override;
 
@@ -48,7 +48,7 @@ class HXL3_point_to_ray_row : public HXL3_matrix_row {
 // A line or circle to a ray, by the place where it comes nearest.
 class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  public:
-  HXL3_curve_to_ray_row(HXL3_equation_system& system, HXL3_g_node& curve, const HXL3_ray_3d& ray)
+  HXL3_curve_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& curve, const HXL3_ray_3d& ray)
       : HXL3_matrix_row(system, 1), curve_(end(curve)), ray_(ray) {}
   bool evaluate(HXL3_equation* equations) const override;
 

@@ -11,8 +11,8 @@ using kind = HXL3_g_node_type;
 
 // --- Distances along a direction ---
 
-HXL3_distance_along_row::HXL3_distance_along_row(HXL3_equation_system& system, HXL3_d_node& d,
-                                                 HXL3_g_node& from, HXL3_g_node& third)
+HXL3_distance_along_row::HXL3_distance_along_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& from,
+                                                 HXL3_g_node& third)
     : HXL3_matrix_row(system, d, 1),
       from_(end(from)),
       to_(end(*d.other_end(&from))),
@@ -47,7 +47,7 @@ bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_circle_tangency_row::HXL3_circle_tangency_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_circle_tangency_row::HXL3_circle_tangency_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(system, d, 1),
       first_(end(*d.g_node_1())),
       second_(end(*d.g_node_2())),
@@ -87,11 +87,11 @@ HXL3_singular_tangent_row::roles HXL3_singular_tangent_row::assign_roles(const H
   return ends;
 }
 
-HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d,
+HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d,
                                                      HXL3_g_node& third, bool has_second_equation)
     : HXL3_singular_tangent_row(system, d, assign_roles(d, third), has_second_equation) {}
 
-HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d,
+HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d,
                                                      const roles& ends, bool has_second_equation)
     : HXL3_matrix_row(system, d, has_second_equation ? 2 : 1),
       contact_(end(*ends.contact)),
@@ -148,8 +148,8 @@ bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_singular_surface_tangent_row::HXL3_singular_surface_tangent_row(HXL3_equation_system& system,
-                                                                     HXL3_d_node& d, HXL3_g_node& sphere,
+HXL3_singular_surface_tangent_row::HXL3_singular_surface_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d,
+                                                                     HXL3_g_node& sphere,
                                                                      HXL3_g_node& surface,
                                                                      HXL3_d_node& on_surface)
     : HXL3_matrix_row(system, d, surface.geometry->is_surface() ? 2 : 1),

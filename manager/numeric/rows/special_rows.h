@@ -11,8 +11,7 @@
 class HXL3_distance_along_row final : public HXL3_matrix_row {
  public:
   // From an end to the other one. Beside a plane it is a line or an axis.
-  HXL3_distance_along_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& from,
-                          HXL3_g_node& third);
+  HXL3_distance_along_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& from, HXL3_g_node& third);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -29,7 +28,7 @@ class HXL3_distance_along_row final : public HXL3_matrix_row {
 // Circles in one plane touch where their centres are as far apart as the radii say.
 class HXL3_circle_tangency_row final : public HXL3_matrix_row {
  public:
-  HXL3_circle_tangency_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_circle_tangency_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
@@ -44,7 +43,7 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
  public:
   // The third geometry is the contact, or else the other one that it lies on. Surfaces that touch in a mere
   // point take two equations.
-  HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& third,
+  HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& third,
                             bool has_second_equation);
   struct roles {
     HXL3_g_node* contact;
@@ -52,7 +51,7 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
     HXL3_g_node* normal;   // and the one that tells its normal
   };
   static roles assign_roles(const HXL3_d_node& d, HXL3_g_node& third);
-  HXL3_singular_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, const roles& ends,
+  HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, const roles& ends,
                             bool has_second_equation);
   bool evaluate(HXL3_equation* equations) const override;
 
@@ -75,7 +74,7 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
 // the given dimension ends there.
 class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
  public:
-  HXL3_singular_surface_tangent_row(HXL3_equation_system& system, HXL3_d_node& d, HXL3_g_node& sphere,
+  HXL3_singular_surface_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& sphere,
                                     HXL3_g_node& surface, HXL3_d_node& on_surface);
   bool evaluate(HXL3_equation* equations) const override;
 

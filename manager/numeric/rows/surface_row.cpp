@@ -29,7 +29,7 @@ bool slide_alike(const HXL3_row_place& a, const HXL3_row_place& b) {
 
 }  // namespace
 
-HXL3_surface_row::HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d)
+HXL3_surface_row::HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_matrix_row(
           system, d,
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),

@@ -13,7 +13,7 @@
 // - It lies straight ahead. Where one of the ends can slide freely, this is so in that direction anyway.
 class HXL3_surface_row final : public HXL3_matrix_row {
  public:
-  HXL3_surface_row(HXL3_equation_system& system, HXL3_d_node& d);
+  HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int equation) const override { return equation > 0 && equation <= direction_count(); }
 

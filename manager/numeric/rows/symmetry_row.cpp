@@ -34,7 +34,7 @@ bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
   return dot(image, second.direction()) < 0.0;
 }
 
-HXL3_symmetry_row::HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& symmetry)
+HXL3_symmetry_row::HXL3_symmetry_row(HXL3_subdiagram& system, HXL3_d_node& symmetry)
     : HXL3_matrix_row(
           system, symmetry,
           direction_count(*symmetry.g_node_1()->geometry) + symmetry.g_node_1()->geometry->n_position_dof()),

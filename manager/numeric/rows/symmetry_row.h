@@ -6,7 +6,7 @@
 // second, in the frame of that: first the directions, then the positions.
 class HXL3_symmetry_row final : public HXL3_matrix_row {
  public:
-  HXL3_symmetry_row(HXL3_equation_system& system, HXL3_d_node& symmetry);
+  HXL3_symmetry_row(HXL3_subdiagram& system, HXL3_d_node& symmetry);
   // Whether the image of the one shall look the other way than the other one.
   static bool shall_be_opposite(const HXL3_d_node& symmetry);
   bool evaluate(HXL3_equation* equations) const override;

@@ -1,4 +1,4 @@
-#include "foundation/graph_pieces.h"
+#include "foundation/split_components.h"
 
 #include <gtest/gtest.h>
 
@@ -124,7 +124,7 @@ HXL3_graph any_graph(std::mt19937& random) {
 
 }  // namespace
 
-TEST(graph_pieces, are_what_no_two_vertices_cut_apart) {
+TEST(split_components, are_what_no_two_vertices_cut_apart) {
   std::mt19937 random(1);
   for (int i = 0; i < 1000; ++i) {
     const HXL3_graph graph = any_graph(random);
@@ -136,10 +136,10 @@ TEST(graph_pieces, are_what_no_two_vertices_cut_apart) {
       std::map<int, int> names;
       for (const HXL3_graph_arc& arc : block.arcs) names.emplace(arc.edge, static_cast<int>(names.size()));
       std::multiset<std::pair<std::set<int>, int>> pieces;
-      for (const HXL3_graph_piece& piece : HXL3_find_pieces(block)) {
+      for (const HXL3_split_component& piece : HXL3_find_split_components(block)) {
         std::set<int> edges;
         for (const int edge : piece.edges) edges.insert(names.at(edge));
-        pieces.emplace(std::move(edges), static_cast<int>(piece.joints.size()));
+        pieces.emplace(std::move(edges), static_cast<int>(piece.virtual_edges.size()));
       }
       ASSERT_EQ(pieces, parting(whole).found()) << "graph " << i;
     }
@@ -153,7 +153,7 @@ TEST(body_pieces, hang_together_at_pairs_of_bodies) {
                                            {3, 6}, {4, 5}, {4, 6}, {5, 6}, {4, 7}, {5, 7}, {6, 7}};
   using pieces = std::vector<std::vector<int>>;
   const std::vector<int> first{0, 1, 2, 3, 4, 5}, second{5, 6, 7, 8, 9, 10, 11, 12, 13};
-  EXPECT_EQ(HXL3_find_body_pieces(bars, 8, 0), pieces{first});
-  EXPECT_EQ(HXL3_find_body_pieces(bars, 8, 10), pieces{second});
-  EXPECT_EQ(HXL3_find_body_pieces(bars, 8, 5), (pieces{first, second}));
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 0), pieces{first});
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 10), pieces{second});
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 5), (pieces{first, second}));
 }

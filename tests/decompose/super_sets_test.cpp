@@ -59,7 +59,7 @@ class sheet {
   std::vector<geometry*> points_;
 };
 
-TEST(rigid_clusters, far_off_three_strips_find_together_as_three_bars_do) {
+TEST(super_sets, far_off_three_strips_find_together_as_three_bars_do) {
   constexpr int count = 300;
   sheet drawn(0.3);
   const std::array corners{drawn.point({}), drawn.point(0.5 * count * x),
@@ -69,7 +69,7 @@ TEST(rigid_clusters, far_off_three_strips_find_together_as_three_bars_do) {
   EXPECT_TRUE(drawn.app.satisfied());
 }
 
-TEST(rigid_clusters, they_follow_while_their_bars_change_come_and_go) {
+TEST(super_sets, they_follow_while_their_bars_change_come_and_go) {
   constexpr int count = 20;
   sheet drawn(0.02);
   const std::array corners{drawn.point({}), drawn.point(0.5 * count * x),
@@ -97,7 +97,7 @@ TEST(rigid_clusters, they_follow_while_their_bars_change_come_and_go) {
 
 // Each point hangs on three of the last ones, so that errors grow from one to the next, and none finds its
 // place by those before it in the end.
-TEST(rigid_clusters, heaps_are_placed_at_once_where_errors_grow) {
+TEST(super_sets, heaps_are_placed_at_once_where_errors_grow) {
   constexpr int count = 200;
   application app;
   std::mt19937 random{7};

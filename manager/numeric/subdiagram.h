@@ -9,30 +9,30 @@
 #include <utility>
 #include <vector>
 
-#include "numeric/dependent_shapes.h"
+#include "numeric/dependent_geometries.h"
 #include "numeric/group_places.h"
 #include "numeric/rows/matrix_row.h"
 
-// What a step does in a column.
-enum class HXL3_column_kind : char {
-  shift,
-  turn,
-  size,  // of a geometry
-  place  // where a dimension ends on a curve or surface; or the number that drives it
+// What an unknown stands for.
+enum class HXL3_unknown_kind : char {
+  translation,
+  rotation,
+  radius,    // of a geometry
+  parameter  // where a dimension ends on a curve or surface; or the number that drives it
 };
 
-// The equations of a group and what they are solved for, as numbers: the iteration knows nothing of
-// nodes.
+// A subdiagram: a part of the constraint graph that is solved together, as one system of equations. The
+// iteration sees only numbers, and no nodes.
 //
 // First add the nodes that may move, then the rows (numeric/row_assembly.h). As long as it lives the nodes
 // refer to their entries. They stay where they are, until a solution is committed.
-class HXL3_equation_system {
+class HXL3_subdiagram {
  public:
   // The size of the group makes angles and parameters comparable with lengths.
-  explicit HXL3_equation_system(double size);
-  ~HXL3_equation_system();
-  HXL3_equation_system(const HXL3_equation_system&) = delete;
-  HXL3_equation_system& operator=(const HXL3_equation_system&) = delete;
+  explicit HXL3_subdiagram(double size);
+  ~HXL3_subdiagram();
+  HXL3_subdiagram(const HXL3_subdiagram&) = delete;
+  HXL3_subdiagram& operator=(const HXL3_subdiagram&) = delete;
 
   // --- What is solved for ---
 
@@ -53,7 +53,7 @@ class HXL3_equation_system {
   // Of these constraints: the first end has a shape that follows the second one. To be told before there are
   // rows.
   void add_dependences(std::span<HXL3_v_node* const> among);
-  const HXL3_dependent_shapes& shapes() const { return shapes_; }
+  const HXL3_dependent_geometries& shapes() const { return shapes_; }
 
   // --- The equations ---
 
@@ -89,10 +89,10 @@ class HXL3_equation_system {
     }
   };
 
-  int column_count() const { return column_count_; }
+  int unknown_count() const { return unknown_count_; }
   // The first of the columns that belong to one body or place.
   std::span<const int> column_blocks() const { return column_blocks_; }
-  std::span<const HXL3_column_kind> column_kinds() const { return column_kinds_; }
+  std::span<const HXL3_unknown_kind> unknown_kinds() const { return unknown_kinds_; }
   // What has to vanish.
   std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
   // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
@@ -113,7 +113,7 @@ class HXL3_equation_system {
   bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
   // Ends the step at the next limit of a number, or at a corner of a curve or surface. Answers the part that
   // is left.
-  double shorten_to_limit(std::span<double> step) const;
+  double limit_step(std::span<double> step) const;
   void take_step(const double* columns);
 
   // To save over an older state allocates nothing.
@@ -158,9 +158,9 @@ class HXL3_equation_system {
                                                       kept_memory()};
   const double size_;
   const double length_per_radian_;
-  int column_count_ = 0;
+  int unknown_count_ = 0;
   std::pmr::vector<int> column_blocks_{&memory_};
-  std::pmr::vector<HXL3_column_kind> column_kinds_{&memory_};
+  std::pmr::vector<HXL3_unknown_kind> unknown_kinds_{&memory_};
   std::pmr::deque<HXL3_subdiagram_geometry_entry> entries_{&memory_};
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> movers_{&memory_};        // those that have columns
   std::pmr::vector<HXL3_subdiagram_geometry_entry*> with_numbers_{&memory_};  // those with one for a number
@@ -170,7 +170,7 @@ class HXL3_equation_system {
   std::pmr::deque<help_place> help_places_{&memory_};
   std::pmr::vector<HXL3_contact*> contacts_{&memory_};
   std::pmr::map<std::pair<const HXL3_d_node*, const HXL3_g_node*>, help_place*> place_at_{&memory_};
-  HXL3_dependent_shapes shapes_;
+  HXL3_dependent_geometries shapes_;
   struct felt_row {
     const HXL3_matrix_row* row;
     std::size_t first_equation;

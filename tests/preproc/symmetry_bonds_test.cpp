@@ -1,4 +1,4 @@
-#include "preproc/mirrored_halves.h"
+#include "preproc/symmetry_bonds.h"
 
 #include <gtest/gtest.h>
 
@@ -51,7 +51,7 @@ struct towers {
 };
 
 // Both were drawn off differently, and what is loose would else go to different places.
-TEST(mirrored_halves, one_tells_the_other) {
+TEST(symmetry_bonds, one_tells_the_other) {
   for (int fixed_feet : {1, 3}) {
     SCOPED_TRACE(fixed_feet);
     towers model(fixed_feet);
@@ -66,7 +66,7 @@ TEST(mirrored_halves, one_tells_the_other) {
 }
 
 // Each half stands for itself as soon as anything about it differs.
-TEST(mirrored_halves, which_differ_find_their_own_places) {
+TEST(symmetry_bonds, which_differ_find_their_own_places) {
   const std::pair<const char*, std::function<void(towers&)>> cases[] = {
       {"a shorter bar", [](towers& m) { m.bars[1].back()->value *= 0.95; }},
       {"a bar less", [](towers& m) { m.app.erase(m.bars[1].back()); }},

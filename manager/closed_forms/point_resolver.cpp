@@ -1,10 +1,10 @@
-#include "closed_forms/single_point.h"
+#include "closed_forms/point_resolver.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 
-#include "closed_forms/choices.h"
+#include "closed_forms/branch_record.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/approach.h"
@@ -12,20 +12,20 @@
 
 using kind = HXL3_g_node_type;
 
-HXL3_single_point::HXL3_single_point(HXL3_g_node& body)
+HXL3_point_resolver::HXL3_point_resolver(HXL3_g_node& body)
     : body_(&body), start_(body.geometry->position()), at_(start_) {}
 
-std::optional<HXL3_single_point> HXL3_single_point::read(HXL3_g_node& body,
-                                                         std::span<HXL3_d_node* const> constraints) {
+std::optional<HXL3_point_resolver> HXL3_point_resolver::read(HXL3_g_node& body,
+                                                             std::span<HXL3_d_node* const> constraints) {
   if (body.type != kind::point) return {};
-  HXL3_single_point point(body);
+  HXL3_point_resolver point(body);
   point.surfaces_.reserve(constraints.size());
   for (const HXL3_d_node* d : constraints)
     if (!point.add(*d)) return {};
   return point;
 }
 
-std::optional<HXL3_dir_3d> HXL3_single_point::held_along(const HXL3_g_node& point, const HXL3_d_node& by) {
+std::optional<HXL3_dir_3d> HXL3_point_resolver::held_along(const HXL3_g_node& point, const HXL3_d_node& by) {
   const bool is_distance = by.is_dimension(HXL3_DISTANCE);
   const HXL3_g_node& other = by.g_node_1() == &point ? *by.g_node_2() : *by.g_node_1();
   const HXL3_geometry& g = *other.geometry;
@@ -37,7 +37,7 @@ std::optional<HXL3_dir_3d> HXL3_single_point::held_along(const HXL3_g_node& poin
   return along;
 }
 
-bool HXL3_single_point::add(const HXL3_d_node& d) {
+bool HXL3_point_resolver::add(const HXL3_d_node& d) {
   const bool is_second = d.g_node_2() == body_;
   const HXL3_g_node& known = *(is_second ? d.g_node_1() : d.g_node_2());
   double distance = 0.0;
@@ -70,14 +70,14 @@ bool HXL3_single_point::add(const HXL3_d_node& d) {
   return true;
 }
 
-std::span<const HXL3_single_point::equation> HXL3_single_point::evaluate() {
+std::span<const HXL3_point_resolver::equation> HXL3_point_resolver::evaluate() {
   equations_.clear();
   equations_.reserve(3 * surfaces_.size());
   for (const HXL3_offset_surface& each : surfaces_) add_equations_of(each);
   return equations_;
 }
 
-void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
+void HXL3_point_resolver::add_equations_of(const HXL3_offset_surface& held) {
   if (!held.is_line() && !held.is_point()) {
     const auto [distance, away] = held.from_core(at_);
     equations_.push_back({distance - held.distance, away});
@@ -93,7 +93,7 @@ void HXL3_single_point::add_equations_of(const HXL3_offset_surface& held) {
 
 // The nearest place on planes, spheres and cylinders side by side, or where a line runs through a cylinder,
 // however far that is. None where others take part.
-std::optional<HXL3_vec_3d> HXL3_single_point::meet(HXL3_choices* choices) {
+std::optional<HXL3_vec_3d> HXL3_point_resolver::meet(HXL3_branch_record* branches) {
   HXL3_shift shift(HXL3_hardly_crossing);
   std::optional<HXL3_dir_3d> axis;  // of the cylinders
   bool are_side_by_side = true;
@@ -108,19 +108,19 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet(HXL3_choices* choices) {
       axis = direction;
     }
   }
-  if (!axis) return meet_round(shift, {}, choices);
+  if (!axis) return meet_round(shift, {}, branches);
   const HXL3_vec_3d slide = shift.free_part(*axis);
   const bool slides = HXL3_is_zero_angle(length(*axis - slide)),
              is_barred = HXL3_is_zero_angle(length(slide));
   const auto is_sphere = [](const auto& each) { return each.shape == HXL3_offset_surface::form::sphere; };
   if (!are_side_by_side || (slides ? std::ranges::any_of(surfaces_, is_sphere) : !is_barred))
-    return meet_on_line(shift, choices);
+    return meet_on_line(shift, branches);
   if (slides) shift.go_to({kind::plane, *axis, {}});
-  return meet_round(shift, axis, choices);
+  return meet_round(shift, axis, branches);
 }
 
-std::optional<HXL3_vec_3d> HXL3_single_point::meet_on_line(const HXL3_shift& shift,
-                                                           HXL3_choices* choices) const {
+std::optional<HXL3_vec_3d> HXL3_point_resolver::meet_on_line(const HXL3_shift& shift,
+                                                             HXL3_branch_record* branches) const {
   const std::optional<HXL3_dir_3d> line = shift.last_free_way();
   const auto is_round = [](const HXL3_offset_surface& each) {
     return each.shape != HXL3_offset_surface::form::plane && !each.is_line();
@@ -134,15 +134,15 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_on_line(const HXL3_shift& shi
   const double size = dot(along, along), middle = -dot(from, along) / size,
                squares = (cylinder.distance * cylinder.distance - dot(from, from)) / size + middle * middle;
   if (squares <= HXL3_linear_resolution() * cylinder.distance) return {};
-  const bool is_other = choices && choices->takes_other();
+  const bool is_other = branches && branches->takes_other();
   return there + (middle + ((middle > 0.0) != is_other ? -1.0 : 1.0) * std::sqrt(squares)) * *line;
 }
 
 // Spheres meet in a plane. Seen along an axis, at a given height, they are circles like cylinders, and so do
 // these.
-std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
-                                                         const std::optional<HXL3_dir_3d>& axis,
-                                                         HXL3_choices* choices) {
+std::optional<HXL3_vec_3d> HXL3_point_resolver::meet_round(HXL3_shift& shift,
+                                                           const std::optional<HXL3_dir_3d>& axis,
+                                                           HXL3_branch_record* branches) {
   const auto across = [&](const HXL3_vec_3d& way) { return axis ? way - dot(way, *axis) * *axis : way; };
   struct ball {
     HXL3_vec_3d centre;
@@ -180,12 +180,12 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
     // One place is as near as the other, unless it has come there from one of them.
     const std::optional<HXL3_dir_3d> free_way = shift.any_free_way();
     const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
-    if (!is_at_depth || !free_way || (!choices && std::ranges::any_of(surfaces_, has_come))) return there;
+    if (!is_at_depth || !free_way || (!branches && std::ranges::any_of(surfaces_, has_come))) return there;
     along = *free_way;
   }
   if (is_at_depth) {
     const double way = std::sqrt(std::max(depth, 0.0) * (radius + held));
-    return foot + (choices && choices->takes_other() ? -way : way) * along;
+    return foot + (branches && branches->takes_other() ? -way : way) * along;
   }
   // They touch, which holds it in one place.
   surfaces_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
@@ -193,9 +193,9 @@ std::optional<HXL3_vec_3d> HXL3_single_point::meet_round(HXL3_shift& shift,
   return foot;
 }
 
-HXL3_placed HXL3_single_point::place(bool may_be_loose, HXL3_choices* choices) {
-  const std::optional<HXL3_vec_3d> met = meet(choices);
-  if (!met && choices) choices->miss_some();
+HXL3_placed HXL3_point_resolver::place(bool may_be_loose, HXL3_branch_record* branches) {
+  const std::optional<HXL3_vec_3d> met = meet(branches);
+  if (!met && branches) branches->miss_some();
   at_ = met.value_or(at_);
   proposal next;
   const auto propose = [&] { return length((next = propose_step()).step); };
@@ -214,16 +214,16 @@ HXL3_placed HXL3_single_point::place(bool may_be_loose, HXL3_choices* choices) {
   return HXL3_placed::there;
 }
 
-HXL3_single_point::proposal HXL3_single_point::propose_step() {
+HXL3_point_resolver::proposal HXL3_point_resolver::propose_step() {
   HXL3_shift shift(HXL3_hardly_crossing);
   HXL3_vec_3d pull;
   std::array<HXL3_vec_3d, 3> rows;  // of the normal matrix
   double greatest = 0.0;
-  for (const auto& [residual, slope] : evaluate()) {
+  for (const auto& [residual, gradient] : evaluate()) {
     greatest = std::max(greatest, std::abs(residual));
-    shift.go_to({kind::plane, slope, -residual * slope});
-    pull -= residual * slope;
-    rows[0] += slope.x * slope, rows[1] += slope.y * slope, rows[2] += slope.z * slope;
+    shift.go_to({kind::plane, gradient, -residual * gradient});
+    pull -= residual * gradient;
+    rows[0] += gradient.x * gradient, rows[1] += gradient.y * gradient, rows[2] += gradient.z * gradient;
   }
   const double error = greatest / HXL3_linear_resolution();
   if (!shift.is_held()) return {shift.way(), error, false};

@@ -1,4 +1,4 @@
-#include "decompose/place_by_clusters.h"
+#include "decompose/place_by_super_sets.h"
 
 #include <algorithm>
 #include <map>
@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-#include "decompose/rigid_clusters.h"
+#include "decompose/super_sets.h"
 #include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -24,14 +24,14 @@ namespace {
 
 class placing {
  public:
-  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_rigid_cluster>& clusters,
+  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_super_set>& super_sets,
           bool only_one_by_one)
-      : linked_(linked), clusters_(clusters), only_one_by_one_(only_one_by_one) {}
+      : linked_(linked), super_sets_(super_sets), only_one_by_one_(only_one_by_one) {}
 
   bool run() {
     bool is_any_placed = false;
-    for (std::size_t i = 0; i < clusters_.size(); ++i) {
-      const bool is_placed = place_alone(clusters_[i], static_cast<int>(i));
+    for (std::size_t i = 0; i < super_sets_.size(); ++i) {
+      const bool is_placed = place_alone(super_sets_[i], static_cast<int>(i));
       if (!is_placed && only_one_by_one_) return false;
       is_any_placed |= is_placed;
     }
@@ -43,35 +43,35 @@ class placing {
 
  private:
   // From where all were drawn. One that finds no place is none: then its bodies are placed as they are.
-  bool place_alone(const HXL3_rigid_cluster& cluster, int number) {
-    const HXL3_linked_bodies own{cluster.bodies, cluster.constraints};
+  bool place_alone(const HXL3_super_set& super_set, int number) {
+    const HXL3_linked_bodies own{super_set.bodies, super_set.constraints};
     if (!own.hold()) {
       const HXL3_trial alone(own);  // taken over when all are placed
       std::vector<HXL3_moved_place> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
-      if (!place_one_by_one(cluster, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
+      if (!place_one_by_one(super_set, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
         return false;
       for (std::size_t i = 0; i < places.size(); ++i) places[i].from = own.bodies[i]->centroid();
-      const HXL3_transform_3d back = HXL3_nearest_motion(places);
+      const HXL3_transform_3d back = HXL3_rigid_fit(places);
       for (std::size_t i = 0; i < places.size(); ++i) {
         HXL3_geometry& g = *own.bodies[i]->geometry;
         g.apply_current(back);
-        if (!cluster.are_shared[i]) found_.emplace_back(own.bodies[i], g.current_change());
+        if (!super_set.are_shared[i]) found_.emplace_back(own.bodies[i], g.current_change());
       }
     }
-    for (std::size_t i = 0; i < cluster.bodies.size(); ++i)
-      if (!cluster.are_shared[i]) cluster_of_[cluster.bodies[i]] = number;
+    for (std::size_t i = 0; i < super_set.bodies.size(); ++i)
+      if (!super_set.are_shared[i]) super_set_of_[super_set.bodies[i]] = number;
     return true;
   }
   // Each goes along with those that hold it, and so stays on its side of them.
-  bool place_one_by_one(const HXL3_rigid_cluster& cluster, const std::vector<HXL3_moved_place>& drawn) const {
+  bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_moved_place>& drawn) const {
     std::pmr::monotonic_buffer_resource memory;
-    std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways(cluster.bodies.size(), &memory);
-    for (std::size_t i = 0; i < cluster.bodies.size(); ++i) {
-      HXL3_g_node& body = *cluster.bodies[i];
+    std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways(super_set.bodies.size(), &memory);
+    for (std::size_t i = 0; i < super_set.bodies.size(); ++i) {
+      HXL3_g_node& body = *super_set.bodies[i];
       HXL3_vec_3d way;
       int count = 0;
-      for (HXL3_d_node* d : cluster.held_by(i))
+      for (HXL3_d_node* d : super_set.held_by(i))
         for (const HXL3_g_node* by : HXL3_free_bodies_at(*d))
           if (by != &body) {
             way += ways[by];
@@ -81,7 +81,7 @@ class placing {
         body.geometry->apply_current(HXL3_transform_3d::translation_by(1.0 / count * way));
         HXL3_let_members_follow(std::vector{&body});
       }
-      if (HXL3_place_body(body, cluster.held_by(i), true) != HXL3_placed::there) return false;
+      if (HXL3_place_body(body, super_set.held_by(i), true) != HXL3_placed::there) return false;
       ways[&body] = body.centroid() - drawn[i].to;
     }
     return true;
@@ -91,24 +91,24 @@ class placing {
     return HXL3_place_group(own, own.size()) == HXL3_placed::there;
   }
 
-  int cluster_of(const HXL3_g_node* body) const {
-    const auto found = cluster_of_.find(body);
-    return found == cluster_of_.end() ? none : found->second;
+  int super_set_of(const HXL3_g_node* body) const {
+    const auto found = super_set_of_.find(body);
+    return found == super_set_of_.end() ? none : found->second;
   }
-  // What clusters hold within themselves is met wherever they go.
+  // What super sets hold within themselves is met wherever they go.
   bool is_within_one(const HXL3_d_node& d) const {
-    int cluster = none;
+    int super_set = none;
     for (HXL3_g_node* end : HXL3_ends_of(d)) {
       if (!end) continue;
       HXL3_g_node* const body = HXL3_free_body_of(*end);
-      const int at = body ? cluster_of(body) : none;
-      if (at == none || (cluster != none && at != cluster)) return false;
-      cluster = at;
+      const int at = body ? super_set_of(body) : none;
+      if (at == none || (super_set != none && at != super_set)) return false;
+      super_set = at;
     }
     return true;
   }
 
-  // What clusters don't hold within themselves. A rigid one lies on a known plane where three of its points
+  // What super sets don't hold within themselves. A rigid one lies on a known plane where three of its points
   // do, the further apart the better.
   std::vector<HXL3_d_node*> find_rows() const {
     struct held_point {
@@ -116,15 +116,15 @@ class placing {
       HXL3_vec_3d at;
     };
     std::vector<HXL3_d_node*> rows;
-    std::map<std::pair<int, int>, std::vector<held_point>> on_planes;  // of each cluster, by their numbers
+    std::map<std::pair<int, int>, std::vector<held_point>> on_planes;  // of each super set, by their numbers
     for (HXL3_d_node* d : linked_.constraints) {
       if (is_within_one(*d)) continue;
       HXL3_g_node *point = d->g_node_1(), *plane = d->g_node_2();
       if (point->geometry->is_plane()) std::swap(point, plane);
-      const int cluster =
-          point->type == HXL3_g_node_type::point ? cluster_of(HXL3_free_body_of(*point)) : none;
-      if (cluster != none && plane->geometry->is_plane() && !HXL3_free_body_of(*plane))
-        on_planes[{cluster, plane->number}].push_back({d, point->geometry->position()});
+      const int super_set =
+          point->type == HXL3_g_node_type::point ? super_set_of(HXL3_free_body_of(*point)) : none;
+      if (super_set != none && plane->geometry->is_plane() && !HXL3_free_body_of(*plane))
+        on_planes[{super_set, plane->number}].push_back({d, point->geometry->position()});
       else
         rows.push_back(d);
     }
@@ -144,60 +144,60 @@ class placing {
 
   bool place_together() const {
     const HXL3_linked_bodies apart{{}, find_rows()};
-    HXL3_equation_system system(apart.size());
+    HXL3_subdiagram system(apart.size());
     std::vector<HXL3_v_node*> rows(apart.constraints.begin(), apart.constraints.end());
     std::unordered_set<const HXL3_g_node*> ends;
     for (HXL3_d_node* d : apart.constraints)
       for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ends.insert(body);
-    std::vector<HXL3_g_node*> leaders(clusters_.size());
-    std::vector<HXL3_transform_3d> before(clusters_.size());
+    std::vector<HXL3_g_node*> leaders(super_sets_.size());
+    std::vector<HXL3_transform_3d> before(super_sets_.size());
     for (HXL3_g_node* body : linked_.bodies) {
-      const int cluster = cluster_of(body);
-      if (cluster == none) {
+      const int super_set = super_set_of(body);
+      if (super_set == none) {
         system.add_unknown(*body);
         for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
-      } else if (!leaders[cluster]) {
-        system.add_mover(*(leaders[cluster] = body), HXL3_g_node_type::set);
-        before[cluster] = body->geometry->current_transform();
+      } else if (!leaders[super_set]) {
+        system.add_mover(*(leaders[super_set] = body), HXL3_g_node_type::set);
+        before[super_set] = body->geometry->current_transform();
       } else if (ends.contains(body)) {
-        system.add_follower(*body, *leaders[cluster]);
+        system.add_follower(*body, *leaders[super_set]);
       }
     }
-    HXL3_add_rows_as_drawn(system, rows);
+    HXL3_build_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
     if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
     system.commit();
     for (HXL3_g_node* body : linked_.bodies)
-      if (const int cluster = cluster_of(body); cluster != none && body != leaders[cluster])
-        body->geometry->apply_current(leaders[cluster]->geometry->current_transform() *
-                                      before[cluster].inverse());
+      if (const int super_set = super_set_of(body); super_set != none && body != leaders[super_set])
+        body->geometry->apply_current(leaders[super_set]->geometry->current_transform() *
+                                      before[super_set].inverse());
     HXL3_let_members_follow(linked_.bodies);
     return true;
   }
 
   static constexpr int none = -1;
   const HXL3_linked_bodies& linked_;
-  const std::vector<HXL3_rigid_cluster>& clusters_;
+  const std::vector<HXL3_super_set>& super_sets_;
   const bool only_one_by_one_;
   std::pmr::monotonic_buffer_resource memory_;
-  std::pmr::unordered_map<const HXL3_g_node*, int> cluster_of_{&memory_};
+  std::pmr::unordered_map<const HXL3_g_node*, int> super_set_of_{&memory_};
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
 };
 
 }  // namespace
 
-bool HXL3_place_by_clusters(const HXL3_linked_bodies& linked,
-                            const std::vector<HXL3_rigid_cluster>& clusters) {
-  if (clusters.empty()) return false;
+bool HXL3_place_by_super_sets(const HXL3_linked_bodies& linked,
+                              const std::vector<HXL3_super_set>& super_sets) {
+  if (super_sets.empty()) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(linked, clusters, false).run());
+  return trial.keep(placing(linked, super_sets, false).run());
 }
 
-bool HXL3_place_one_by_one_in_clusters(const HXL3_linked_bodies& linked,
-                                       const std::vector<HXL3_rigid_cluster>& clusters) {
-  std::size_t rest = linked.bodies.size() + clusters.size();
-  for (const HXL3_rigid_cluster& each : clusters) rest -= std::ranges::count(each.are_shared, false);
+bool HXL3_place_one_by_one_in_super_sets(const HXL3_linked_bodies& linked,
+                                         const std::vector<HXL3_super_set>& super_sets) {
+  std::size_t rest = linked.bodies.size() + super_sets.size();
+  for (const HXL3_super_set& each : super_sets) rest -= std::ranges::count(each.are_shared, false);
   if (rest > HXL3_few) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(linked, clusters, true).run());
+  return trial.keep(placing(linked, super_sets, true).run());
 }

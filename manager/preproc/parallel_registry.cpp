@@ -1,4 +1,4 @@
-#include "preproc/shared_directions.h"
+#include "preproc/parallel_registry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,14 +13,14 @@ namespace {
 constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
 
 // On a body that has both.
-bool are_square(const HXL3_shared_direction& a, const HXL3_shared_direction& b) {
+bool are_square(const HXL3_parallel_class& a, const HXL3_parallel_class& b) {
   for (const auto& [body, along] : a.places())
     if (const HXL3_dir_3d* other = b.on(body)) return HXL3_lie_square(along, *other);
   return false;
 }
 
 auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
-  const auto found = std::ranges::find_if(directions, [&](const HXL3_shared_direction& each) {
+  const auto found = std::ranges::find_if(directions, [&](const HXL3_parallel_class& each) {
     return each.on(body) && HXL3_lie_parallel(*each.on(body), along);
   });
   return found == directions.end() ? nullptr : &*found;
@@ -28,17 +28,17 @@ auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
 
 }  // namespace
 
-int HXL3_shared_direction::find(int body) const {
+int HXL3_parallel_class::find(int body) const {
   const auto found = std::ranges::lower_bound(places_, body, {}, &place::body);
   return found != places_.end() && found->body == body ? static_cast<int>(found - places_.begin()) : -1;
 }
-bool HXL3_shared_direction::add(int body, const HXL3_dir_3d& along) {
+bool HXL3_parallel_class::add(int body, const HXL3_dir_3d& along) {
   if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
   places_.insert(std::ranges::upper_bound(places_, body, {}, &place::body), {body, along});
   return true;
 }
 
-bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
+bool HXL3_parallel_registry::find(const std::vector<HXL3_certain_tie>& ties) {
   constexpr int most_looks = 4;  // each goes on from what the last one has found
   std::size_t found = 0;
   for (const HXL3_certain_tie& each : ties)
@@ -54,26 +54,26 @@ bool HXL3_shared_directions::find(const std::vector<HXL3_certain_tie>& ties) {
 }
 
 // It can't be where a body would have two of them that aren't one.
-void HXL3_shared_directions::read() {
+void HXL3_parallel_registry::read() {
   all_.clear();
   for (const auto& each : known_.find_parallel()) {
-    HXL3_shared_direction& next = all_.emplace_back();
+    HXL3_parallel_class& next = all_.emplace_back();
     for (const HXL3_certain_tie::end* place : each) can_be_ &= next.add(place->on, place->along);
   }
 }
 
-std::size_t HXL3_shared_directions::number_of(const HXL3_certain_tie::end& end) {
-  if (const HXL3_shared_direction* known = find_in(all_, end.on, end.along)) return known - all_.data();
+std::size_t HXL3_parallel_registry::number_of(const HXL3_certain_tie::end& end) {
+  if (const HXL3_parallel_class* known = find_in(all_, end.on, end.along)) return known - all_.data();
   all_.emplace_back().add(end.on, end.along);
   return all_.size() - 1;
 }
 
 // Two are at the same angle on each body, and there is only one that is square to both. True when somebody
 // has it who wasn't known to.
-bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
-  const HXL3_shared_direction &first = all_[i], &second = all_[k];
+bool HXL3_parallel_registry::share_across(std::size_t i, std::size_t k) {
+  const HXL3_parallel_class &first = all_[i], &second = all_[k];
   std::optional<double> angle;
-  std::vector<HXL3_shared_direction::place> across;
+  std::vector<HXL3_parallel_class::place> across;
   for (const auto& [body, along] : first.places()) {
     const HXL3_dir_3d* other = second.on(body);
     if (!other) continue;
@@ -84,16 +84,16 @@ bool HXL3_shared_directions::share_across(std::size_t i, std::size_t k) {
     across.push_back({body, unit(cross(along, *other))});
   }
   if (!angle) return false;
-  for (const HXL3_shared_direction& each : all_)
+  for (const HXL3_parallel_class& each : all_)
     if (are_square(each, first) && are_square(each, second)) {
       std::erase_if(across, [&each](const auto& there) { return each.on(there.body) != nullptr; });
       across.push_back(each.places().front());
     }
-  const auto end_of = [](const HXL3_shared_direction::place& at) {
+  const auto end_of = [](const HXL3_parallel_class::place& at) {
     return HXL3_certain_tie::end{at.body, HXL3_certain_tie::shape::plane, {}, at.along};
   };
   bool is_new = false;
-  for (const HXL3_shared_direction::place& each : std::span(across).subspan(1))
+  for (const HXL3_parallel_class::place& each : std::span(across).subspan(1))
     is_new |= known_.add({end_of(across.front()), end_of(each), false});
   return is_new;
 }

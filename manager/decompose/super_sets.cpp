@@ -1,4 +1,4 @@
-#include "decompose/rigid_clusters.h"
+#include "decompose/super_sets.h"
 
 #include <algorithm>
 #include <numeric>
@@ -9,18 +9,18 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 #include "preproc/joint.h"
 
 namespace {
 
-constexpr int least_count = 6;    // of the bodies that only one cluster has
+constexpr int least_count = 6;    // of the bodies that only one super set has
 constexpr int most_trials = 50;   // from one body
 constexpr double clearly = 0.05;  // moved, as a share of how far the first ones are apart
 
-class cluster_search {
+class super_set_search {
  public:
-  cluster_search(const HXL3_joined_bodies& model, const std::vector<int>& part, double size)
+  super_set_search(const HXL3_body_graph& model, const std::vector<int>& part, double size)
       : model_(model), part_(part), size_(size), vertices_(model.bodies.size()) {
     for (const int i : part) vertices_[i].is_in_part = true;
     for (const int i : part) {
@@ -38,8 +38,8 @@ class cluster_search {
     }
   }
 
-  std::vector<HXL3_rigid_cluster> find() {
-    std::vector<HXL3_rigid_cluster> found;
+  std::vector<HXL3_super_set> find() {
+    std::vector<HXL3_super_set> found;
     std::vector<int> firsts = part_;
     std::ranges::sort(firsts, {}, [this](int i) { return model_.bodies[i]->number; });
     std::size_t in_vain = 0;
@@ -58,8 +58,8 @@ class cluster_search {
   }
 
  private:
-  static constexpr int none = HXL3_joined_bodies::none;
-  using joint = HXL3_joined_bodies::joint;
+  static constexpr int none = HXL3_body_graph::none;
+  using joint = HXL3_body_graph::joint;
 
   struct range {
     std::size_t first = 0, last = 0;
@@ -171,7 +171,8 @@ class cluster_search {
     int taken = 0;
     for (const HXL3_d_node* d : ties) taken += HXL3_freedoms_taken(*d);
     if (g.geometry->n_dof() - taken > but_for) return false;
-    const double least = g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_single_body::in_place;
+    const double least =
+        g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_local_subdiagram::in_place;
     return HXL3_freedoms_left(g, ties, size_, least) == but_for;
   }
   void add_ties(int number) {
@@ -196,8 +197,8 @@ class cluster_search {
     held_by_.resize(counts_.empty() ? 0 : counts_.back());
   }
 
-  HXL3_rigid_cluster take() {
-    HXL3_rigid_cluster taken{{}, held_by_, counts_, {}};
+  HXL3_super_set take() {
+    HXL3_super_set taken{{}, held_by_, counts_, {}};
     for (const int i : members_) {
       taken.bodies.push_back(model_.bodies[i]);
       taken.are_shared.push_back(std::exchange(vertices_[i].is_owned, true));
@@ -205,7 +206,7 @@ class cluster_search {
     return taken;
   }
 
-  const HXL3_joined_bodies& model_;
+  const HXL3_body_graph& model_;
   const std::vector<int>& part_;
   const double size_;
   std::vector<vertex> vertices_;
@@ -225,17 +226,17 @@ class cluster_search {
 
 }  // namespace
 
-std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_joined_bodies& model,
-                                                         const std::vector<int>& part, double size) {
-  return cluster_search(model, part, size).find();
+std::vector<HXL3_super_set> HXL3_find_super_sets(const HXL3_body_graph& model, const std::vector<int>& part,
+                                                 double size) {
+  return super_set_search(model, part, size).find();
 }
 
-std::vector<HXL3_rigid_cluster> HXL3_find_rigid_clusters(const HXL3_linked_bodies& linked, double size) {
+std::vector<HXL3_super_set> HXL3_find_super_sets(const HXL3_linked_bodies& linked, double size) {
   HXL3_model_part part{{}, linked.constraints};
   for (HXL3_g_node* body : linked.bodies)
     HXL3_for_each_in_body(*body, [&part](HXL3_g_node& node) { part.nodes.push_back(&node); });
-  const HXL3_joined_bodies model(part);
+  const HXL3_body_graph model(part);
   std::vector<int> numbers(model.bodies.size());
   std::iota(numbers.begin(), numbers.end(), 0);
-  return HXL3_find_rigid_clusters(model, numbers, size);
+  return HXL3_find_super_sets(model, numbers, size);
 }

@@ -8,35 +8,36 @@
 #include "closed_forms/placed.h"
 #include "values/offset_surface.h"
 
-class HXL3_choices;
+class HXL3_branch_record;
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_shift;
 
-// A point that is held by known points, lines and planes alone, as most points are. Its equations are read
-// off these, without an equation system.
-class HXL3_single_point {
+// Places a point that known points, lines and planes alone hold, as most points are. Its equations are read
+// off these, without a subdiagram.
+class HXL3_point_resolver {
  public:
   struct equation {
     double residual;
-    HXL3_dir_3d slope;
+    HXL3_dir_3d gradient;
   };
 
   // None when anything else is asked for.
-  static std::optional<HXL3_single_point> read(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+  static std::optional<HXL3_point_resolver> read(HXL3_g_node& body,
+                                                 std::span<HXL3_d_node* const> constraints);
   // Which way a distance from another point, or a plane, holds it where it is. None where something else is
   // asked, or that isn't clear.
   static std::optional<HXL3_dir_3d> held_along(const HXL3_g_node& point, const HXL3_d_node& by);
   // Any body that needn't turn is one, too: its shift.
-  HXL3_single_point(HXL3_g_node& body, std::vector<HXL3_offset_surface> for_shift)
+  HXL3_point_resolver(HXL3_g_node& body, std::vector<HXL3_offset_surface> for_shift)
       : body_(&body), surfaces_(std::move(for_shift)) {}
 
   std::span<const equation> evaluate();
   // To a place near by; to the only one, unless it may be loose.
-  HXL3_placed place(bool may_be_loose, HXL3_choices* choices = nullptr);
+  HXL3_placed place(bool may_be_loose, HXL3_branch_record* branches = nullptr);
 
  private:
-  explicit HXL3_single_point(HXL3_g_node& body);
+  explicit HXL3_point_resolver(HXL3_g_node& body);
 
   // The shortest step from here; of least squares where more than three equations ask for it.
   struct proposal {
@@ -45,10 +46,10 @@ class HXL3_single_point {
     bool is_held;  // in all directions
   };
   proposal propose_step();
-  std::optional<HXL3_vec_3d> meet(HXL3_choices* choices);
-  std::optional<HXL3_vec_3d> meet_on_line(const HXL3_shift& shift, HXL3_choices* choices) const;
+  std::optional<HXL3_vec_3d> meet(HXL3_branch_record* branches);
+  std::optional<HXL3_vec_3d> meet_on_line(const HXL3_shift& shift, HXL3_branch_record* branches) const;
   std::optional<HXL3_vec_3d> meet_round(HXL3_shift& shift, const std::optional<HXL3_dir_3d>& axis,
-                                        HXL3_choices* choices);
+                                        HXL3_branch_record* branches);
   bool add(const HXL3_d_node& d);
   void add_equations_of(const HXL3_offset_surface& held);
 

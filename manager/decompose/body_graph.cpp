@@ -1,4 +1,4 @@
-#include "decompose/joined_bodies.h"
+#include "decompose/body_graph.h"
 
 #include <array>
 #include <functional>
@@ -18,7 +18,7 @@ namespace {
 
 // All nodes have the number of their body by now.
 bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
-  return !axis || axis->tag == HXL3_joined_bodies::none || axis->tag == d.g_node_1()->tag ||
+  return !axis || axis->tag == HXL3_body_graph::none || axis->tag == d.g_node_1()->tag ||
          axis->tag == d.g_node_2()->tag;
 }
 
@@ -47,7 +47,7 @@ bool is_driven(const HXL3_v_node& v) { return v.variable_link && !v.variable_nod
 
 }  // namespace
 
-HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
+HXL3_body_graph::HXL3_body_graph(const HXL3_node_lists& lists) {
   bodies.reserve(HXL3_few);
   are_left_out_.reserve(HXL3_few);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) enter_node(node);
@@ -57,7 +57,7 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_node_lists& lists) {
 }
 
 // The numbers of an earlier graph are forgotten, also those of what the constraints lead to.
-HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
+HXL3_body_graph::HXL3_body_graph(const HXL3_model_part& part) {
   for (HXL3_d_node* d : part.constraints)
     for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2(), d->angle_axis(), d->symmetry_plane()})
       if (end) end->tag = none;
@@ -67,13 +67,13 @@ HXL3_joined_bodies::HXL3_joined_bodies(const HXL3_model_part& part) {
                           std::views::transform([](HXL3_d_node* d) -> HXL3_d_node& { return *d; })));
 }
 
-void HXL3_joined_bodies::enter_node(HXL3_basic_g_node& node) {
+void HXL3_body_graph::enter_node(HXL3_basic_g_node& node) {
   node.tag = enter(HXL3_free_body_of(node));
   if (!is_plain(node)) leave_out(node.tag);
   if (HXL3_g_node* set = held_set_of(node)) leave_out(enter(HXL3_free_body_of(*set)));
 }
 
-int HXL3_joined_bodies::enter(HXL3_g_node* body) {
+int HXL3_body_graph::enter(HXL3_g_node* body) {
   if (!body) return none;
   // Until it is entered, it may have the number that it had in another graph.
   if (static_cast<std::size_t>(body->tag) >= bodies.size() || bodies[body->tag] != body) {
@@ -84,13 +84,13 @@ int HXL3_joined_bodies::enter(HXL3_g_node* body) {
   return body->tag;
 }
 
-bool HXL3_joined_bodies::has_free_mirror(HXL3_d_node& d) {
+bool HXL3_body_graph::has_free_mirror(HXL3_d_node& d) {
   const HXL3_g_node* mirror = d.symmetry_plane();
   const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
   return mirror && mirror->tag != none && mirror->tag != first && mirror->tag != second && first != second;
 }
 
-std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& constraints) {
+std::vector<HXL3_body_graph::edge> HXL3_body_graph::find_edges(auto&& constraints) {
   std::vector<edge> edges;
   edges.reserve(2 * bodies.size());
   std::vector<HXL3_d_node*> others;
@@ -113,7 +113,7 @@ std::vector<HXL3_joined_bodies::edge> HXL3_joined_bodies::find_edges(auto&& cons
   return edges;
 }
 
-void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
+void HXL3_body_graph::leave_out_repeated(std::vector<edge>& edges) {
   std::vector<HXL3_v_node*> constraints;
   constraints.reserve(edges.size());
   for (const edge& each : edges) constraints.push_back(each.constraint);
@@ -128,7 +128,7 @@ void HXL3_joined_bodies::leave_out_repeated(std::vector<edge>& edges) {
 }
 
 // Which of the bodies at a symmetry are known, or the same, makes no difference then.
-HXL3_joined_bodies::edge HXL3_joined_bodies::with_mirror(const edge& ends, int mirror) {
+HXL3_body_graph::edge HXL3_body_graph::with_mirror(const edge& ends, int mirror) {
   std::array bodies{ends.first, ends.second, mirror};
   std::ranges::sort(bodies, std::greater());
   if (bodies.front() == bodies.back()) return ends;
@@ -137,7 +137,7 @@ HXL3_joined_bodies::edge HXL3_joined_bodies::with_mirror(const edge& ends, int m
   return {ends.constraint, bodies[0], bodies[1], bodies[2]};
 }
 
-void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
+void HXL3_body_graph::enter_joints(const std::vector<edge>& edges) {
   starts_.assign(bodies.size() + 1, 0);
   for (const edge& each : edges)
     for (const int end : {each.first, each.second, each.third})
@@ -157,12 +157,12 @@ void HXL3_joined_bodies::enter_joints(const std::vector<edge>& edges) {
   }
 }
 
-void HXL3_joined_bodies::erase_joints(int body, auto is_left_out) {
+void HXL3_body_graph::erase_joints(int body, auto is_left_out) {
   const auto first = joints_.begin() + starts_[body], end = joints_.begin() + ends_[body];
   ends_[body] = static_cast<int>(std::remove_if(first, end, is_left_out) - joints_.begin());
 }
 
-void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_out) {
+void HXL3_body_graph::leave_out_joints_of(const std::vector<char>& are_left_out) {
   const auto is_among = [&](int body) { return body != none && are_left_out[body]; };
   for (int body = 0; body < count(); ++body)
     erase_joints(body, [&](const joint& each) {
@@ -170,8 +170,7 @@ void HXL3_joined_bodies::leave_out_joints_of(const std::vector<char>& are_left_o
     });
 }
 
-bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
-                                           const std::vector<char>& is_placed) {
+bool HXL3_body_graph::leave_out_implied(const std::vector<int>& among, const std::vector<char>& is_placed) {
   HXL3_linked_bodies linked;
   linked.bodies.reserve(among.size());
   linked.constraints.reserve(3 * among.size());
@@ -192,6 +191,6 @@ bool HXL3_joined_bodies::leave_out_implied(const std::vector<int>& among,
   return !found.empty();
 }
 
-bool HXL3_joined_bodies::do_implied_hold() const {
+bool HXL3_body_graph::do_implied_hold() const {
   return std::ranges::all_of(implied_, &HXL3_d_node::is_satisfied);
 }

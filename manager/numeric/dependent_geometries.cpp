@@ -1,4 +1,4 @@
-#include "numeric/dependent_shapes.h"
+#include "numeric/dependent_geometries.h"
 
 #include <algorithm>
 #include <utility>
@@ -20,13 +20,13 @@ void keep_each_once(std::vector<int>& columns) {
 
 // --- What follows what ---
 
-void HXL3_dependent_shapes::add(const HXL3_d_node& by, HXL3_subdiagram_geometry_entry& followed) {
+void HXL3_dependent_geometries::add(const HXL3_d_node& by, HXL3_subdiagram_geometry_entry& followed) {
   const auto [known, is_new] = numbers_.try_emplace(by.g_node_1(), shapes_.size());
   if (is_new) shapes_.push_back({by.g_node_1(), {}, {}});
   shapes_[known->second].dependences.push_back({&by, &followed});
 }
 
-void HXL3_dependent_shapes::put_in_order() {
+void HXL3_dependent_geometries::put_in_order() {
   enum class state { open, begun, done };
   std::vector<state> states(shapes_.size(), state::open);
   std::vector<std::size_t> order;
@@ -63,19 +63,19 @@ void HXL3_dependent_shapes::put_in_order() {
   }
 }
 
-const HXL3_dependent_shapes::shape* HXL3_dependent_shapes::find(const HXL3_g_node& node) const {
+const HXL3_dependent_geometries::shape* HXL3_dependent_geometries::find(const HXL3_g_node& node) const {
   const auto found = numbers_.find(&node);
   return found == numbers_.end() ? nullptr : &shapes_[found->second];
 }
 
-void HXL3_dependent_shapes::add_columns(const dependence& each, std::vector<int>& columns) const {
+void HXL3_dependent_geometries::add_columns(const dependence& each, std::vector<int>& columns) const {
   for (const HXL3_body::freedom& f : each.followed->carrier->body) columns.push_back(f.column);
   if (each.followed->number.column >= 0) columns.push_back(each.followed->number.column);
   if (const shape* further = find(node_of(*each.followed)))
     columns.insert(columns.end(), further->columns.begin(), further->columns.end());
 }
 
-std::vector<int> HXL3_dependent_shapes::columns_of(HXL3_g_node& node, std::optional<double> near) const {
+std::vector<int> HXL3_dependent_geometries::columns_of(HXL3_g_node& node, std::optional<double> near) const {
   const shape* const known = find(node);
   const HXL3_spline_g_node* const spline = known && near ? node.as_spline_g_node() : nullptr;
   if (!spline) return known ? known->columns : std::vector<int>();
@@ -86,18 +86,18 @@ std::vector<int> HXL3_dependent_shapes::columns_of(HXL3_g_node& node, std::optio
   return columns;
 }
 
-std::vector<int> HXL3_dependent_shapes::all_columns() const {
+std::vector<int> HXL3_dependent_geometries::all_columns() const {
   std::vector<int> columns;
   for (const shape& each : shapes_) columns.insert(columns.end(), each.columns.begin(), each.columns.end());
   keep_each_once(columns);
   return columns;
 }
 
-void HXL3_dependent_shapes::follow() const {
+void HXL3_dependent_geometries::follow() const {
   for (const shape& each : shapes_) each.node->reset_subtree(false);
 }
 
-void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints) {
+void HXL3_update_dependent_geometries(std::span<HXL3_d_node* const> constraints) {
   if (!HXL3_current_graph().seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   HXL3_g_node* last = nullptr;
   for (const HXL3_d_node* d : constraints)

@@ -3,9 +3,10 @@
 #include <cstddef>
 #include <vector>
 
-// Constraints often leave two ways, such as both sides of an axis that is to be passed. A closed form takes
-// the nearer one. Where it is asked for all places, it is run again and again, until each way was taken.
-class HXL3_choices {
+// Constraints often leave two branches of a solution, such as both sides of an axis that is to be passed. A
+// closed form takes the nearer one. Where it is asked for all places, it is run again and again, until each
+// way was taken.
+class HXL3_branch_record {
  public:
   // At each choice of a run, in the same order each time.
   bool takes_other() {

@@ -1,4 +1,4 @@
-#include "foundation/graph_pieces.h"
+#include "foundation/split_components.h"
 
 #include <algorithm>
 #include <numeric>
@@ -12,9 +12,9 @@ constexpr int none = -1;
 // The walk of Hopcroft and Tarjan (1973) as Gutwenger and Mutzel have corrected it (2001). Vertices have the
 // numbers of the walk, so that all behind one lie in a row. What is cut off leaves a virtual edge between its
 // two vertices, in the piece and in the rest.
-class piece_walk {
+class splitter {
  public:
-  explicit piece_walk(const HXL3_graph_block& block) : block_(block) {
+  explicit splitter(const HXL3_graph_block& block) : block_(block) {
     std::unordered_map<int, int> numbers;
     const auto number_of = [&](int name) {
       const auto [found, is_new] = numbers.try_emplace(name, static_cast<int>(numbers.size()));
@@ -23,32 +23,32 @@ class piece_walk {
     };
     for (const HXL3_graph_arc& arc : block.arcs) {
       const int tail = number_of(arc.tail), head = number_of(arc.head);
-      edges_.push_back({tail, head, arc.leads_on});
+      edges_.push_back({tail, head, arc.is_tree_arc});
     }
     vertices_.resize(names_.size());
   }
 
-  std::vector<HXL3_graph_piece> run() {
-    find_lowest();
+  std::vector<HXL3_split_component> run() {
+    find_lowpoints();
     sort_arcs();
     number_anew();
     search();
-    if (!open_.empty()) cut_off(open_);
+    if (!edge_stack_.empty()) cut_off(edge_stack_);
     return join_alike();
   }
 
  private:
   struct edge {
     int tail, head;
-    bool leads_on;
+    bool is_tree_arc;
     bool starts_path = false;
     bool is_gone = false;  // from the arcs of its tail
     int high = none;       // its entry among those that lead back to its head
   };
   struct vertex {
-    int before = none, by = none;  // the arc that leads here
-    int lowest = 0, second = 0;    // that can be reached from behind it by one arc back
-    int behind = 1;                // how many, with itself
+    int father = none, tree_arc = none;  // the arc that leads here
+    int lowpt1 = 0, lowpt2 = 0;          // that can be reached from behind it by one arc back
+    int descendants = 1;                 // how many, with itself
     int degree = 0;
     std::vector<int> arcs = {};
     std::size_t first_arc = 0;
@@ -65,37 +65,37 @@ class piece_walk {
   };
 
   // The arcs come in the order of a walk, so each vertex comes after the one before it.
-  void find_lowest() {
-    for (int v = 0; v < count(); ++v) vertices_[v].lowest = vertices_[v].second = v;
+  void find_lowpoints() {
+    for (int v = 0; v < count(); ++v) vertices_[v].lowpt1 = vertices_[v].lowpt2 = v;
     for (int i = 0; i < std::ssize(edges_); ++i) {
       const edge& e = edges_[i];
       ++vertices_[e.tail].degree;
       ++vertices_[e.head].degree;
-      if (e.leads_on)
-        vertices_[e.head].before = e.tail, vertices_[e.head].by = i;
+      if (e.is_tree_arc)
+        vertices_[e.head].father = e.tail, vertices_[e.head].tree_arc = i;
       else
         lower(vertices_[e.tail], e.head);
     }
     for (int v = count() - 1; v > 0; --v) {
       const vertex& here = vertices_[v];
-      vertex& before = vertices_[here.before];
-      before.behind += here.behind;
-      lower(before, here.lowest);
-      lower(before, here.second);
+      vertex& before = vertices_[here.father];
+      before.descendants += here.descendants;
+      lower(before, here.lowpt1);
+      lower(before, here.lowpt2);
     }
   }
   static void lower(vertex& v, int to) {
-    if (to < v.lowest)
-      v.second = std::exchange(v.lowest, to);
-    else if (to > v.lowest)
-      v.second = std::min(v.second, to);
+    if (to < v.lowpt1)
+      v.lowpt2 = std::exchange(v.lowpt1, to);
+    else if (to > v.lowpt1)
+      v.lowpt2 = std::min(v.lowpt2, to);
   }
 
   // Those that lead back farthest come first, by as many buckets as there can be.
   void sort_arcs() {
     const auto place_of = [this](const edge& e) {
-      if (!e.leads_on) return 3 * e.head + 1;
-      return 3 * vertices_[e.head].lowest + (vertices_[e.head].second < e.tail ? 0 : 2);
+      if (!e.is_tree_arc) return 3 * e.head + 1;
+      return 3 * vertices_[e.head].lowpt1 + (vertices_[e.head].lowpt2 < e.tail ? 0 : 2);
     };
     std::vector<std::vector<int>> buckets(3 * vertices_.size());
     for (int i = 0; i < std::ssize(edges_); ++i) buckets[place_of(edges_[i])].push_back(i);
@@ -118,14 +118,14 @@ class piece_walk {
         continue;
       }
       const int i = v.arcs[here.next++];
-      edges_[i].starts_path = std::exchange(starts, !edges_[i].leads_on);
+      edges_[i].starts_path = std::exchange(starts, !edges_[i].is_tree_arc);
       const int to = edges_[i].head;
-      if (!edges_[i].leads_on) {
+      if (!edges_[i].is_tree_arc) {
         back.emplace_back(to, i);
         continue;
       }
       end[to] = end[here.at];
-      numbers[to] = end[here.at] -= vertices_[to].behind;
+      numbers[to] = end[here.at] -= vertices_[to].descendants;
       way.push_back({to});
     }
     std::vector<vertex> sorted(vertices_.size());
@@ -133,9 +133,9 @@ class piece_walk {
     for (int v = 0; v < count(); ++v) {
       vertex& moved = sorted[numbers[v]] = std::move(vertices_[v]);
       names[numbers[v]] = names_[v];
-      if (moved.before != none) moved.before = numbers[moved.before];
-      moved.lowest = numbers[moved.lowest];
-      moved.second = numbers[moved.second];
+      if (moved.father != none) moved.father = numbers[moved.father];
+      moved.lowpt1 = numbers[moved.lowpt1];
+      moved.lowpt2 = numbers[moved.lowpt2];
     }
     vertices_.swap(sorted);
     names_.swap(names);
@@ -150,8 +150,8 @@ class piece_walk {
   void search() {
     std::vector<visit> way;
     const auto enter = [&](int v) {
-      const auto leads_on = [this](int i) { return edges_[i].leads_on; };
-      way.push_back({v, 0, static_cast<int>(std::ranges::count_if(vertices_[v].arcs, leads_on))});
+      const auto is_tree_arc = [this](int i) { return edges_[i].is_tree_arc; };
+      way.push_back({v, 0, static_cast<int>(std::ranges::count_if(vertices_[v].arcs, is_tree_arc))});
     };
     for (enter(0); !way.empty();) {
       visit& here = way.back();
@@ -163,28 +163,28 @@ class piece_walk {
       }
       const int i = vertices_[v].arcs[here.next];
       const edge e = edges_[i];
-      if (e.leads_on) {
+      if (e.is_tree_arc) {
         if (e.starts_path) {
           const vertex& to = vertices_[e.head];
-          add_triple({e.head + to.behind - 1, to.lowest, v});
-          triples_.push_back({0, none, none});
+          push_triple({e.head + to.descendants - 1, to.lowpt1, v});
+          triple_stack_.push_back({0, none, none});
         }
         enter(e.head);
         continue;
       }
-      if (e.starts_path) add_triple({v, e.head, v});
-      open_.push_back(i);
+      if (e.starts_path) push_triple({v, e.head, v});
+      edge_stack_.push_back(i);
       ++here.next;
     }
   }
   // It takes the place of those that it reaches beyond.
-  void add_triple(triple added) {
-    while (!triples_.empty() && triples_.back().a > added.a) {
-      added.last = std::max(added.last, triples_.back().last);
-      added.b = triples_.back().b;
-      triples_.pop_back();
+  void push_triple(triple added) {
+    while (!triple_stack_.empty() && triple_stack_.back().a > added.a) {
+      added.last = std::max(added.last, triple_stack_.back().last);
+      added.b = triple_stack_.back().b;
+      triple_stack_.pop_back();
     }
-    triples_.push_back(added);
+    triple_stack_.push_back(added);
   }
 
   void come_back(visit& here) {
@@ -192,16 +192,16 @@ class piece_walk {
     int& arc = vertices_[v].arcs[here.next];
     const bool starts_path = edges_[arc].starts_path;
     int w = edges_[arc].head;
-    open_.push_back(vertices_[w].by);
+    edge_stack_.push_back(vertices_[w].tree_arc);
     w = cut_inner(v, w, arc);
     cut_behind(v, w, arc, here.leading_on);
     if (starts_path) {
-      while (triples_.back().a != none) triples_.pop_back();
-      triples_.pop_back();
+      while (triple_stack_.back().a != none) triple_stack_.pop_back();
+      triple_stack_.pop_back();
     }
-    while (!triples_.empty() && triples_.back().a != none && triples_.back().a != v &&
-           triples_.back().b != v && highest_back_to(v) > triples_.back().last)
-      triples_.pop_back();
+    while (!triple_stack_.empty() && triple_stack_.back().a != none && triple_stack_.back().a != v &&
+           triple_stack_.back().b != v && highpt(v) > triple_stack_.back().last)
+      triple_stack_.pop_back();
     --here.leading_on;
     ++here.next;
   }
@@ -210,10 +210,10 @@ class piece_walk {
   int cut_inner(int v, int w, int& arc) {
     while (v != 0) {
       const bool passes = vertices_[w].degree == 2 && first_behind(w) > w;
-      const triple top = triples_.empty() ? triple{0, none, none} : triples_.back();
+      const triple top = triple_stack_.empty() ? triple{0, none, none} : triple_stack_.back();
       if (!passes && top.a != v) break;
-      if (top.a == v && vertices_[top.b].before == v) {
-        triples_.pop_back();
+      if (top.a == v && vertices_[top.b].father == v) {
+        triple_stack_.pop_back();
         continue;
       }
       std::vector<int> piece;
@@ -222,12 +222,12 @@ class piece_walk {
         for (int k = 0; k < 2; ++k) piece.push_back(take_last());
         x = edges_[piece.back()].head;
         remove_arc(piece.back(), arc);
-        if (!open_.empty() && joins(edges_[open_.back()], v, x)) between = take_last();
+        if (!edge_stack_.empty() && joins(edges_[edge_stack_.back()], v, x)) between = take_last();
       } else {
-        triples_.pop_back();
+        triple_stack_.pop_back();
         const auto is_inside = [&](int u) { return top.a <= u && u <= top.last; };
-        while (!open_.empty() && is_inside(edges_[open_.back()].tail) &&
-               is_inside(edges_[open_.back()].head)) {
+        while (!edge_stack_.empty() && is_inside(edges_[edge_stack_.back()].tail) &&
+               is_inside(edges_[edge_stack_.back()].head)) {
           const int taken = take_last();
           if (joins(edges_[taken], v, x)) {
             between = taken;
@@ -242,11 +242,11 @@ class piece_walk {
         remove_arc(between, arc);
         rest = cut_off({between, rest}, v, x);
       }
-      edges_[rest].leads_on = true;
+      edges_[rest].is_tree_arc = true;
       put_back(rest);
       arc = rest;
-      vertices_[x].before = v;
-      vertices_[x].by = rest;
+      vertices_[x].father = v;
+      vertices_[x].tree_arc = rest;
       w = x;
     }
     return w;
@@ -254,26 +254,27 @@ class piece_walk {
 
   // The two vertices are v and one before it, and all behind w hangs on them.
   void cut_behind(int v, int w, int& arc, int leading_on) {
-    const int low = vertices_[w].lowest;
-    if (vertices_[w].second < v || low >= v || (vertices_[v].before == 0 && leading_on < 2)) return;
-    const auto is_behind = [&](int u) { return w <= u && u < w + vertices_[w].behind; };
+    const int low = vertices_[w].lowpt1;
+    if (vertices_[w].lowpt2 < v || low >= v || (vertices_[v].father == 0 && leading_on < 2)) return;
+    const auto is_behind = [&](int u) { return w <= u && u < w + vertices_[w].descendants; };
     std::vector<int> piece;
-    while (!open_.empty() && (is_behind(edges_[open_.back()].tail) || is_behind(edges_[open_.back()].head))) {
+    while (!edge_stack_.empty() &&
+           (is_behind(edges_[edge_stack_.back()].tail) || is_behind(edges_[edge_stack_.back()].head))) {
       piece.push_back(take_last());
       forget_back(piece.back());
     }
     int rest = cut_off(std::move(piece), v, low);
-    if (!open_.empty() && joins(edges_[open_.back()], v, low)) {
+    if (!edge_stack_.empty() && joins(edges_[edge_stack_.back()], v, low)) {
       const int between = take_last();
       const int high = edges_[between].high;
       if (between != arc) edges_[between].is_gone = true;
       rest = cut_off({between, rest}, v, low);
       edges_[rest].high = high;
     }
-    if (low != vertices_[v].before) {
+    if (low != vertices_[v].father) {
       put_back(rest);
       arc = rest;
-      if (edges_[rest].high == none && highest_back_to(low) < v) {
+      if (edges_[rest].high == none && highpt(low) < v) {
         edges_[rest].high = static_cast<int>(highs_.size());
         highs_.push_back(v);
         vertex& to = vertices_[low];
@@ -283,11 +284,11 @@ class piece_walk {
     }
     edges_[rest].is_gone = true;
     arc = rest;
-    const int led = vertices_[v].by;
+    const int led = vertices_[v].tree_arc;
     const int now = cut_off({rest, led}, low, v);
-    edges_[now].leads_on = true;
+    edges_[now].is_tree_arc = true;
     edges_[now].starts_path = edges_[led].starts_path;
-    vertices_[v].by = now;
+    vertices_[v].tree_arc = now;
   }
 
   int count() const { return static_cast<int>(vertices_.size()); }
@@ -295,14 +296,14 @@ class piece_walk {
     return (e.tail == a && e.head == b) || (e.tail == b && e.head == a);
   }
   int take_last() {
-    const int last = open_.back();
-    open_.pop_back();
+    const int last = edge_stack_.back();
+    edge_stack_.pop_back();
     --vertices_[edges_[last].tail].degree;
     --vertices_[edges_[last].head].degree;
     return last;
   }
   void put_back(int i) {
-    open_.push_back(i);
+    edge_stack_.push_back(i);
     ++vertices_[edges_[i].tail].degree;
     ++vertices_[edges_[i].head].degree;
   }
@@ -319,7 +320,7 @@ class piece_walk {
     while (here.first_arc < here.arcs.size() && edges_[here.arcs[here.first_arc]].is_gone) ++here.first_arc;
     return here.first_arc < here.arcs.size() ? edges_[here.arcs[here.first_arc]].head : none;
   }
-  int highest_back_to(int v) {
+  int highpt(int v) {
     vertex& here = vertices_[v];
     while (here.first_back < here.back.size() && highs_[here.back[here.first_back]] == none)
       ++here.first_back;
@@ -346,7 +347,7 @@ class piece_walk {
   }
 
   // Rings that were cut into triangles, and all that hang on one pair.
-  std::vector<HXL3_graph_piece> join_alike() {
+  std::vector<HXL3_split_component> join_alike() {
     const int real = static_cast<int>(block_.arcs.size());
     std::vector<std::array<int, 2>> sides(edges_.size(), {none, none});
     std::vector<kind> kinds;
@@ -364,7 +365,7 @@ class piece_walk {
       if (const auto [a, b] = sides[i]; b != none && kinds[a] == kinds[b] && kinds[a] != kind::other)
         joined[whole(a)] = whole(b);
     std::vector<int> numbers(pieces_.size(), none);
-    std::vector<HXL3_graph_piece> found;
+    std::vector<HXL3_split_component> found;
     const auto number_of = [&](int p) {
       int& number = numbers[whole(p)];
       if (number == none) {
@@ -381,8 +382,8 @@ class piece_walk {
         const auto [low, high] = std::minmax(names_[edges_[i].tail], names_[edges_[i].head]);
         const std::array pair{low, high};
         const int first = number_of(a), second = number_of(b);
-        found[first].joints.push_back({pair, second});
-        found[second].joints.push_back({pair, first});
+        found[first].virtual_edges.push_back({pair, second});
+        found[second].virtual_edges.push_back({pair, first});
       }
     }
     return found;
@@ -393,13 +394,13 @@ class piece_walk {
   std::vector<edge> edges_;
   std::vector<vertex> vertices_;
   std::vector<int> highs_;  // from where arcs lead back
-  std::vector<int> open_;
-  std::vector<triple> triples_;
+  std::vector<int> edge_stack_;
+  std::vector<triple> triple_stack_;
   std::vector<std::vector<int>> pieces_;
 };
 
 }  // namespace
 
-std::vector<HXL3_graph_piece> HXL3_find_pieces(const HXL3_graph_block& block) {
-  return piece_walk(block).run();
+std::vector<HXL3_split_component> HXL3_find_split_components(const HXL3_graph_block& block) {
+  return splitter(block).run();
 }

@@ -14,10 +14,10 @@ struct HXL3_model_part {
   std::vector<HXL3_d_node*> constraints;
 };
 
-// The free bodies of a graph and what joins them, by numbers, which their nodes have as tags. Some are left
-// out: contacts that may lie at several places, and what numbers drive that aren't told yet. What a
-// constraint says again joins nobody.
-class HXL3_joined_bodies {
+// The constraint graph with bodies as vertices, by numbers, which their nodes have as tags: free rigid sets,
+// and free geometry that is in none. Some are left out: contacts that may lie at several places, and what
+// numbers drive that aren't told yet. What a constraint says again joins nobody.
+class HXL3_body_graph {
  public:
   static constexpr int none = -1;
   struct joint {
@@ -26,8 +26,8 @@ class HXL3_joined_bodies {
     int third = none;  // where a plane mirrors two others, and all three can move apart
   };
 
-  explicit HXL3_joined_bodies(const HXL3_node_lists& lists);
-  explicit HXL3_joined_bodies(const HXL3_model_part& part);
+  explicit HXL3_body_graph(const HXL3_node_lists& lists);
+  explicit HXL3_body_graph(const HXL3_model_part& part);
 
   int count() const { return static_cast<int>(bodies.size()); }
   std::span<const joint> joints_of(int body) const {

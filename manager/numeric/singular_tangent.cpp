@@ -1,4 +1,4 @@
-#include "numeric/known_contact.h"
+#include "numeric/singular_tangent.h"
 
 #include <algorithm>
 #include <numbers>
@@ -6,9 +6,9 @@
 #include <utility>
 
 #include "model/relations.h"
-#include "numeric/equation_system.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/special_rows.h"
+#include "numeric/subdiagram.h"
 
 using kind = HXL3_g_node_type;
 
@@ -29,14 +29,14 @@ bool can_touch_in_point(kind first, kind second) {
   }
 }
 
-bool is_known(HXL3_equation_system& system, HXL3_g_node& g) {
+bool is_known(HXL3_subdiagram& system, HXL3_g_node& g) {
   const HXL3_subdiagram_geometry_entry& entry = system.entry(g);
   return entry.carrier->body.freedom_count() == 0 && entry.number.column < 0;
 }
 
 }  // namespace
 
-void HXL3_known_contacts::read() {
+void HXL3_singular_tangents::read() {
   if (std::exchange(is_read_, true)) return;
   for (HXL3_v_node* constraint : constraints_) {
     HXL3_d_node* d = constraint->as_d_node();
@@ -51,8 +51,8 @@ void HXL3_known_contacts::read() {
   }
 }
 
-std::vector<HXL3_known_contacts::contact> HXL3_known_contacts::on(const HXL3_g_node& geometry,
-                                                                  bool are_points) const {
+std::vector<HXL3_singular_tangents::contact> HXL3_singular_tangents::on(const HXL3_g_node& geometry,
+                                                                        bool are_points) const {
   std::vector<contact> found;
   const auto [first, last] = contacts_.equal_range(&geometry);
   for (const auto& [place, each] : std::ranges::subrange(first, last))
@@ -62,17 +62,17 @@ std::vector<HXL3_known_contacts::contact> HXL3_known_contacts::on(const HXL3_g_n
   return found;
 }
 
-HXL3_known_contacts::point& HXL3_known_contacts::joined(HXL3_g_node& node) {
+HXL3_singular_tangents::point& HXL3_singular_tangents::joined(HXL3_g_node& node) {
   point& found = points_[&node];
   found.node = &node;
   return found;
 }
 
-bool HXL3_known_contacts::are_together(HXL3_g_node& a, HXL3_g_node& b) {
+bool HXL3_singular_tangents::are_together(HXL3_g_node& a, HXL3_g_node& b) {
   return joined(a).find() == joined(b).find();
 }
 
-bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& on_circle) {
+bool HXL3_singular_tangents::add_point(HXL3_subdiagram& system, HXL3_d_node& on_circle) {
   HXL3_g_node *end = on_circle.g_node_1(), *circle = on_circle.g_node_2();
   if (end->type != kind::point) std::swap(end, circle);
   if (end->type != kind::point || circle->type != kind::circle || !on_circle.is_coincident() ||
@@ -95,9 +95,9 @@ bool HXL3_known_contacts::add_point(HXL3_equation_system& system, HXL3_d_node& o
   }
 }
 
-std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find_common(const HXL3_g_node& first,
-                                                                             const HXL3_g_node& second,
-                                                                             bool is_point) {
+std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find_common(const HXL3_g_node& first,
+                                                                                   const HXL3_g_node& second,
+                                                                                   bool is_point) {
   const std::vector<contact> on_second = on(second, is_point);
   for (const contact& one : on(first, is_point))
     for (const contact& other : on_second)
@@ -106,9 +106,10 @@ std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find_common(con
 }
 
 // Also where a known point lies on known geometry, which no constraint has to say.
-std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find(HXL3_equation_system& system,
-                                                                      HXL3_g_node& first, HXL3_g_node& second,
-                                                                      bool is_point) {
+std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find(HXL3_subdiagram& system,
+                                                                            HXL3_g_node& first,
+                                                                            HXL3_g_node& second,
+                                                                            bool is_point) {
   if (const std::optional<contact> common = find_common(first, second, is_point)) return common;
   const std::vector<contact> on_first = on(first, is_point), on_second = on(second, is_point);
   if (!is_point || second.type == kind::parametric_surface) return {};
@@ -123,7 +124,7 @@ std::optional<HXL3_known_contacts::contact> HXL3_known_contacts::find(HXL3_equat
   return {};
 }
 
-bool HXL3_known_contacts::is_beside(const HXL3_d_node& tangency) {
+bool HXL3_singular_tangents::is_beside(const HXL3_d_node& tangency) {
   const auto is_round = [](const HXL3_g_node* end) {
     return end->type == kind::circle || end->type == kind::sphere;
   };
@@ -137,7 +138,7 @@ bool HXL3_known_contacts::is_beside(const HXL3_d_node& tangency) {
   return !HXL3_is_zero_length(length(cross(way, common->node->geometry->position() - centre)));
 }
 
-bool HXL3_known_contacts::add_tangency(HXL3_equation_system& system, HXL3_d_node& tangency, bool is_besides) {
+bool HXL3_singular_tangents::add_tangency(HXL3_subdiagram& system, HXL3_d_node& tangency, bool is_besides) {
   read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);

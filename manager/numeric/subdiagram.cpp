@@ -1,4 +1,4 @@
-#include "numeric/equation_system.h"
+#include "numeric/subdiagram.h"
 
 #include <algorithm>
 #include <numbers>
@@ -13,24 +13,24 @@
 // Fresh memory from the operating system may take as long as solving the equations. So a few megabytes stay
 // for the next ones. Only one thread at a time is in here, so all may share them. And some runtimes give back
 // what is a thread's own before they end it.
-std::pmr::memory_resource* HXL3_equation_system::kept_memory() {
+std::pmr::memory_resource* HXL3_subdiagram::kept_memory() {
   constexpr std::size_t largest_piece = std::size_t(1) << 20;
   static std::pmr::unsynchronized_pool_resource kept(
       {.max_blocks_per_chunk = 1, .largest_required_pool_block = largest_piece});
   return &kept;
 }
 
-HXL3_equation_system::HXL3_equation_system(double size)
+HXL3_subdiagram::HXL3_subdiagram(double size)
     : size_(size), length_per_radian_(size / (2.0 * std::numbers::pi)) {}
 
-HXL3_equation_system::~HXL3_equation_system() {
+HXL3_subdiagram::~HXL3_subdiagram() {
   for (HXL3_subdiagram_geometry_entry& each : entries_) each.node.geometry_entry = nullptr;
   for (HXL3_matrix_row* row : rows_) std::destroy_at(row);
 }
 
 // --- What is solved for ---
 
-HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& node) {
+HXL3_subdiagram_geometry_entry& HXL3_subdiagram::entry(HXL3_basic_g_node& node) {
   if (node.geometry_entry) return *node.geometry_entry;
   HXL3_subdiagram_geometry_entry& made = entries_.emplace_back(node);
   node.geometry_entry = &made;
@@ -42,7 +42,7 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::entry(HXL3_basic_g_node& n
   return made;
 }
 
-HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_node& node) {
+HXL3_subdiagram_geometry_entry& HXL3_subdiagram::add_unknown(HXL3_basic_g_node& node) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   HXL3_g_node* g_node = node.as_g_node();
   if (g_node && g_node->is_first_of_dependence()) return added;  // others move it
@@ -64,32 +64,32 @@ HXL3_subdiagram_geometry_entry& HXL3_equation_system::add_unknown(HXL3_basic_g_n
   return added;
 }
 
-void HXL3_equation_system::add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind) {
+void HXL3_subdiagram::add_mover(HXL3_g_node& node, HXL3_g_node_type as_kind) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   if (node.is_first_of_dependence()) return;
   added.free_body(length_per_radian_, as_kind);
   enter_columns(added, false);
 }
 
-void HXL3_equation_system::add_follower(HXL3_g_node& node, HXL3_g_node& leader) {
+void HXL3_subdiagram::add_follower(HXL3_g_node& node, HXL3_g_node& leader) {
   HXL3_subdiagram_geometry_entry& added = entry(node);
   added.carrier = entry(leader).carrier;
   followers_.push_back(&added);
 }
 
-void HXL3_equation_system::enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number) {
-  const int first = column_count_;
+void HXL3_subdiagram::enter_columns(HXL3_subdiagram_geometry_entry& added, bool has_number) {
+  const int first = unknown_count_;
   for (HXL3_body::freedom& f : added.body) {
-    f.column = column_count_++;
-    column_kinds_.push_back(f.is_turn() ? HXL3_column_kind::turn : HXL3_column_kind::shift);
+    f.column = unknown_count_++;
+    unknown_kinds_.push_back(f.is_turn() ? HXL3_unknown_kind::rotation : HXL3_unknown_kind::translation);
   }
   if (has_number) {
-    added.number.column = column_count_++;
+    added.number.column = unknown_count_++;
     const bool drives = added.node.as_variable_g_node();
-    column_kinds_.push_back(drives ? HXL3_column_kind::place : HXL3_column_kind::size);
+    unknown_kinds_.push_back(drives ? HXL3_unknown_kind::parameter : HXL3_unknown_kind::radius);
     with_numbers_.push_back(&added);
   }
-  if (column_count_ == first) return;
+  if (unknown_count_ == first) return;
   column_blocks_.push_back(first);
   movers_.push_back(&added);
   followers_.push_back(&added);
@@ -118,12 +118,12 @@ double off_fold(const HXL3_geometry& sweep, double t) {
 
 }  // namespace
 
-HXL3_solved_number& HXL3_equation_system::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
+HXL3_solved_number& HXL3_subdiagram::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
   const auto place = place_at_.find({&dimension, &end});
   return (place != place_at_.end() ? *place->second : enter_place(dimension, end, false)).parameters[index];
 }
 
-HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, int index) {
+HXL3_solved_number& HXL3_subdiagram::parameter(const HXL3_p_node& place, int index) {
   HXL3_d_node& dimension = *place.d_node();
   const auto states_it = [&](const help_place& p) {
     return p.dimension->source() == &dimension && p.end == &place.g_node();
@@ -143,8 +143,8 @@ HXL3_solved_number& HXL3_equation_system::parameter(const HXL3_p_node& place, in
       .parameters[index];
 }
 
-HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node& dimension, HXL3_g_node& end,
-                                                                    bool is_held) {
+HXL3_subdiagram::help_place& HXL3_subdiagram::enter_place(HXL3_d_node& dimension, HXL3_g_node& end,
+                                                          bool is_held) {
   const HXL3_geometry& geometry = *end.geometry;
   std::array<HXL3_parameter_range, 2> ranges{geometry.parameter_limits(), {}};
   std::array start{0.0, 0.0};
@@ -157,17 +157,17 @@ HXL3_equation_system::help_place& HXL3_equation_system::enter_place(HXL3_d_node&
   }
   help_place& place = help_places_.emplace_back(&dimension, &end);
   place_at_.emplace(std::pair(&dimension, &end), &place);
-  if (!is_held) column_blocks_.push_back(column_count_);
+  if (!is_held) column_blocks_.push_back(unknown_count_);
   const std::array<double, 2> speeds = speeds_at(geometry, start);
   for (int i = 0; i < std::max(1, geometry.n_parameters()); ++i) {
     const double unit = std::min(1.0 / speeds[i], ranges[i].length() / size_);  // it may start at a pole
-    place.parameters[i] = {start[i], start[i], is_held ? -1 : column_count_++, unit, ranges[i]};
-    if (!is_held) column_kinds_.push_back(HXL3_column_kind::place);
+    place.parameters[i] = {start[i], start[i], is_held ? -1 : unknown_count_++, unit, ranges[i]};
+    if (!is_held) unknown_kinds_.push_back(HXL3_unknown_kind::parameter);
   }
   return place;
 }
 
-void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) {
+void HXL3_subdiagram::add_dependences(std::span<HXL3_v_node* const> among) {
   if (!HXL3_current_graph().seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   for (HXL3_v_node* v : among)
     if (HXL3_d_node* d = v->as_d_node(); d && d->is_dependence()) shapes_.add(*d, entry(*d->g_node_2()));
@@ -176,7 +176,7 @@ void HXL3_equation_system::add_dependences(std::span<HXL3_v_node* const> among) 
 
 // --- The equations ---
 
-void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
+void HXL3_subdiagram::enter_row(HXL3_matrix_row& row) {
   rows_.push_back(&row);
   const std::span columns(std::pmr::polymorphic_allocator<int>(&columns_).allocate(row_columns_.size()),
                           row_columns_.size());
@@ -188,7 +188,7 @@ void HXL3_equation_system::enter_row(HXL3_matrix_row& row) {
 }
 
 // Whoever walks over them, step by step, finds all side by side.
-void HXL3_equation_system::lay_out_derivatives() {
+void HXL3_subdiagram::lay_out_derivatives() {
   std::size_t count = 0;
   for (const equation& each : equations_) count += each.columns.size();
   derivatives_.resize(count);
@@ -199,7 +199,7 @@ void HXL3_equation_system::lay_out_derivatives() {
   }
 }
 
-bool HXL3_equation_system::evaluate() {
+bool HXL3_subdiagram::evaluate() {
   if (!equations_.empty() && !equations_.back().derivatives.data()) lay_out_derivatives();
   bring_followers();
   if (!(shapes_.is_empty() ? evaluate_rows() : evaluate_with_shapes())) return false;
@@ -207,15 +207,15 @@ bool HXL3_equation_system::evaluate() {
   return true;
 }
 
-void HXL3_equation_system::accept_errors() {
+void HXL3_subdiagram::accept_errors() {
   accepted_.resize(equations().size());
   for (std::size_t i = 0; i < accepted_.size(); ++i) accepted_[i] += equations_[i].residual;
 }
 
 // In steps of which each equation feels one column at the most, so that a step tells the derivatives by all
 // its columns.
-void HXL3_equation_system::divide_shape_columns() {
-  std::vector<std::vector<std::size_t>> felt_by(column_count_);
+void HXL3_subdiagram::divide_shape_columns() {
+  std::vector<std::vector<std::size_t>> felt_by(unknown_count_);
   std::vector<std::size_t> first_equations;
   for (std::size_t row = 0, first = 0; row < rows_.size(); first += rows_[row++]->equation_count()) {
     first_equations.push_back(first);
@@ -224,7 +224,7 @@ void HXL3_equation_system::divide_shape_columns() {
       if (felt_by[column].empty() || felt_by[column].back() != row) felt_by[column].push_back(row);
   }
   std::vector<std::vector<char>> is_felt(rows_.size());  // each step, by each row
-  shape_step_.assign(column_count_, -1);
+  shape_step_.assign(unknown_count_, -1);
   for (const int column : shapes_.all_columns()) {
     std::size_t step = 0;
     const auto is_free = [&](std::size_t row) { return step >= is_felt[row].size() || !is_felt[row][step]; };
@@ -241,12 +241,12 @@ void HXL3_equation_system::divide_shape_columns() {
 }
 
 // In a column that changes a shape the derivative is the whole difference that a small step makes.
-bool HXL3_equation_system::evaluate_with_shapes() {
+bool HXL3_subdiagram::evaluate_with_shapes() {
   if (shape_steps_.empty()) divide_shape_columns();
   const std::size_t count = equations_.size();
   const double length = 1e-6 * size_;
   shape_derivatives_.assign(shape_steps_.size() * count, 0.0);
-  std::vector<double> step(column_count_), residuals(count);
+  std::vector<double> step(unknown_count_), residuals(count);
   shapes_.follow();
   if (!evaluate_rows()) return false;
   std::ranges::transform(equations_, residuals.begin(), &equation::residual);
@@ -272,7 +272,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   bring_followers();
   shapes_.follow();
   for (std::size_t i = 0; i < count; ++i) equations_[i].residual = residuals[i];
-  std::vector<std::size_t> told_for(column_count_, count);  // by which equation, where a column stands twice
+  std::vector<std::size_t> told_for(unknown_count_, count);  // by which equation, where a column stands twice
   for (std::size_t i = 0; i < count; ++i) {
     const equation& each = equations_[i];
     for (std::size_t k = 0; k < each.columns.size(); ++k) {
@@ -285,7 +285,7 @@ bool HXL3_equation_system::evaluate_with_shapes() {
   return true;
 }
 
-bool HXL3_equation_system::evaluate_rows() {
+bool HXL3_subdiagram::evaluate_rows() {
   equation* next = equations_.data();
   for (const HXL3_matrix_row* row : rows_) {
     if (!evaluate_row(*row, next, false)) return false;
@@ -294,7 +294,7 @@ bool HXL3_equation_system::evaluate_rows() {
   return true;
 }
 
-bool HXL3_equation_system::evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside) {
+bool HXL3_subdiagram::evaluate_row(const HXL3_matrix_row& row, equation* first, bool is_beside) {
   std::array<HXL3_equation, HXL3_matrix_row::max_equations> stated;
   const std::span<equation> equations(first, row.equation_count());
   for (std::size_t k = 0; k < equations.size(); ++k) {
@@ -337,7 +337,7 @@ double part_to_corner(const HXL3_group_places::help_place& place, int parameter,
 
 }  // namespace
 
-bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
+bool HXL3_subdiagram::hold_at_limits(const double* columns, std::vector<char>& is_held) const {
   // An earlier step mostly leaves a number a little off its limit.
   const double nothing = 1e-2 * HXL3_linear_resolution();
   bool has_held = false;
@@ -352,7 +352,7 @@ bool HXL3_equation_system::hold_at_limits(const double* columns, std::vector<cha
   return has_held;
 }
 
-double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
+double HXL3_subdiagram::limit_step(std::span<double> step) const {
   const double* columns = step.data();
   double part = 1.0;
   for_each_number(
@@ -363,7 +363,7 @@ double HXL3_equation_system::shorten_to_limit(std::span<double> step) const {
   return part;
 }
 
-void HXL3_equation_system::take_step(const double* columns) {
+void HXL3_subdiagram::take_step(const double* columns) {
   for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.take_step(columns);
   for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->number.take_step(columns);
   for (help_place& place : help_places_)
@@ -372,13 +372,13 @@ void HXL3_equation_system::take_step(const double* columns) {
 }
 
 // Only the equations ask where they are.
-void HXL3_equation_system::bring_followers() {
+void HXL3_subdiagram::bring_followers() {
   if (!std::exchange(have_moved_, false)) return;
   for (HXL3_subdiagram_geometry_entry* each : followers_) each->place.follow(each->carrier->body);
   for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->place.radius = each->number.value;
 }
 
-void HXL3_equation_system::save(HXL3_group_places& saved) const {
+void HXL3_subdiagram::save(HXL3_group_places& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
@@ -388,7 +388,7 @@ void HXL3_equation_system::save(HXL3_group_places& saved) const {
   for (const HXL3_contact* each : contacts_) saved.contacts.push_back(*each);
 }
 
-void HXL3_equation_system::restore(const HXL3_group_places& saved) {
+void HXL3_subdiagram::restore(const HXL3_group_places& saved) {
   auto next = saved.movers.begin();
   for (HXL3_subdiagram_geometry_entry* each : movers_) {
     each->body.go_to(next->body);
@@ -399,14 +399,14 @@ void HXL3_equation_system::restore(const HXL3_group_places& saved) {
   for (std::size_t i = 0; i < contacts_.size(); ++i) *contacts_[i] = saved.contacts[i];
 }
 
-void HXL3_equation_system::save(evaluated_places& saved) const {
+void HXL3_subdiagram::save(evaluated_places& saved) const {
   save(saved.places);
   saved.residuals.resize(equations_.size());
   std::ranges::transform(equations_, saved.residuals.begin(), &equation::residual);
   saved.derivatives.assign(derivatives_.begin(), derivatives_.end());
 }
 
-void HXL3_equation_system::restore(const evaluated_places& saved) {
+void HXL3_subdiagram::restore(const evaluated_places& saved) {
   restore(saved.places);
   for (std::size_t i = 0; i < equations_.size(); ++i) equations_[i].residual = saved.residuals[i];
   std::ranges::copy(saved.derivatives, derivatives_.begin());
@@ -414,7 +414,7 @@ void HXL3_equation_system::restore(const evaluated_places& saved) {
 
 // --- When it ends ---
 
-void HXL3_equation_system::commit() const {
+void HXL3_subdiagram::commit() const {
   for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.slide_back();
   HXL3_group_places now;
   save(now);

@@ -1,4 +1,4 @@
-#include "preproc/mirrored.h"
+#include "preproc/repeated_symmetries.h"
 
 #include <gtest/gtest.h>
 
@@ -41,7 +41,7 @@ struct mirrored_bodies {
   std::vector<dimension*> find_told() {
     std::vector<HXL3_v_node*> all;
     for (dimension* each : symmetries) all.push_back(app.node(each));
-    const HXL3_implied implied = HXL3_find_mirrored(all);
+    const HXL3_implied implied = HXL3_find_repeated_symmetries(all);
     std::vector<dimension*> told;
     for (dimension* each : symmetries)
       if (implied.contains(app.node(each))) told.push_back(each);
@@ -57,7 +57,7 @@ struct mirrored_bodies {
 };
 
 // So they hold as well where nobody asks for them.
-TEST(mirrored, further_pairs_lie_where_they_have_to) {
+TEST(repeated_symmetries, further_pairs_lie_where_they_have_to) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     SCOPED_TRACE(seed);
     mirrored_bodies model(seed);
@@ -76,7 +76,7 @@ TEST(mirrored, further_pairs_lie_where_they_have_to) {
   }
 }
 
-TEST(mirrored, pairs_that_fit_nowhere_are_told_to_contradict) {
+TEST(repeated_symmetries, pairs_that_fit_nowhere_are_told_to_contradict) {
   mirrored_bodies model(1);
   for (int i = 0; i < 5; ++i) model.add(model.app.point(model.any(5)), model.app.point({}));
   EXPECT_EQ(model.find_told().size(), 2);
@@ -88,7 +88,7 @@ TEST(mirrored, pairs_that_fit_nowhere_are_told_to_contradict) {
 }
 
 // What is left still asks for all.
-TEST(mirrored, pairs_count_as_soon_as_others_are_gone) {
+TEST(repeated_symmetries, pairs_count_as_soon_as_others_are_gone) {
   mirrored_bodies model(2);
   for (int i = 0; i < 6; ++i) model.add(model.app.point(model.any(5)), model.app.point({}));
   model.app.evaluate();

@@ -23,8 +23,8 @@ struct HXL3_joint_link {
                                                 const HXL3_vec_3d& centre, double size) const;
 };
 
-// The ends of a constraint may be joined by a row of such links, which all hold. Of several rows it is the
-// one that leaves the fewest freedoms, and then the shortest: only there a wrong value has to be looked for.
-// Empty where there is none.
-std::vector<HXL3_joint_link> HXL3_find_joint_row(HXL3_v_node& last, const HXL3_linked_nodes& linked,
-                                                 double size);
+// The ends of a constraint may be joined by a chain of such links, which all hold. Of several chains it is
+// the one that leaves the fewest freedoms, and then the shortest: only there a wrong value has to be looked
+// for. Empty where there is none.
+std::vector<HXL3_joint_link> HXL3_find_joint_chain(HXL3_v_node& last, const HXL3_linked_nodes& linked,
+                                                   double size);

@@ -1,4 +1,4 @@
-#include "preproc/mirrored.h"
+#include "preproc/repeated_symmetries.h"
 
 #include <algorithm>
 #include <array>
@@ -41,18 +41,18 @@ std::vector<HXL3_common_place> find_common_places(const HXL3_geometry& first, co
 }
 
 // Of two bodies in one mirror.
-struct mirrored_pair {
+struct symmetric_pair {
   std::array<int, 3> of;  // their numbers and that of the mirror; all that stands is one body
   const HXL3_d_node* by;
   HXL3_g_node *here, *there;
 };
 
-std::vector<mirrored_pair> find_pairs(std::span<HXL3_v_node* const> constraints) {
+std::vector<symmetric_pair> find_pairs(std::span<HXL3_v_node* const> constraints) {
   constexpr int standing = -1;
   const auto may_have_more = [](const HXL3_g_node* body) {
     return !body || body->type == HXL3_g_node_type::set;
   };
-  std::vector<mirrored_pair> pairs;
+  std::vector<symmetric_pair> pairs;
   for (HXL3_v_node* v : constraints) {
     const HXL3_d_node* d = v->as_d_node();
     if (!d || !d->symmetry_plane()) continue;
@@ -66,11 +66,12 @@ std::vector<mirrored_pair> find_pairs(std::span<HXL3_v_node* const> constraints)
     }
     pairs.push_back({{number, other, d->symmetry_plane()->number}, d, here, there});
   }
-  std::ranges::sort(pairs, {}, [](const mirrored_pair& each) { return std::pair(each.of, each.by->number); });
+  std::ranges::sort(pairs, {},
+                    [](const symmetric_pair& each) { return std::pair(each.of, each.by->number); });
   return pairs;
 }
 
-void find_further(std::span<const mirrored_pair> pairs, HXL3_implied& found) {
+void find_further(std::span<const symmetric_pair> pairs, HXL3_implied& found) {
   HXL3_common_places common;
   std::size_t count = 0;
   for (const auto& [of, by, here, there] : pairs) {
@@ -89,13 +90,13 @@ void find_further(std::span<const mirrored_pair> pairs, HXL3_implied& found) {
 
 }  // namespace
 
-HXL3_implied HXL3_find_mirrored(std::span<HXL3_v_node* const> constraints) {
+HXL3_implied HXL3_find_repeated_symmetries(std::span<HXL3_v_node* const> constraints) {
   constexpr int enough = 3;  // to tell all: so many seldom say anything again
-  const std::vector<mirrored_pair> pairs = find_pairs(constraints);
+  const std::vector<symmetric_pair> pairs = find_pairs(constraints);
   HXL3_implied found;
   for (auto first = pairs.begin(), next = first; first != pairs.end(); first = next) {
-    next =
-        std::find_if(first, pairs.end(), [first](const mirrored_pair& each) { return each.of != first->of; });
+    next = std::find_if(first, pairs.end(),
+                        [first](const symmetric_pair& each) { return each.of != first->of; });
     if (next - first > enough) find_further({first, next}, found);
   }
   return found;

@@ -1,4 +1,4 @@
-#include "preproc/mirrored_halves.h"
+#include "preproc/symmetry_bonds.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -22,9 +22,9 @@ using kind = HXL3_g_node_type;
 bool is_known(HXL3_g_node& g) { return !HXL3_free_body_of(g); }
 bool is_lone(HXL3_g_node& g) { return is_known(g) || HXL3_free_body_of(g) == &g; }
 
-class image_search {
+class symmetry_bond_search {
  public:
-  explicit image_search(const HXL3_node_lists& lists)
+  explicit symmetry_bond_search(const HXL3_node_lists& lists)
       : near_(HXL3_noticeable * HXL3_size_of(lists.bounding_box)) {
     for (HXL3_d_node& d : lists.d_nodes)
       if (!d.between_known && d.symmetry_plane() && is_known(*d.symmetry_plane())) asked_.push_back(&d);
@@ -34,7 +34,7 @@ class image_search {
         for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) around_[end].push_back(&d);
   }
 
-  HXL3_images find() {
+  HXL3_symmetry_bonds find() {
     for (const HXL3_d_node* d : asked_) {
       HXL3_g_node *original = d->g_node_1(), *image = d->g_node_2();
       if (is_known(*image) || (!is_known(*original) && image->number < original->number))
@@ -42,22 +42,24 @@ class image_search {
       find_further(*original, *image, *d->symmetry_plane());
     }
     leave_out_others();
-    if (images_.size() <= HXL3_few) images_.clear();  // these are placed as fast as they are found
-    return std::move(images_);
+    if (symmetry_bonds_.size() <= HXL3_few)
+      symmetry_bonds_.clear();  // these are placed as fast as they are found
+    return std::move(symmetry_bonds_);
   }
 
  private:
   // What hangs on others than its original does finds its own place, and so do those around it.
   void leave_out_others() {
     std::vector<const HXL3_g_node*> waiting;
-    for (const auto& [image, as] : images_) waiting.push_back(image);
+    for (const auto& [image, as] : symmetry_bonds_) waiting.push_back(image);
     while (!waiting.empty()) {
       const HXL3_g_node* next = waiting.back();
       waiting.pop_back();
-      const auto found = images_.find(next);
-      if (found == images_.end() || is_held_alike(*found->second.original, *next, *found->second.mirror))
+      const auto found = symmetry_bonds_.find(next);
+      if (found == symmetry_bonds_.end() ||
+          is_held_alike(*found->second.original, *next, *found->second.mirror))
         continue;
-      images_.erase(found);
+      symmetry_bonds_.erase(found);
       for (const HXL3_d_node* d : around_[next]) waiting.push_back(&end_beside(*d, *next));
     }
   }
@@ -67,11 +69,11 @@ class image_search {
     std::vector<std::pair<HXL3_g_node*, HXL3_g_node*>> pairs;
     const auto add = [&](HXL3_g_node& original, HXL3_g_node& image) {
       if (&original == &image || is_known(image) || !is_lone(original) || !is_lone(image) ||
-          images_.contains(&original) || images_.contains(&image) || originals_.contains(&image) ||
-          originals_.contains(&original) || around_[&original].size() > HXL3_many ||
-          around_[&image].size() > HXL3_many)
+          symmetry_bonds_.contains(&original) || symmetry_bonds_.contains(&image) ||
+          originals_.contains(&image) || originals_.contains(&original) ||
+          around_[&original].size() > HXL3_many || around_[&image].size() > HXL3_many)
         return;
-      images_.emplace(&image, HXL3_image{&original, &mirror});
+      symmetry_bonds_.emplace(&image, HXL3_symmetry_bond{&original, &mirror});
       originals_.insert(&original);
       pairs.emplace_back(&original, &image);
     };
@@ -146,17 +148,19 @@ class image_search {
     if (is_known(image))
       return is_known(original) && is_alike(original, image) &&
              way_between(original, image, mirror) <= HXL3_hardly_any * near_;
-    const auto known = images_.find(&image);
-    return known != images_.end() && known->second.original == &original;
+    const auto known = symmetry_bonds_.find(&image);
+    return known != symmetry_bonds_.end() && known->second.original == &original;
   }
 
   const double near_;
   std::vector<HXL3_d_node*> asked_;
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> around_;
-  HXL3_images images_;
+  HXL3_symmetry_bonds symmetry_bonds_;
   std::unordered_set<const HXL3_g_node*> originals_;
 };
 
 }  // namespace
 
-HXL3_images HXL3_find_images(const HXL3_node_lists& lists) { return image_search(lists).find(); }
+HXL3_symmetry_bonds HXL3_find_symmetry_bonds(const HXL3_node_lists& lists) {
+  return symmetry_bond_search(lists).find();
+}

@@ -1,11 +1,11 @@
-#include "place/single_body.h"
+#include "place/local_subdiagram.h"
 
 #include <algorithm>
 #include <array>
 #include <optional>
 #include <vector>
 
-#include "closed_forms/single_point.h"
+#include "closed_forms/point_resolver.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -14,37 +14,38 @@
 #include "place/least_motion.h"
 #include "preproc/joint.h"
 
-HXL3_single_body::HXL3_single_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size)
+HXL3_local_subdiagram::HXL3_local_subdiagram(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                                             double size)
     : system_(size) {
   system_.add_unknown(body);
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
   for (HXL3_hr_node& entry : body.radius_entries) rows.push_back(&entry.r_node);
-  HXL3_add_rows_as_drawn(system_, rows);
+  HXL3_build_rows_as_drawn(system_, rows);
   read_kinds(HXL3_may_have_any_radius(body));
 }
 
-HXL3_single_body::HXL3_single_body(std::span<HXL3_g_node* const> bodies,
-                                   std::span<HXL3_d_node* const> constraints, double size)
+HXL3_local_subdiagram::HXL3_local_subdiagram(std::span<HXL3_g_node* const> bodies,
+                                             std::span<HXL3_d_node* const> constraints, double size)
     : system_(size) {
   system_.add_mover(*bodies.front(), HXL3_g_node_type::set);
   for (HXL3_g_node* body : bodies.subspan(1)) system_.add_follower(*body, *bodies.front());
   const std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());
-  HXL3_add_rows_as_drawn(system_, rows);
+  HXL3_build_rows_as_drawn(system_, rows);
   read_kinds(true);
 }
 
 // A radius that is asked for has to change, and where a dimension ends is no motion.
-void HXL3_single_body::read_kinds(bool is_radius_open) {
-  if (system_.column_count() > most_columns) return;
-  std::ranges::transform(system_.column_kinds(), kinds_.begin(), [&](HXL3_column_kind kind) {
+void HXL3_local_subdiagram::read_kinds(bool is_radius_open) {
+  if (system_.unknown_count() > most_columns) return;
+  std::ranges::transform(system_.unknown_kinds(), kinds_.begin(), [&](HXL3_unknown_kind kind) {
     const bool is_motion =
-        kind == HXL3_column_kind::turn || (kind == HXL3_column_kind::size && is_radius_open);
-    return is_motion ? kind : HXL3_column_kind::shift;
+        kind == HXL3_unknown_kind::rotation || (kind == HXL3_unknown_kind::radius && is_radius_open);
+    return is_motion ? kind : HXL3_unknown_kind::translation;
   });
 }
 
-HXL3_placed HXL3_single_body::place() {
-  const int count = system_.column_count();
+HXL3_placed HXL3_local_subdiagram::place() {
+  const int count = system_.unknown_count();
   if (count > most_columns || !system_.evaluate())
     return HXL3_placed::lost;  // places on curves are solved for, too
   if (freedoms_left(HXL3_hardly_any) > 0) return HXL3_placed::loose;
@@ -54,47 +55,48 @@ HXL3_placed HXL3_single_body::place() {
   return freedoms_left(HXL3_hardly_any) == 0 ? HXL3_placed::there : HXL3_placed::loose;
 }
 
-HXL3_placed HXL3_single_body::place_loose() {
+HXL3_placed HXL3_local_subdiagram::place_loose() {
   if (move_least()) return HXL3_placed::there;
   // A point may have to go round a bend of its curve.
   const bool may_go_round =
-      std::ranges::all_of(kinds_, [](auto kind) { return kind == HXL3_column_kind::shift; });
+      std::ranges::all_of(kinds_, [](auto kind) { return kind == HXL3_unknown_kind::translation; });
   return may_go_round && descend() ? HXL3_placed::there : HXL3_placed::lost;
 }
 
-bool HXL3_single_body::move_least() {
+bool HXL3_local_subdiagram::move_least() {
   HXL3_normal_equations normal(system_);
   if (HXL3_move_least(system_, normal) != HXL3_iteration_end::solved) return false;
   system_.commit();
   return true;
 }
 
-bool HXL3_single_body::descend() {
-  if (system_.column_count() > most_columns || !system_.evaluate()) return false;
+bool HXL3_local_subdiagram::descend() {
+  if (system_.unknown_count() > most_columns || !system_.evaluate()) return false;
   HXL3_normal_equations normal(system_);
   if (HXL3_descend(system_, normal) != HXL3_iteration_end::solved) return false;
   system_.commit();
   return true;
 }
 
-int HXL3_single_body::freedoms_left(double least_share) {
-  if (system_.column_count() > most_columns || !system_.evaluate()) return 0;
-  return system_.column_count() - static_cast<int>(std::ranges::count(find_taken(least_share), true));
+int HXL3_local_subdiagram::freedoms_left(double least_share) {
+  if (system_.unknown_count() > most_columns || !system_.evaluate()) return 0;
+  return system_.unknown_count() - static_cast<int>(std::ranges::count(find_taken(least_share), true));
 }
 
-bool HXL3_single_body::has_to_grow() {
-  const int last = system_.column_count() - 1;
-  return last < most_columns && kinds_[last] == HXL3_column_kind::size && system_.evaluate() &&
+bool HXL3_local_subdiagram::has_to_grow() {
+  const int last = system_.unknown_count() - 1;
+  return last < most_columns && kinds_[last] == HXL3_unknown_kind::radius && system_.evaluate() &&
          find_taken(in_place)[last];
 }
 
 // The columns that are felt most come first, so that what others replace but for a trifle is seen as that. A
 // radius comes after all motions, which therefore can't replace one that counts.
-std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(double least_share) const {
+std::array<bool, HXL3_local_subdiagram::most_columns> HXL3_local_subdiagram::find_taken(
+    double least_share) const {
   constexpr int none = -1;
-  const int count = system_.column_count();
+  const int count = system_.unknown_count();
   std::array<std::array<double, most_columns>, most_columns> left{};
-  for (const HXL3_equation_system::equation& equation : system_.equations()) {
+  for (const HXL3_subdiagram::equation& equation : system_.equations()) {
     std::array<double, most_columns> derivatives{};
     equation.add_to(derivatives, 1.0);
     for (int i = 0; i < count; ++i)
@@ -106,14 +108,14 @@ std::array<bool, HXL3_single_body::most_columns> HXL3_single_body::find_taken(do
   for (int round = 0; round < count; ++round) {
     int next = none;
     const auto comes_before = [&](int i, int k) {
-      const bool grows = kinds_[i] == HXL3_column_kind::size,
-                 other_grows = kinds_[k] == HXL3_column_kind::size;
+      const bool grows = kinds_[i] == HXL3_unknown_kind::radius,
+                 other_grows = kinds_[k] == HXL3_unknown_kind::radius;
       return grows != other_grows ? other_grows : left[i][i] > left[k][k];
     };
     for (int i = 0; i < count; ++i)
       if (!is_done[i] && (next == none || comes_before(i, next))) next = i;
     is_done[next] = true;
-    const double least = kinds_[next] == HXL3_column_kind::shift ? least_share : HXL3_hardly_felt;
+    const double least = kinds_[next] == HXL3_unknown_kind::translation ? least_share : HXL3_hardly_felt;
     if (!(left[next][next] > std::max(least_share * whole[next], least))) continue;
     is_taken[next] = true;
     for (int i = 0; i < count; ++i) {
@@ -135,7 +137,7 @@ std::optional<int> count_held(const HXL3_g_node& point, std::span<HXL3_d_node* c
   std::array<HXL3_vec_3d, 3> held;
   std::size_t count = 0;
   for (const HXL3_d_node* d : constraints) {
-    const std::optional<HXL3_dir_3d> along = HXL3_single_point::held_along(point, *d);
+    const std::optional<HXL3_dir_3d> along = HXL3_point_resolver::held_along(point, *d);
     if (!along) return {};
     HXL3_vec_3d rest = *along;
     for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
@@ -159,5 +161,5 @@ int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constrai
   if (body.type == HXL3_g_node_type::set)
     if (const auto open = HXL3_find_open_motions(body, constraints, body.centroid(), size))
       return open->now.freedoms();
-  return HXL3_single_body(body, constraints, size).freedoms_left(least_share);
+  return HXL3_local_subdiagram(body, constraints, size).freedoms_left(least_share);
 }

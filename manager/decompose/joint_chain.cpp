@@ -1,4 +1,4 @@
-#include "decompose/joint_row.h"
+#include "decompose/joint_chain.h"
 
 #include <algorithm>
 #include <array>
@@ -20,9 +20,9 @@ std::optional<HXL3_motion_space> HXL3_joint_link::find_motions(std::span<HXL3_d_
 namespace {
 
 // The shortest way by freedoms (Dijkstra 1959).
-class row_search {
+class chain_search {
  public:
-  row_search(const HXL3_linked_nodes& linked, const HXL3_v_node& but_for, double size) {
+  chain_search(const HXL3_linked_nodes& linked, const HXL3_v_node& but_for, double size) {
     for (HXL3_v_node* v : linked.constraints) {
       HXL3_d_node* const d = v->as_d_node();
       if (!d || d == &but_for || !d->is_satisfied()) continue;
@@ -78,12 +78,12 @@ class row_search {
 
 }  // namespace
 
-std::vector<HXL3_joint_link> HXL3_find_joint_row(HXL3_v_node& last, const HXL3_linked_nodes& linked,
-                                                 double size) {
+std::vector<HXL3_joint_link> HXL3_find_joint_chain(HXL3_v_node& last, const HXL3_linked_nodes& linked,
+                                                   double size) {
   HXL3_d_node* const d = last.as_d_node();
   if (!d || !HXL3_joins_only_its_ends(*d)) return {};
   HXL3_g_node *from = HXL3_free_body_of(*d->g_node_1()), *to = HXL3_free_body_of(*d->g_node_2());
   if (from == to) return {};
   if (!to) std::swap(from, to);
-  return row_search(linked, *d, size).between(from, to);
+  return chain_search(linked, *d, size).between(from, to);
 }

@@ -13,12 +13,12 @@ class HXL3_g_node;
 // Geometry of a group whose shape follows other geometry of it (HXL3_DEPENDENCE). How, only the application
 // knows: it asks where everything has moved (HXL3_enquire_transform2), and answers for the new shape from
 // then on. So what the equations feel through such a shape is found by differences.
-class HXL3_dependent_shapes {
+class HXL3_dependent_geometries {
  public:
-  HXL3_dependent_shapes() = default;
-  ~HXL3_dependent_shapes() { follow(); }  // to where the nodes stand in the end
-  HXL3_dependent_shapes(const HXL3_dependent_shapes&) = delete;
-  HXL3_dependent_shapes& operator=(const HXL3_dependent_shapes&) = delete;
+  HXL3_dependent_geometries() = default;
+  ~HXL3_dependent_geometries() { follow(); }  // to where the nodes stand in the end
+  HXL3_dependent_geometries(const HXL3_dependent_geometries&) = delete;
+  HXL3_dependent_geometries& operator=(const HXL3_dependent_geometries&) = delete;
 
   void add(const HXL3_d_node& dependence, HXL3_subdiagram_geometry_entry& followed);
   void put_in_order();  // once all are added
@@ -47,5 +47,5 @@ class HXL3_dependent_shapes {
   std::unordered_map<const HXL3_g_node*, std::size_t> numbers_;
 };
 
-// The shapes that follow others by one of these constraints.
-void HXL3_follow_shapes(std::span<HXL3_d_node* const> constraints);
+// Has the application shape the geometry anew that follows others by one of these constraints.
+void HXL3_update_dependent_geometries(std::span<HXL3_d_node* const> constraints);

@@ -5,8 +5,8 @@
 #include "preproc/certain_ties.h"
 #include "preproc/relation_classes.h"
 
-// One on each of several bodies, all parallel wherever these are.
-class HXL3_shared_direction {
+// A class of parallel directions: one on each of several bodies, wherever these are.
+class HXL3_parallel_class {
  public:
   struct place {
     int body;
@@ -31,14 +31,14 @@ class HXL3_shared_direction {
   std::vector<place> places_;
 };
 
-// Faces and axes that have to be parallel share a direction, and with two of these, bodies share a third one
-// that is square to both.
-class HXL3_shared_directions {
+// All parallel classes. Faces and axes that have to be parallel are in one, and bodies that two classes have
+// in common are in a third one, perpendicular to both.
+class HXL3_parallel_registry {
  public:
   // False when they can't be as the ties ask, and then nothing can.
   bool find(const std::vector<HXL3_certain_tie>& ties);
 
-  const std::vector<HXL3_shared_direction>& all() const { return all_; }
+  const std::vector<HXL3_parallel_class>& all() const { return all_; }
   std::size_t number_of(const HXL3_certain_tie::end& end);  // among all; it needn't be shared
 
  private:
@@ -46,6 +46,6 @@ class HXL3_shared_directions {
   bool share_across(std::size_t i, std::size_t k);
 
   HXL3_relation_classes known_;
-  std::vector<HXL3_shared_direction> all_;
+  std::vector<HXL3_parallel_class> all_;
   bool can_be_ = true;
 };
