@@ -68,7 +68,7 @@ void HXL3_evaluation::evaluate_anew(HXL3_g_node_span listed, HXL3_evaluate_mode 
 
 void HXL3_evaluation::resolve(HXL3_g_node_span listed) {
   const HXL3_timer timer("HXL3_idimension_system::resolve");
-  contradictions_.forget(node_lists_);
+  contradictions_.forget();
   HXL3_later_start start(node_lists_);
   if (goes_outwards(listed) && !system_.local_evaluation.have_come_in_vain() && let_newcomers_come())
     start.go_on();
@@ -184,17 +184,17 @@ void HXL3_evaluation::place_what_can_hold(HXL3_g_node_span listed) {
   std::optional<HXL3_kept_state> reached;  // by looking for what contradicts itself
   for (int i = 0; i < most_looks; ++i) {
     resolve_geometries(listed, reached);
-    if (contradictions_.count_unmet(node_lists_) == 0) return;
+    if (contradictions_.count_unmet() == 0) return;
     const HXL3_kept_state placed(all_free());
     reset();
     prepare();
-    const bool has_found = contradictions_.find_more(node_lists_, placed);
+    const bool has_found = contradictions_.search(placed);
     reached.emplace(all_free());
     if (!has_found) break;
     reset();
   }
   find_order_from_here(listed);
-  contradictions_.put_back(node_lists_);
+  contradictions_.put_back();
 }
 
 // Outwards as far as that leads, and the others all at once, or else where they were found before. What is
@@ -214,10 +214,10 @@ void HXL3_evaluation::resolve_geometries(HXL3_g_node_span listed,
   }
   if (reached && !are_placed) {
     place_together(stands, false);
-    if (contradictions_.count_unmet(node_lists_) > 0) reached->put_back();
+    if (contradictions_.count_unmet() > 0) reached->put_back();
   }
   if (!are_placed) find_order_from_here(listed);
-  contradictions_.put_back(node_lists_);
+  contradictions_.put_back();
 }
 
 // From the start. False when not all have found their places so.
@@ -234,7 +234,7 @@ bool HXL3_evaluation::goes_outwards(HXL3_g_node_span listed) const {
 }
 
 void HXL3_evaluation::find_order_from_here(HXL3_g_node_span listed) {
-  if (goes_outwards(listed) && contradictions_.count_unmet(node_lists_) == 0) {
+  if (goes_outwards(listed) && contradictions_.count_unmet() == 0) {
     const HXL3_kept_places found({free_bodies()});
     if (!outward_order_.place(node_lists_)) found.put_back();
   }
@@ -297,7 +297,7 @@ void HXL3_evaluation::reset(bool force) {
   if (system_.state != HXL3_driver_state::prepared && !outward_order_.is_known()) ask_all_again();
   system_.local_evaluation.forget_unjudged();
   outward_order_.forget();
-  contradictions_.put_back(node_lists_);
+  contradictions_.put_back();
   destroy_internal(node_lists_.d_nodes);
   destroy_internal(node_lists_.r_nodes);
   reset_constraints();

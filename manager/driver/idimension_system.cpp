@@ -11,7 +11,7 @@
 
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size)
     : outward_order(std::make_unique<HXL3_outward_order>()),
-      contradictions(std::make_unique<HXL3_contradictions>()) {
+      contradictions(std::make_unique<HXL3_contradictions>(node_lists)) {
   node_lists.preproc = &preproc;
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;

@@ -57,7 +57,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
   const bool is_known = found.is_new_graph ? staying.empty() : is_graph_known();
   if (system_.mode != asked || !is_known) return {};
   // A move may have left what finds its place from here.
-  if (system_.was_moved && contradictions_.count_unmet(node_lists_) > 0) return {};
+  if (system_.was_moved && contradictions_.count_unmet() > 0) return {};
   const bool has_changed = found.is_new_graph || !changes.are_none();
   const bool has_to_move = has_changed || system_.chirality.has_chosen();
 
@@ -69,11 +69,11 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     if (!moved || has_to_stay(*moved, staying) || misses(changes)) return {};
     if (staying.empty() && system_.way_back.has_left_order()) return {};  // all is found anew from there
     // What contradicts itself may no longer do so after these changes.
-    if (has_changed && !contradictions_.all_stand()) return {};
+    if (has_changed && !contradictions_.do_remain()) return {};
     found.moved = std::move(*moved);
-    if (!contradictions_.untold().constraints.empty()) {
+    if (!contradictions_.newly_found().constraints.empty()) {
       system_.evaluation.find_reasons();  // others may be named then
-      found.moved.add(contradictions_.untold());
+      found.moved.add(contradictions_.newly_found());
     }
     // Where a new constraint between known ends meets them is told as well.
     for (HXL3_v_node* v : changes.constraints())
@@ -81,7 +81,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
     found.moved.numbers.insert(found.moved.numbers.end(), told->numbers.begin(), told->numbers.end());
     found.moved.equations = told->equations;
     system_.way_back.remember(found.moved.bodies);
-    for (HXL3_basic_g_node* node : contradictions_.blame_anew())
+    for (HXL3_basic_g_node* node : contradictions_.find_geometry_anew())
       if (HXL3_g_node* body = node->as_any_g_node())
         judge_later({body});
       else if (HXL3_variable_g_node* number = node->as_variable_g_node())
@@ -95,7 +95,7 @@ std::optional<HXL3_local_evaluation::news> HXL3_local_evaluation::follow_changes
 
 // What contradicts itself doesn't stand in the order, and may hold others.
 bool HXL3_local_evaluation::misses(const HXL3_changes& changes) const {
-  if (!changes.are_known()) return contradictions_.count_unmet(node_lists_) > 0;
+  if (!changes.are_known()) return contradictions_.count_unmet() > 0;
   return std::ranges::any_of(changes.constraints(),
                              [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
 }
@@ -180,7 +180,7 @@ std::optional<HXL3_linked_bodies> HXL3_local_evaluation::place(const HXL3_change
   if (!moved && keeps_order) moved = is_new_graph ? place_open(changes) : place_in_order(changes);
   if (moved)
     for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
-  contradictions_.put_back(node_lists_);
+  contradictions_.put_back();
   return moved;
 }
 

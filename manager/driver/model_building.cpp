@@ -219,7 +219,7 @@ void HXL3_model_building::fix_p(HXL3_p_node* p) {
 
 void HXL3_model_building::erase_node(HXL3_node* node) {
   if (!node) return;
-  contradictions_.forget(node_lists_);
+  contradictions_.forget();
   system_.evaluation.reset();
   node->destroy();
 }

@@ -100,7 +100,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     system_.state = HXL3_driver_state::computed;
     return HXL3_M_AND_E_SUCCEEDED_EXACTLY;
   }
-  contradictions_.forget(node_lists_);
+  contradictions_.forget();
   present_step_.begin_history();
   prepare();
   system_.was_moved = true;
@@ -118,10 +118,10 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
       return_to_fixed_members(*set);
   const std::unique_ptr<HXL3_drag_data> hand =
       std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);
-  if (contradictions_.find_more(node_lists_, HXL3_kept_state(all_free())) &&
-      contradictions_.count_unmet(node_lists_) > 0)
+  if (contradictions_.search(HXL3_kept_state(all_free())) &&
+      contradictions_.count_unmet() > 0)
     place_together();
-  contradictions_.put_back(node_lists_);  // what is left out is judged as well
+  contradictions_.put_back();  // what is left out is judged as well
   if (!contradictions_.is_empty()) find_reasons();
   judge();
   const bool is_there = std::ranges::all_of(moved, is_where_asked) ||

@@ -11,8 +11,8 @@
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
 #include "judge/certain_contradiction.h"
+#include "judge/common_solution.h"
 #include "judge/contradictions.h"
-#include "judge/impossible_few.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -299,7 +299,7 @@ std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> cons
   std::vector<HXL3_d_node*> doubtful;
   std::ranges::copy_if(mates, std::back_inserter(doubtful),
                        [](HXL3_d_node* d) { return may_contradict(*d); });
-  contradictions.find_certain(doubtful);
+  contradictions.prove_around(doubtful);
   std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || !HXL3_is_new_mate(*d); });
   return mates;
 }

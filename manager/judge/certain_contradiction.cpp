@@ -16,6 +16,7 @@
 
 #include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
+#include "judge/deletion_filter.h"
 #include "judge/withstanding_ties.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -435,7 +436,7 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
       some.insert(some.end(), needed.begin(), needed.end());
       return some;
     };
-    HXL3_leave_out_innocent(ring, [&](const std::vector<tie>& some) {
+    HXL3_filter_by_deletion(ring, [&](const std::vector<tie>& some) {
       return find_against(with_needed(some), {first, 1});
     });
     return find_asked(with_needed(ring));

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <algorithm>
-#include <cstddef>
 #include <vector>
 
 class HXL3_v_node;
@@ -16,23 +14,3 @@ bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked);
 std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked);
 // The same of one and some others, where lengths tell it, also of many: the fewest are found at once.
 std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked, const HXL3_v_node& one);
-
-// What the others contradict each other without has no part in it. The first ones leave first, whoever else
-// is there. Several are left out at once: it takes far longer to find no place than to find one.
-template <class T>
-void HXL3_leave_out_innocent(std::vector<T>& few, auto do_contradict) {
-  std::size_t kept = 0, some = few.size();
-  while (kept < few.size()) {
-    some = std::clamp<std::size_t>(some, 1, few.size() - kept);
-    std::vector<T> others = few;
-    others.erase(others.begin() + kept, others.begin() + kept + some);
-    if (do_contradict(others)) {
-      few.swap(others);
-      some *= 2;
-    } else if (some > 1) {
-      some /= 2;
-    } else {
-      ++kept;
-    }
-  }
-}

@@ -108,9 +108,7 @@ class conditions {
   std::map<int, frame> bodies_;  // by their numbers; all that is fixed is one
 };
 
-}  // namespace
-
-std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints) {
+std::vector<double> find_own(const std::vector<HXL3_v_node*>& constraints) {
   conditions found(constraints.size());
   for (HXL3_v_node* v : constraints) {
     const HXL3_d_node* d = v->as_d_node();
@@ -126,14 +124,16 @@ std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constrai
   return found.all();
 }
 
-HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints,
-                                   const std::function<bool(HXL3_v_node&)>& is_left_out) {
-  HXL3_asked_there found;
+}  // namespace
+
+HXL3_conditions::HXL3_conditions(const std::vector<HXL3_v_node*>& constraints,
+                                 const std::function<bool(HXL3_v_node&)>& is_set_aside)
+    : own(find_own(constraints)) {
   const auto add = [&](HXL3_v_node& v) {
-    if (std::ranges::find(constraints, &v) != constraints.end() || is_left_out(v)) return;
-    const auto [beside, is_new] = found.try_emplace(v.number);
+    if (std::ranges::find(constraints, &v) != constraints.end() || is_set_aside(v)) return;
+    const auto [other, is_new] = beside.try_emplace(v.number);
     if (!is_new) return;
-    auto& [value, joined] = beside->second;
+    auto& [value, joined] = other->second;
     if (const HXL3_r_node* r = v.as_r_node())
       value = r->required_value();
     else if (!v.variable_link)
@@ -150,5 +150,15 @@ HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints,
       for (const HXL3_hr_node& entry : g.radius_entries) add(entry.r_node);
     });
   }
-  return found;
+}
+
+bool HXL3_are_conditions_kept(const HXL3_conditions& before, const HXL3_conditions& now, bool is_proven) {
+  const auto was_there = [&before](const auto& asked) {
+    const auto old = before.beside.find(asked.first);
+    return old != before.beside.end() && old->second.second == asked.second.second &&
+           HXL3_equal_lengths(old->second.first, asked.second.first);
+  };
+  return (is_proven || now.beside.size() == before.beside.size()) &&
+         std::ranges::all_of(now.beside, was_there) &&
+         std::ranges::equal(before.own, now.own, HXL3_equal_lengths);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <map>
 #include <utility>
@@ -7,11 +8,18 @@
 
 class HXL3_v_node;
 
-// All that decides whether these can hold together: what is asked, the shape of each body where they meet it,
-// who is fixed, and on which sides they lie. It is the same wherever a body is led. Where it can't be told,
-// it isn't equal to itself.
-std::vector<double> HXL3_conditions_of(const std::vector<HXL3_v_node*>& constraints);
-// What others ask of the bodies that these join, by their numbers: the value, and how many they join.
-using HXL3_asked_there = std::map<int, std::pair<double, std::size_t>>;
-HXL3_asked_there HXL3_asked_beside(const std::vector<HXL3_v_node*>& constraints,
-                                   const std::function<bool(HXL3_v_node&)>& is_left_out);
+// All that decides whether constraints can hold together. It is the same wherever a body is moved.
+struct HXL3_conditions {
+  HXL3_conditions(const std::vector<HXL3_v_node*>& constraints,
+                  const std::function<bool(HXL3_v_node&)>& is_set_aside);
+
+  // What they ask, the shape of each body at their ends, which are fixed, and on which sides all lies. Where
+  // that can't be told, it isn't equal to itself.
+  std::vector<double> own;
+  // What other constraints ask of the same bodies, by their numbers: the value, and how many bodies they
+  // join. What is set aside doesn't count.
+  std::map<int, std::pair<double, std::size_t>> beside;
+};
+
+// Whether constraints still can't hold. If that was proven, others may have gone since then.
+bool HXL3_are_conditions_kept(const HXL3_conditions& before, const HXL3_conditions& now, bool is_proven);

@@ -12,7 +12,7 @@
 #include "foundation/timer.h"
 #include "judge/certain_contradiction.h"
 #include "judge/contradictions.h"
-#include "judge/impossible_few.h"
+#include "judge/single_conflict.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -64,7 +64,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
                                 bool one_by_one, HXL3_contradictions* contradictions) {
   bool has_asked = !contradictions, has_ended = false;
   const auto ends = [&] {
-    if (!std::exchange(has_asked, true)) has_ended = contradictions->find_all_certain(lists);
+    if (!std::exchange(has_asked, true)) has_ended = contradictions->prove_all();
     return has_ended;
   };
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
@@ -76,7 +76,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
     };
     if (search_at_once(block, is_infeasible, is_one_length_wrong)) return true;
     // Several may still find places one after the other.
-    if (!ends() && contradictions && block.bodies.size() == 1) contradictions->note_without_place(block);
+    if (!ends() && contradictions && block.bodies.size() == 1) contradictions->note_infeasible(block);
     return false;
   };
   const auto place_all = [&](const way_to_place& place, bool is_last) {

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "application/application.h"
-#include "judge/impossible_few.h"
+#include "judge/conflict_search.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
@@ -316,7 +316,7 @@ TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
   for (std::size_t i = 0; i < gaps.size(); ++i) {
     HXL3_linked_nodes linked{{s.app.node(s.a.body)}, {gaps.begin(), gaps.end()}};
     linked.constraints.push_back(wrong);
-    EXPECT_EQ(HXL3_find_certainly_impossible(*wrong, linked), (std::vector<HXL3_v_node*>{gap, wrong})) << i;
+    EXPECT_EQ(HXL3_prove_conflict(*wrong, linked), (std::vector<HXL3_v_node*>{gap, wrong})) << i;
     std::ranges::rotate(gaps, gaps.begin() + 1);
   }
 }
@@ -347,7 +347,7 @@ TEST(certain_contradiction, names_only_who_withstands_it) {
     others.push_back(wrong);
     const std::vector<HXL3_v_node*> asked = ask(others);
     HXL3_linked_nodes linked{{app.node(lower.body), app.node(upper.body), app.node(beside.body)}, asked};
-    std::vector<HXL3_v_node*> few = HXL3_find_certainly_impossible(*app.node(wrong), linked);
+    std::vector<HXL3_v_node*> few = HXL3_prove_conflict(*app.node(wrong), linked);
     std::ranges::sort(few);
     return few;
   };

@@ -27,7 +27,7 @@ struct linkage {
 
 }  // namespace
 
-TEST(joint_ring, closes_as_far_as_its_bars_reach) {
+TEST(joint_loop, closes_as_far_as_its_bars_reach) {
   for (const double way : {0.5, 5.0, 7.99, 8.01, 20.0, 1e300}) {
     SCOPED_TRACE(way);
     linkage bars;
@@ -53,7 +53,7 @@ TEST(joint_ring, closes_as_far_as_its_bars_reach) {
 
 // A slab on a plate, and a sleeve on a pin that leans by half a degree: their faces become parallel only
 // where the sleeve is turned to one side.
-TEST(joint_ring, closes_by_a_turn_that_is_hardly_felt) {
+TEST(joint_loop, closes_by_a_turn_that_is_hardly_felt) {
   for (const double turned : {0.1, 1.0, 2.5}) {
     application app;
     const vec leaning = unit({0, 0.01, 1});

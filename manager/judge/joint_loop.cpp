@@ -1,4 +1,4 @@
-#include "judge/joint_ring.h"
+#include "judge/joint_loop.h"
 
 #include <algorithm>
 #include <cmath>
@@ -108,14 +108,14 @@ class other_side {
 
 }  // namespace
 
-HXL3_joint_ring::HXL3_joint_ring(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size)
+HXL3_joint_loop::HXL3_joint_loop(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size)
     : last_(last), row_(std::move(row)), size_(size) {
   alone_.bodies.push_back(row_.back().to);
   alone_.constraints.push_back(&last);
   centre_ = row_.back().to->centroid();
 }
 
-std::vector<HXL3_v_node*> HXL3_joint_ring::others() const {
+std::vector<HXL3_v_node*> HXL3_joint_loop::others() const {
   std::vector<HXL3_v_node*> all;
   for (const HXL3_joint_link& each : row_)
     all.insert(all.end(), each.constraints.begin(), each.constraints.end());
@@ -124,7 +124,7 @@ std::vector<HXL3_v_node*> HXL3_joint_ring::others() const {
 
 // Whether shifts alone lead there is known without a search. Else the numbers of starts are chosen by trying:
 // with fewer, places are missed that a search for all bodies finds.
-bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
+bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
   constexpr int beside = 3, plain = 6, on_other_sides = 46;
   joints_.clear();
   std::vector<joint> slides;
@@ -161,7 +161,7 @@ bool HXL3_joint_ring::closes(const std::vector<HXL3_v_node*>& others, look how_f
 // For a value, who is held fast stays on its side. Only parts that come in for the first time may have been
 // drawn upside down, and who is loose turns over for a new constraint on it. For a new one without a value,
 // all may.
-void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
+void HXL3_joint_loop::start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                       bool on_other_sides) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
   const bool is_last_new = !last_.has_held && !last_.is_corrected;
@@ -179,14 +179,14 @@ void HXL3_joint_ring::start_by_chance(const std::vector<std::vector<HXL3_d_node*
   }
 }
 
-HXL3_transform_3d HXL3_joint_ring::way_of_last() const {
+HXL3_transform_3d HXL3_joint_loop::way_of_last() const {
   HXL3_transform_3d all;
   for (const joint& each : joints_) all = all * each.gone;
   return all;
 }
 
 // By damped steps of Newton's method (Levenberg 1944). True also where it can't tell.
-bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
+bool HXL3_joint_loop::closes_from_here(bool is_as_drawn, bool keeps_sides) {
   constexpr int most_in_vain = 8;
   constexpr double least_gain = 0.05, first_damping = 1e-3, by = 8.0;
   const HXL3_trial only_a_look(alone_);
@@ -245,7 +245,7 @@ bool HXL3_joint_ring::closes_from_here(bool is_as_drawn, bool keeps_sides) {
 }
 
 // What each way of each joint does to the last body, and so to the equations.
-void HXL3_joint_ring::read_slopes(HXL3_subdiagram& system) {
+void HXL3_joint_loop::read_slopes(HXL3_subdiagram& system) {
   slopes_.clear();
   const HXL3_body& body = system.entry(*alone_.bodies.front()).body;
   HXL3_transform_3d before;
@@ -267,7 +267,7 @@ void HXL3_joint_ring::read_slopes(HXL3_subdiagram& system) {
 
 // The shortest one that takes the errors away, but for the damping. Cholesky's method finds it, since there
 // are mostly more ways than equations.
-void HXL3_joint_ring::take_step(const column& errors, double damping) {
+void HXL3_joint_loop::take_step(const column& errors, double damping) {
   std::array<column, most_equations> square{};
   for (const column& slope : slopes_)
     for (int i = 0; i < most_equations; ++i)
@@ -303,7 +303,7 @@ void HXL3_joint_ring::take_step(const column& errors, double damping) {
   }
 }
 
-void HXL3_joint_ring::go_there() const {
+void HXL3_joint_loop::go_there() const {
   std::vector<HXL3_transform_3d> ways{{}};
   HXL3_transform_3d back;
   for (std::size_t i = 0; i < row_.size(); ++i) {

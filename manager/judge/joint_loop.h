@@ -13,9 +13,9 @@ class HXL3_v_node;
 
 // A constraint whose ends are joined by a chain of joints. These hold wherever they are turned and shifted,
 // so only the last constraint has to be solved for, and by as few numbers as the joints have freedoms.
-class HXL3_joint_ring {
+class HXL3_joint_loop {
  public:
-  HXL3_joint_ring(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size);
+  HXL3_joint_loop(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size);
 
   enum class look { near_by, anywhere };  // also behind faces, and turned over
   // Whether the last one holds somewhere while these do.

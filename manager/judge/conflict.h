@@ -1,0 +1,46 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+#include "judge/conditions.h"
+
+class HXL3_basic_g_node;
+class HXL3_v_node;
+struct HXL3_linked_nodes;
+
+// Why constraints can't all hold.
+enum class HXL3_blame {
+  none,
+  one_too_many,  // over-constrained: some are redundant, whatever their values
+  value,         // with another value all could hold
+};
+
+// Constraints that have no common solution.
+struct HXL3_conflict {
+  // A minimal conflict set, found in a connected component.
+  HXL3_conflict(std::vector<HXL3_v_node*> minimal, const HXL3_linked_nodes& component);
+
+  // The minimal conflict set: without any one of these, the others can hold. Then all their duplicates, and
+  // what the application has grouped with them.
+  std::vector<HXL3_v_node*> constraints;
+  std::size_t minimal_size;
+  bool is_proven = true;  // else no search has found a solution
+
+  // The culprit, with its duplicates and its group. These don't count while all others are placed.
+  std::vector<HXL3_v_node*> set_aside;
+  void set_aside_with(HXL3_v_node& culprit);
+
+  // What the application hears (conflict_reason.cpp).
+  HXL3_blame reason = HXL3_blame::value;
+  HXL3_basic_g_node* geometry = nullptr;  // that is to blame
+  void find_reason();
+  void find_geometry();
+
+  std::optional<HXL3_conditions> conditions;  // when it was reported; none in the evaluation that finds it
+};
+
+// What the application takes for one constraint, if it does so.
+void* HXL3_group_of(HXL3_v_node& v);
+HXL3_linked_nodes HXL3_with_nodes(std::vector<HXL3_v_node*> constraints);  // with all that these join

@@ -1,0 +1,294 @@
+#include <algorithm>
+#include <functional>
+#include <iterator>
+#include <unordered_set>
+#include <utility>
+
+#include "decompose/linked_blocks.h"
+#include "foundation/timer.h"
+#include "foundation/undoable.h"
+#include "judge/certain_contradiction.h"
+#include "judge/conflict_search.h"
+#include "judge/contradictions.h"
+#include "judge/culprit.h"
+#include "judge/feasible_subset.h"
+#include "judge/opposed_constraints.h"
+#include "linked/linked_nodes.h"
+#include "linked/trial.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/r_node.h"
+#include "preproc/preproc.h"
+
+// Conflicts are resolved one after the other: a minimal conflict set is found, its culprit is set aside, and
+// the next one is looked for without it.
+
+namespace {
+
+using constraints = std::vector<HXL3_v_node*>;
+
+bool contains(const constraints& some, const HXL3_v_node* v) { return std::ranges::count(some, v) > 0; }
+
+// The youngest constraint is tried first: it is mostly wrong.
+void put_in_order(HXL3_linked_nodes& component) {
+  std::ranges::sort(component.constraints, std::greater(),
+                    [](HXL3_v_node* v) { return HXL3_place_in_order(v); });
+  std::ranges::sort(component.nodes, {}, &HXL3_basic_g_node::number);
+}
+
+// All constraints between the same bodies, and the radii there: mostly these tell what is wrong.
+HXL3_linked_nodes find_between_same_bodies(HXL3_d_node& one) {
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(one);
+  constraints found;
+  HXL3_for_each_in_body(*joined.front(), [&](const HXL3_g_node& own) {
+    HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
+      if (!d.between_known && HXL3_free_bodies_at(d) == joined) found.push_back(&d);
+    });
+  });
+  for (HXL3_g_node* body : joined)
+    HXL3_for_each_in_body(*body, [&found](const HXL3_g_node& own) {
+      for (const HXL3_hr_node& entry : own.radius_entries) found.push_back(&entry.r_node);
+    });
+  HXL3_linked_nodes all{{joined.begin(), joined.end()}, std::move(found)};
+  put_in_order(all);
+  return all;
+}
+
+bool is_direction(HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_purely_angular(); }
+
+}  // namespace
+
+class HXL3_conflict_resolution {
+ public:
+  explicit HXL3_conflict_resolution(HXL3_contradictions& known) : known_(known) {}
+
+  // Repeats `find` until it finds no conflict. True when it has found any.
+  bool resolve(HXL3_linked_nodes& component, auto find) {
+    const HXL3_linked_nodes all = component;
+    for (bool has_found = false;; has_found = true) {
+      const constraints found = find();
+      if (found.empty() || !add({found, component}, choose_culprit(found))) return has_found;
+      component = all;  // what was set aside for other conflicts may count again
+      known_.remove_set_aside(component);
+    }
+  }
+
+  bool prove_around(const constraints& unmet, HXL3_linked_nodes& component) {
+    bool has_found = false;
+    for (HXL3_v_node* v : std::vector(component.constraints))
+      if (contains(unmet, v))
+        has_found |= resolve(component, [&] {
+          return known_.is_set_aside(*v) ? constraints()
+                                         : HXL3_prove_conflict(*v, HXL3_find_ring_around(*v, component));
+        });
+    return has_found;
+  }
+
+  bool search(HXL3_linked_nodes component, const HXL3_kept_state& drawn) {
+    final_ = 0;
+    put_in_order(component);
+    const HXL3_linked_nodes all = component;
+    // A proven conflict mostly keeps others from holding: these are placed without it before any search.
+    if (prove_around_drawn_off(component, drawn)) return true;
+    constraints unmet = HXL3_go_to_feasible_subset(component, drawn);
+    const bool are_many = unmet.size() > HXL3_most_searched;
+    bool has_found = false;
+    // A culprit of several conflicts lets the culprits of some count again.
+    for (bool again = false; !unmet.empty() && search_around(unmet, component, again); again = true) {
+      has_found = true;
+      if (!are_many) break;  // the next search tells it, once all are placed anew
+      component = all;
+      known_.remove_set_aside(component);
+      unmet = HXL3_find_unmet(component);
+    }
+    return has_found;
+  }
+
+ private:
+  std::span<const HXL3_conflict> found_here() const { return std::span(known_.conflicts_).last(found_); }
+
+  HXL3_v_node& choose_culprit(const constraints& conflict, const HXL3_v_node* unmet = nullptr) const {
+    return *HXL3_choose_culprit(conflict, found_here(), unmet);
+  }
+
+  // False when nothing can be set aside.
+  bool add(HXL3_conflict conflict, HXL3_v_node& culprit) {
+    std::vector<HXL3_conflict>& all = known_.conflicts_;
+    const auto joins_none = [](HXL3_v_node* v) { return HXL3_nodes_at(*v).empty(); };
+    if (culprit.is_internal() || std::ranges::all_of(conflict.constraints, joins_none)) return false;
+    // It ends other conflicts as well: their culprits may count again.
+    const auto is_in = [&culprit](const HXL3_conflict& each) { return contains(each.constraints, &culprit); };
+    std::erase_if(all, [&](const HXL3_conflict& each) { return each.conditions && is_in(each); });
+    for (HXL3_conflict& each : std::span(all).first(all.size() - final_))
+      if (is_in(each)) each.set_aside_with(culprit);
+    conflict.set_aside_with(culprit);
+    all.push_back(std::move(conflict));
+    ++found_;
+    known_.put_back();
+    known_.take_out();
+    HXL3_restart_preproc();  // what is concentric can't touch side by side, but the culprit doesn't count
+    return true;
+  }
+
+  // A few constraints that didn't hold as drawn are looked at as if they were new. Which direction is wrong
+  // shows only where most constraints hold.
+  bool prove_around_drawn_off(HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
+    const HXL3_trial only_a_look(component.with_numbers());
+    drawn.put_back();
+    const constraints unmet = HXL3_find_unmet(component);
+    return unmet.size() <= HXL3_most_searched && std::ranges::none_of(unmet, is_direction) &&
+           prove_around(unmet, component);
+  }
+
+  // Adds one unmet constraint after the other to those that hold. Where there is a solution with it, the
+  // bodies go there.
+  bool search_around(constraints unmet, const HXL3_linked_nodes& component, bool again) {
+    const std::size_t before = found_;
+    std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_place_in_order(v); });
+    HXL3_linked_nodes held = component;
+    std::erase_if(held.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
+    const bool are_many = unmet.size() > HXL3_most_searched;
+    constraints right;  // they would have been culprits, but the others didn't hold without them
+    for (HXL3_v_node* v : unmet) {
+      if (known_.is_set_aside(*v)) continue;  // with its group
+      held.constraints.insert(held.constraints.begin(), v);
+      if (v->is_satisfied()) continue;
+      auto [found, is_proven] = HXL3_find_conflict({*v, held, are_many, known_.infeasible_});
+      // The block around it may have gone to where the other constraints don't hold.
+      if (found.empty() && !std::ranges::all_of(held.constraints, &HXL3_v_node::is_satisfied))
+        found = HXL3_find_opposed(held);
+      if (found.empty()) continue;
+      if (!contains(found, v)) found.push_back(v);
+      HXL3_v_node* culprit = &choose_culprit(found, v);
+      if (culprit != v && !v->is_internal() && HXL3_priority_of(*culprit) == HXL3_priority_of(*v) &&
+          (again || contains(right, culprit) || !do_others_hold_without(*culprit, held))) {
+        right.push_back(culprit);
+        culprit = v;
+      }
+      HXL3_conflict conflict(std::move(found), component);
+      conflict.is_proven = is_proven;
+      if (add(std::move(conflict), *culprit) && again) ++final_;
+      known_.remove_set_aside(held);
+    }
+    return found_ > before;
+  }
+
+  // Also the culprits of other conflicts that it ends. Then the bodies are there.
+  bool do_others_hold_without(HXL3_v_node& culprit, HXL3_linked_nodes others) const {
+    constraints again;
+    for (const HXL3_conflict& each : known_.conflicts_)
+      if (contains(each.constraints, &culprit))
+        std::ranges::copy_if(each.set_aside, std::back_inserter(again), &HXL3_v_node::is_set_aside);
+    for (HXL3_v_node* v : again) v->restore_set_aside();
+    others.constraints.insert(others.constraints.end(), again.begin(), again.end());
+    const bool do_hold = HXL3_descend_without(culprit, others);
+    for (HXL3_v_node* v : again) v->set_aside();
+    return do_hold;
+  }
+
+  HXL3_contradictions& known_;
+  std::size_t found_ = 0;  // conflicts: the last ones of all that are known
+  std::size_t final_ = 0;  // of these: their culprits were tried again in vain
+};
+
+// --- What is looked at ---
+
+void HXL3_contradictions::remove_set_aside(HXL3_linked_nodes& component) const {
+  // Internal constraints count only where they hold points on a rigid spline.
+  std::erase_if(component.constraints, [this](HXL3_v_node* v) {
+    HXL3_d_node* d = v->as_d_node();
+    return v->is_internal() ? !d || !d->has_fixed_p_node : is_set_aside(*v);
+  });
+}
+
+void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> mates) {
+  HXL3_conflict_resolution resolution(*this);
+  const auto is_group = [](HXL3_v_node* v) { return HXL3_group_of(*v) != nullptr; };
+  for (HXL3_d_node* mate : mates) {
+    HXL3_linked_nodes beside = find_between_same_bodies(*mate);
+    remove_set_aside(beside);
+    resolution.resolve(beside, [&] {
+      if (is_set_aside(*mate)) return constraints();
+      constraints found = HXL3_find_certain_contradiction(beside.with_numbers());
+      // Others of a group may be anywhere.
+      return std::ranges::any_of(found, is_group) ? constraints() : found;
+    });
+  }
+  if (std::ranges::all_of(mates, [this](HXL3_d_node* mate) { return is_set_aside(*mate); })) return;
+  std::vector<HXL3_g_node*> ends;
+  for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
+  for (HXL3_linked_nodes& component : HXL3_find_connected_components(ends, {})) {
+    put_in_order(component);
+    remove_set_aside(component);
+    resolution.prove_around({mates.begin(), mates.end()}, component);
+  }
+}
+
+bool HXL3_contradictions::prove_all() {
+  HXL3_conflict_resolution resolution(*this);
+  // Which direction is wrong shows only where most constraints hold.
+  const auto may_be_wrong = [](HXL3_v_node* v) { return is_direction(v) && !v->is_satisfied(); };
+  bool has_found = false;
+  for (HXL3_linked_nodes& component : HXL3_find_connected_components(graph_)) {
+    remove_set_aside(component);
+    put_in_order(component);
+    has_found |= resolution.resolve(component, [&] {
+      const constraints found = HXL3_find_certain_contradiction(component.with_numbers());
+      const HXL3_as_drawn view;
+      return std::ranges::any_of(found, may_be_wrong) ? constraints() : found;
+    });
+  }
+  return has_found;
+}
+
+bool HXL3_contradictions::search(const HXL3_kept_state& placed) {
+  const HXL3_timer timer("HXL3_contradictions::search");
+  std::vector<HXL3_linked_nodes> components = HXL3_find_connected_components(graph_);
+  std::vector<HXL3_kept_state> drawn;
+  for (HXL3_linked_nodes& component : components) {
+    remove_set_aside(component);
+    drawn.emplace_back(component.with_numbers());
+  }
+  placed.put_back();
+  HXL3_conflict_resolution resolution(*this);
+  bool has_found = false;
+  for (std::size_t i = 0; i < components.size(); ++i)
+    if (!std::ranges::all_of(components[i].constraints, &HXL3_v_node::is_satisfied))
+      has_found |= resolution.search(components[i], drawn[i]);
+  return has_found;
+}
+
+void HXL3_contradictions::note_infeasible(const HXL3_linked_bodies& linked) {
+  const auto is_own = [&linked](HXL3_g_node* body) { return std::ranges::count(linked.bodies, body) > 0; };
+  // Internal constraints end, and where other bodies only stood, there may be a solution of all.
+  const auto may_not_last = [&is_own](HXL3_d_node* d) {
+    return d->is_internal() || !std::ranges::all_of(HXL3_free_bodies_at(*d), is_own);
+  };
+  if (std::ranges::any_of(linked.constraints, may_not_last)) return;
+  constraints& asked = infeasible_.emplace_back(linked.constraints.begin(), linked.constraints.end());
+  std::ranges::copy_if(linked.radii.value(), std::back_inserter(asked),
+                       [&is_own](HXL3_r_node* r) { return is_own(HXL3_free_body_of(r->g_node())); });
+}
+
+std::optional<HXL3_conflict> HXL3_contradictions::prove_again(const HXL3_conflict& known) const {
+  HXL3_v_node& culprit = *known.set_aside.front();
+  HXL3_d_node* const d = culprit.as_d_node();
+  if (!d) return {};
+  std::vector<HXL3_linked_nodes> around = HXL3_find_connected_components(HXL3_free_bodies_at(*d), {});
+  if (around.size() != 1) return {};
+  HXL3_linked_nodes& component = around.front();
+  put_in_order(component);
+  remove_set_aside(component);
+  if (!contains(component.constraints, &culprit))
+    component.constraints.insert(component.constraints.begin(), &culprit);
+  HXL3_linked_nodes beside = find_between_same_bodies(*d);
+  std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(component.constraints, v); });
+  constraints found = HXL3_find_certain_contradiction(beside.with_numbers());
+  if (!contains(found, &culprit))
+    found = HXL3_prove_conflict(culprit, HXL3_find_ring_around(culprit, component));
+  if (!contains(found, &culprit)) return {};
+  std::ranges::copy(known.set_aside, std::back_inserter(component.constraints));
+  HXL3_conflict again(std::move(found), component);
+  again.set_aside_with(culprit);
+  return again;
+}

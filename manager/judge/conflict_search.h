@@ -1,0 +1,28 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+class HXL3_v_node;
+struct HXL3_linked_nodes;
+
+// A constraint that doesn't hold, while all others of its connected component do.
+struct HXL3_conflict_problem {
+  HXL3_v_node& unmet;
+  const HXL3_linked_nodes& component;
+  bool is_one_of_many = false;  // unmet ones: then no long search is worth its time
+  // For these, no search has found a solution from where they were drawn.
+  std::span<const std::vector<HXL3_v_node*>> infeasible = {};
+};
+
+struct HXL3_minimal_conflict {
+  std::vector<HXL3_v_node*> constraints;
+  bool is_proven = false;
+};
+
+// The minimal conflict set around the unmet constraint. Empty where there is a solution: then the bodies are
+// there. conflict_search.cpp lists the strategies.
+HXL3_minimal_conflict HXL3_find_conflict(const HXL3_conflict_problem& problem);
+
+// By proofs alone, which need no search. The block is the biconnected component around the constraint.
+std::vector<HXL3_v_node*> HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& block);

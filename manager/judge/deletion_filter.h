@@ -1,0 +1,26 @@
+#pragma once
+
+#include <algorithm>
+#include <cstddef>
+#include <vector>
+
+// Reduces an infeasible set to a minimal one: what the others are infeasible without is deleted, the first
+// ones first (the deletion filter, Chinneck and Dravnieks 1991). Several are deleted at once, twice as many
+// after each success: it takes far longer to find no solution than to find one.
+template <class T>
+void HXL3_filter_by_deletion(std::vector<T>& set, auto is_infeasible) {
+  std::size_t kept = 0, count = set.size();
+  while (kept < set.size()) {
+    count = std::clamp<std::size_t>(count, 1, set.size() - kept);
+    std::vector<T> others = set;
+    others.erase(others.begin() + kept, others.begin() + kept + count);
+    if (is_infeasible(others)) {
+      set.swap(others);
+      count *= 2;
+    } else if (count > 1) {
+      count /= 2;
+    } else {
+      ++kept;
+    }
+  }
+}
