@@ -106,17 +106,17 @@ class Strategy(gdb.Breakpoint):
         return False
 
 
-class Contradiction(gdb.Breakpoint):
+class Conflict(gdb.Breakpoint):
     def stop(self):
         tell_last_step()
         tell(["these can't hold together:"], stages())
-        for each in items(argument("contradicting")):
+        for each in items(argument("conflict")["constraints"]):
             what = [each.dynamic_type]
             if each.dynamic_type.name == "HXL3_d_node":
                 d = each.cast(each.dynamic_type)
                 ends = [d["ends_"]["_M_elems"][i]["number"] for i in range(2)]
                 what = [d["type_"].cast(gdb.lookup_type("HXL3_d_type")), "of", *ends]
-            print("   ", *what, "(left out)" if each.address == argument("left_out").address else "")
+            print("   ", *what, "(set aside)" if each.address == argument("culprit").address else "")
         return False
 
 
@@ -132,7 +132,7 @@ class End(gdb.Breakpoint):
 for each in PLACING:
     Placing(each)
 Strategy("HXL3_note_strategy")
-Contradiction("HXL3_contradictions::take_up")
+Conflict("HXL3_contradictions::resolve")
 End("HXL3_idimension_system::output_statistics")
 end
 run

@@ -1,6 +1,4 @@
 #include <algorithm>
-#include <numeric>
-#include <ranges>
 #include <tuple>
 
 #include "judge/conflict.h"
@@ -9,8 +7,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "preproc/line_up.h"
-#include "preproc/parallel_registry.h"
 
 // Whether a conflict is over-constrained or has a wrong value, and which geometry is to blame for it.
 
@@ -21,8 +17,14 @@ bool has_value(HXL3_v_node* v) {
   return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
 }
 
+bool is_about_points(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  return d && !d->variable_link && HXL3_is_about_points(*d);
+}
+
 // One of them is redundant, or there is no value that could be changed.
 bool is_over_constrained(const HXL3_linked_nodes& conflict) {
+  if (std::ranges::all_of(conflict.constraints, is_about_points)) return HXL3_hold_points_twice(conflict);
   return std::ranges::none_of(conflict.constraints, has_value) || HXL3_take_freedoms_twice(conflict);
 }
 

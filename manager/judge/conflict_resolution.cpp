@@ -111,23 +111,10 @@ class HXL3_conflict_resolution {
     return *HXL3_choose_culprit(conflict, found_here(), unmet);
   }
 
-  // False when nothing can be set aside.
   bool add(HXL3_conflict conflict, HXL3_v_node& culprit) {
-    std::vector<HXL3_conflict>& all = known_.conflicts_;
-    const auto joins_none = [](HXL3_v_node* v) { return HXL3_nodes_at(*v).empty(); };
-    if (culprit.is_internal() || std::ranges::all_of(conflict.constraints, joins_none)) return false;
-    // It ends other conflicts as well: their culprits may count again.
-    const auto is_in = [&culprit](const HXL3_conflict& each) { return contains(each.constraints, &culprit); };
-    std::erase_if(all, [&](const HXL3_conflict& each) { return each.conditions && is_in(each); });
-    for (HXL3_conflict& each : std::span(all).first(all.size() - final_))
-      if (is_in(each)) each.set_aside_with(culprit);
-    conflict.set_aside_with(culprit);
-    all.push_back(std::move(conflict));
-    ++found_;
-    known_.put_back();
-    known_.take_out();
-    HXL3_restart_preproc();  // what is concentric can't touch side by side, but the culprit doesn't count
-    return true;
+    const bool is_resolved = known_.resolve(std::move(conflict), culprit, final_);
+    found_ += is_resolved;
+    return is_resolved;
   }
 
   // A few constraints that didn't hold as drawn are looked at as if they were new. Which direction is wrong
@@ -188,8 +175,24 @@ class HXL3_conflict_resolution {
 
   HXL3_contradictions& known_;
   std::size_t found_ = 0;  // conflicts: the last ones of all that are known
-  std::size_t final_ = 0;  // of these: their culprits were tried again in vain
+  std::size_t final_ = 0;  // of these, at the end: their culprits were tried again in vain
 };
+
+bool HXL3_contradictions::resolve(HXL3_conflict conflict, HXL3_v_node& culprit, std::size_t final) {
+  const auto joins_none = [](HXL3_v_node* v) { return HXL3_nodes_at(*v).empty(); };
+  if (culprit.is_internal() || std::ranges::all_of(conflict.constraints, joins_none)) return false;
+  // It ends other conflicts as well: their culprits may count again.
+  const auto is_in = [&culprit](const HXL3_conflict& each) { return contains(each.constraints, &culprit); };
+  std::erase_if(conflicts_, [&](const HXL3_conflict& each) { return each.conditions && is_in(each); });
+  for (HXL3_conflict& each : std::span(conflicts_).first(conflicts_.size() - final))
+    if (is_in(each)) each.set_aside_with(culprit);
+  conflict.set_aside_with(culprit);
+  conflicts_.push_back(std::move(conflict));
+  put_back();
+  take_out();
+  HXL3_restart_preproc();  // the culprit implies nothing any more, such as that axes lie side by side
+  return true;
+}
 
 // --- What is looked at ---
 

@@ -65,6 +65,9 @@ class HXL3_contradictions {
  private:
   friend class HXL3_conflict_resolution;
 
+  // Sets the culprit aside. The last conflicts may be final: they keep their own one. False when nothing can
+  // be set aside.
+  bool resolve(HXL3_conflict conflict, HXL3_v_node& culprit, std::size_t final);
   bool is_set_aside(HXL3_v_node& v) const;
   HXL3_conditions conditions_of(const HXL3_conflict& conflict) const;
   bool remains(const HXL3_conflict& known) const;
