@@ -10,8 +10,8 @@
 
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
-#include "judge/certain_contradiction.h"
 #include "judge/common_solution.h"
+#include "judge/conflict_proofs.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
@@ -135,7 +135,7 @@ bool may_contradict(HXL3_d_node& mate) {
   std::size_t all = 0;
   for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= few; ++d) ++all;
   return here > HXL3_most_examined || all <= few ||
-         HXL3_certainly_contradict(with_constraints(*joined.back()));
+         HXL3_are_proven_infeasible(with_constraints(*joined.back()));
 }
 
 // Among bodies that hang together, or are to.
@@ -175,7 +175,7 @@ class newcomers {
     for (HXL3_d_node* mate : unmet) {
       const HXL3_linked_bodies mated = youngest_at(*mate, all_);
       const bool is_youngest_held = is_held(mated);
-      if (effort_ == HXL3_effort::descent && (is_youngest_held || HXL3_certainly_contradict(mated)))
+      if (effort_ == HXL3_effort::descent && (is_youngest_held || HXL3_are_proven_infeasible(mated)))
         return false;
       if (is_youngest_held && bring(mated)) return true;
     }

@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "foundation/undoable.h"
-#include "judge/certain_contradiction.h"
+#include "judge/conflict_proofs.h"
 #include "judge/opposed_constraints.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
@@ -18,7 +18,7 @@ namespace {
 using constraints = std::vector<HXL3_v_node*>;
 
 bool are_proven_infeasible(const constraints& some, const HXL3_linked_nodes& linked) {
-  return some.size() <= HXL3_most_examined && HXL3_certainly_contradict(HXL3_joined_by(some, linked));
+  return some.size() <= HXL3_most_examined && HXL3_are_proven_infeasible(HXL3_joined_by(some, linked));
 }
 
 // With what keeps their ends in a common plane.

@@ -7,7 +7,7 @@
 #include "decompose/linked_blocks.h"
 #include "foundation/timer.h"
 #include "foundation/undoable.h"
-#include "judge/certain_contradiction.h"
+#include "judge/conflict_proofs.h"
 #include "judge/conflict_search.h"
 #include "judge/contradictions.h"
 #include "judge/culprit.h"
@@ -212,7 +212,7 @@ void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> mates) {
     remove_set_aside(beside);
     resolution.resolve(beside, [&] {
       if (is_set_aside(*mate)) return constraints();
-      constraints found = HXL3_find_certain_contradiction(beside.with_numbers());
+      constraints found = HXL3_find_proven_conflict(beside.with_numbers());
       // Others of a group may be anywhere.
       return std::ranges::any_of(found, is_group) ? constraints() : found;
     });
@@ -236,7 +236,7 @@ bool HXL3_contradictions::prove_all() {
     remove_set_aside(component);
     put_in_order(component);
     has_found |= resolution.resolve(component, [&] {
-      const constraints found = HXL3_find_certain_contradiction(component.with_numbers());
+      const constraints found = HXL3_find_proven_conflict(component.with_numbers());
       const HXL3_as_drawn view;
       return std::ranges::any_of(found, may_be_wrong) ? constraints() : found;
     });
@@ -286,7 +286,7 @@ std::optional<HXL3_conflict> HXL3_contradictions::prove_again(const HXL3_conflic
     component.constraints.insert(component.constraints.begin(), &culprit);
   HXL3_linked_nodes beside = find_between_same_bodies(*d);
   std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(component.constraints, v); });
-  constraints found = HXL3_find_certain_contradiction(beside.with_numbers());
+  constraints found = HXL3_find_proven_conflict(beside.with_numbers());
   if (!contains(found, &culprit))
     found = HXL3_prove_conflict(culprit, HXL3_find_ring_around(culprit, component));
   if (!contains(found, &culprit)) return {};

@@ -11,8 +11,8 @@
 #include <utility>
 
 #include "decompose/linked_blocks.h"
-#include "judge/certain_contradiction.h"
 #include "judge/common_solution.h"
+#include "judge/conflict_proofs.h"
 #include "judge/deletion_filter.h"
 #include "judge/joint_loop.h"
 #include "judge/opposed_constraints.h"
@@ -39,7 +39,7 @@ struct strategy {
 // Many constraints: lengths alone tell it soon.
 constraints prove_by_lengths(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
   if (block.constraints.size() <= HXL3_most_examined) return {};
-  return HXL3_find_shorter_round(block.with_numbers(), unmet);
+  return HXL3_find_length_conflict(block.with_numbers(), unmet);
 }
 
 constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
@@ -47,8 +47,7 @@ constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& b
     const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(unmet, block, through_known);
     const std::size_t count = std::min(longest_first.size(), std::max(HXL3_most_examined, on_shortest));
     const HXL3_linked_nodes nearby = block.with_only({longest_first.end() - count, longest_first.end()});
-    if (constraints found = HXL3_find_certain_contradiction(nearby.with_numbers()); !found.empty())
-      return found;
+    if (constraints found = HXL3_find_proven_conflict(nearby.with_numbers()); !found.empty()) return found;
     if (count == block.constraints.size()) break;
   }
   return {};

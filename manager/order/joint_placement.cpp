@@ -10,7 +10,7 @@
 #include "foundation/resolution_statistics.h"
 #include "foundation/thresholds.h"
 #include "foundation/timer.h"
-#include "judge/certain_contradiction.h"
+#include "judge/conflict_proofs.h"
 #include "judge/contradictions.h"
 #include "judge/single_conflict.h"
 #include "linked/linked_nodes.h"
@@ -69,7 +69,7 @@ bool HXL3_place_failed_together(const HXL3_node_lists& lists, const HXL3_known_n
   };
   const auto place_all_at_once = [&](const HXL3_linked_bodies& block) {
     if (has_ended) return false;
-    const auto is_infeasible = [&] { return ends() || HXL3_certainly_contradict(block); };
+    const auto is_infeasible = [&] { return ends() || HXL3_are_proven_infeasible(block); };
     const auto is_one_length_wrong = [&] {
       return HXL3_is_one_length_too_many(
           {{block.bodies.begin(), block.bodies.end()}, {block.constraints.begin(), block.constraints.end()}});

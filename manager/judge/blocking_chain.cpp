@@ -1,4 +1,4 @@
-#include "judge/withstanding_ties.h"
+#include "judge/blocking_chain.h"
 
 #include <algorithm>
 #include <array>
@@ -14,7 +14,7 @@
 using tie = HXL3_certain_tie;
 using shape = tie::shape;
 
-std::optional<HXL3_dir_3d> HXL3_find_shift_for(const tie& open) {
+std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const tie& open) {
   const auto& [first, second] = open.ends;
   const bool look_alike = dot(first.along, second.along) > 0.0;
   if (!open.gap || open.radii[0] || open.radii[1] || (open.way != 0.0 && look_alike != (open.way > 0.0)))
@@ -85,7 +85,7 @@ class push {
  public:
   push(const tie& open, double size) : size_(size) {
     const auto all = HXL3_motion_space::of_free_body();
-    if (const std::optional<HXL3_dir_3d> shift = HXL3_find_shift_for(open)) {
+    if (const std::optional<HXL3_dir_3d> shift = HXL3_find_closing_translation(open)) {
       const joint own{{open.by}, open.ends[0].from + open.ends[0].at};
       if (const auto kept = find_motions(own, size)) left_ = all.at_right_angles_to(*kept);
       along_ = {{}, *shift};
@@ -123,7 +123,7 @@ class push {
 
 }  // namespace
 
-std::vector<tie> HXL3_find_withstanding(const std::vector<tie>& ring) {
+std::vector<tie> HXL3_find_blocking_chain(const std::vector<tie>& ring) {
   const auto open = std::ranges::find_if_not(ring, &tie::holds);
   const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
   if (open == ring.end() || std::any_of(open + 1, ring.end(), is_other)) return {};

@@ -1,4 +1,4 @@
-#include "judge/certain_contradiction.h"
+#include "judge/conflict_proofs.h"
 
 #include <algorithm>
 #include <array>
@@ -16,8 +16,8 @@
 
 #include "foundation/body_rings.h"
 #include "foundation/thresholds.h"
+#include "judge/blocking_chain.h"
 #include "judge/deletion_filter.h"
-#include "judge/withstanding_ties.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
@@ -351,7 +351,7 @@ bool holds_along(const tie& each, const HXL3_dir_3d& way) {
 
 // Whether the others hold its ends to each other, all the way round. Else there is a place for it.
 bool is_closed_by(const std::vector<tie>& others, const tie& open) {
-  const std::optional<HXL3_dir_3d> shift = HXL3_find_shift_for(open);
+  const std::optional<HXL3_dir_3d> shift = HXL3_find_closing_translation(open);
   std::vector<int> reached{open.ends[0].on};
   for (std::size_t next = 0; next < reached.size(); ++next)
     for (const tie& each : others) {
@@ -413,17 +413,17 @@ std::vector<HXL3_v_node*> find_too_large(const HXL3_linked_bodies& linked) {
 
 }  // namespace
 
-bool HXL3_certainly_contradict(const HXL3_linked_bodies& linked) {
+bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked) {
   return !find_too_large(linked).empty() ||
          std::ranges::any_of(find_rings(HXL3_find_lasting_ties(linked)),
                              [](const std::vector<tie>& ring) { return find_against(ring) != nullptr; });
 }
 
-std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodies& linked) {
+std::vector<HXL3_v_node*> HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
   if (std::vector<HXL3_v_node*> few = find_too_large(linked); !few.empty()) return few;
   for (std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked))) {
     // Mostly these are enough, and to prove it of them takes less than of the whole ring.
-    std::vector<tie> needed = HXL3_find_withstanding(ring);
+    std::vector<tie> needed = HXL3_find_blocking_chain(ring);
     if (!needed.empty() && find_against(needed)) return find_asked(needed);
     const proof* const first = find_against(ring);
     if (!first) continue;
@@ -444,7 +444,8 @@ std::vector<HXL3_v_node*> HXL3_find_certain_contradiction(const HXL3_linked_bodi
   return {};
 }
 
-std::vector<HXL3_v_node*> HXL3_find_shorter_round(const HXL3_linked_bodies& linked, const HXL3_v_node& one) {
+std::vector<HXL3_v_node*> HXL3_find_length_conflict(const HXL3_linked_bodies& linked,
+                                                    const HXL3_v_node& one) {
   for (const std::vector<tie>& ring : find_rings(HXL3_find_lasting_ties(linked)))
     if (std::vector<HXL3_v_node*> fewest = find_shorter_round(ring, &one); !fewest.empty()) return fewest;
   return {};

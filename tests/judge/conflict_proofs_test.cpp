@@ -1,4 +1,4 @@
-#include "judge/certain_contradiction.h"
+#include "judge/conflict_proofs.h"
 
 #include <gtest/gtest.h>
 
@@ -264,7 +264,7 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
     s.app.fixed(s.ground.body);
     HXL3_linked_bodies linked{{s.app.node(s.a.body), s.app.node(s.b.body), s.app.node(s.c.body)}, {}};
     for (dimension* d : each.ask(s)) linked.constraints.push_back(s.app.node(d));
-    EXPECT_EQ(HXL3_certainly_contradict(linked), each.do_contradict && !each.takes_a_search) << each.says;
+    EXPECT_EQ(HXL3_are_proven_infeasible(linked), each.do_contradict && !each.takes_a_search) << each.says;
     s.app.evaluate();
     EXPECT_EQ(static_cast<bool>(s.app.satisfied()), !each.do_contradict) << each.says;
   }
@@ -284,7 +284,7 @@ TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) 
         app.move_to_set(there, body);
         linked.constraints.push_back(app.node(app.parallel(here, there)));
       }
-      EXPECT_FALSE(HXL3_certainly_contradict(linked)) << tilt << " within " << resolution;
+      EXPECT_FALSE(HXL3_are_proven_infeasible(linked)) << tilt << " within " << resolution;
     }
 }
 
