@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "closed_forms/body_conditions.h"
 #include "closed_forms/branch_record.h"
-#include "closed_forms/direct_placement.h"
 #include "closed_forms/point_resolver.h"
+#include "closed_forms/rigid_placement.h"
+#include "closed_forms/short_steps.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -13,15 +15,108 @@
 
 namespace {
 
-// Whose radius a body takes over, because both are one circle, cylinder or ball.
-const HXL3_geometry* same_round(const HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  const auto same = std::ranges::find_if(constraints, &HXL3_d_node::implies_equal_radii);
-  return same == constraints.end() ? nullptr : (*same)->other_end(&body)->geometry.get();
+using answer = std::optional<HXL3_placed>;  // none: the next form may find a place
+
+struct placement {
+  const HXL3_body_conditions& conditions;
+  const bool may_have_freedom, may_be_far;
+  std::optional<HXL3_transform_3d> far_place = {};
+};
+
+void move(HXL3_g_node& body, const HXL3_transform_3d& motion) {
+  if (!motion.is_identity(HXL3_strict)) body.geometry->apply_current(motion);
+  HXL3_let_members_follow({{&body}});
 }
 
-// What is round and shall have some radius has it from now on. False where that can't be, or where two are
-// asked for.
-bool place_radius(HXL3_g_node& body) {
+// --- The closed forms ---
+
+answer rotate_then_translate(placement& p) {
+  const auto [found, motion, is_far] = HXL3_find_rigid_placement(p.conditions, p.may_have_freedom);
+  HXL3_g_node& body = p.conditions.body;
+  if (found == HXL3_placed::there) move(body, motion);
+  if (is_far && p.may_be_far) p.far_place = motion * body.geometry->current_transform();
+  return found;
+}
+
+answer iterate(const placement& p, bool has_free_radius) {
+  const answer found = HXL3_iterate_motion(p.conditions, has_free_radius, p.may_have_freedom, p.may_be_far);
+  if (found == HXL3_placed::there) HXL3_let_members_follow({{&p.conditions.body}});
+  return found;
+}
+answer iterate_motion_and_radius(placement& p) { return iterate(p, true); }
+
+// A rotation is only worth it for a place that is clearly nearer than by a translation alone.
+answer iterate_motion(placement& p) {
+  HXL3_geometry& g = *p.conditions.body.geometry;
+  const HXL3_transform_3d back = g.current_transform().inverse();
+  const answer found = iterate(p, false);
+  const auto way = [&](const HXL3_transform_3d& place) {
+    return HXL3_way_by(place * back, p.conditions.body, p.conditions.longest_way_to_known());
+  };
+  const bool is_near = found == HXL3_placed::there && p.far_place &&
+                       way(g.current_transform()) < HXL3_clearly_less * way(*p.far_place);
+  return p.far_place && !is_near ? std::nullopt : found;
+}
+
+answer translate_far(placement& p) {
+  p.conditions.body.geometry->set_transform(*p.far_place);
+  HXL3_let_members_follow({{&p.conditions.body}});
+  return HXL3_placed::there;
+}
+
+// --- Which of them apply, in their order ---
+
+struct closed_form {
+  bool (*applies)(const placement&);
+  answer (*place)(placement&);
+};
+
+bool always(const placement&) { return true; }
+bool has_no_contacts(const placement& p) { return p.conditions.contacts.empty(); }
+bool has_far_place(const placement& p) { return p.far_place.has_value(); }
+
+constexpr closed_form with_known_radius[] = {
+    {has_no_contacts, rotate_then_translate},
+    {always, iterate_motion},
+    {has_far_place, translate_far},
+};
+constexpr closed_form with_free_radius[] = {{always, iterate_motion_and_radius}};
+
+answer place_by(std::span<const closed_form> forms, placement p) {
+  for (const closed_form& each : forms)
+    if (each.applies(p))
+      if (const answer found = each.place(p)) return found;
+  return {};
+}
+
+// Axes that are nearly parallel pass each other far off. So a body may come to its place on a shorter way, or
+// at all, when they become parallel.
+answer place_nearest(std::span<const closed_form> forms, HXL3_body_conditions& conditions,
+                     bool may_have_freedom, bool may_be_far) {
+  const auto place = [&] { return place_by(forms, {conditions, may_have_freedom, may_be_far}); };
+  if (!conditions.has_nearly_parallel_axes()) return place();
+  HXL3_g_node& body = conditions.body;
+  const HXL3_geometry_change start = body.geometry->current_change();
+  const double size = conditions.longest_way_to_known();
+  const auto way = [&] {
+    return HXL3_way_by(body.geometry->current_transform() * start.motion.inverse(), body, size);
+  };
+  const answer found = place();
+  if (found && found != HXL3_placed::there) return found;
+  const double longest = found ? way() : HXL3_clearly_less * size;
+  if (longest <= HXL3_linear_resolution()) return found;
+  const HXL3_geometry_change reached = body.geometry->current_change();
+  HXL3_put(body, start);
+  conditions.make_axes_parallel();
+  if (place() == HXL3_placed::there && way() < (1.0 + HXL3_slight) * longest) return HXL3_placed::there;
+  HXL3_put(body, reached);
+  return found;
+}
+
+// --- The radius comes first, since distances depend on it ---
+
+// False where the radius can't be as asked, or where two are asked for.
+bool take_stated_radius(HXL3_g_node& body) {
   for (const HXL3_hr_node& entry : body.radius_entries)
     if (const HXL3_r_node& asked = entry.r_node;
         body.geometry->has_radius() && !asked.variable_link && !asked.is_set_aside())
@@ -31,19 +126,57 @@ bool place_radius(HXL3_g_node& body) {
   return true;
 }
 
-// What may be loose only grows where nothing else leads to its place.
-std::optional<HXL3_placed> place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                                 bool may_be_loose, bool may_be_far) {
-  if (!body.as_set_g_node() && !place_radius(body)) return {};
-  bool may_grow = HXL3_may_have_any_radius(body);
-  if (const HXL3_geometry* const same = may_grow ? same_round(body, constraints) : nullptr) {
-    body.geometry->move_radius_to(same->radius());
-    may_grow = false;
+// From a circle, cylinder or sphere that it shall be one with.
+bool take_equal_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  const auto equal = std::ranges::find_if(constraints, &HXL3_d_node::implies_equal_radii);
+  if (equal == constraints.end()) return false;
+  body.geometry->move_radius_to((*equal)->other_end(&body)->geometry->radius());
+  return true;
+}
+
+answer place_with_known_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                               bool may_have_freedom, bool may_be_far) {
+  HXL3_body_conditions conditions(body, constraints.size());
+  if (!conditions.read(constraints, may_have_freedom)) return {};
+  return place_nearest(with_known_radius, conditions, may_have_freedom, may_be_far);
+}
+
+answer place_with_free_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                              bool may_have_freedom, bool may_be_far) {
+  HXL3_body_conditions conditions(body, constraints.size()), larger(body, constraints.size());
+  HXL3_geometry& g = *body.geometry;
+  const double radius = g.radius(), growth = HXL3_hardly_crossing * radius;
+  if (!conditions.read(constraints, may_have_freedom)) return {};
+  g.move_radius_to(radius + growth);
+  const bool is_read = larger.read(constraints, may_have_freedom);
+  g.move_radius_to(radius);
+  if (!is_read) return {};
+  conditions.differentiate_by_radius(larger, growth);
+  return place_nearest(with_free_radius, conditions, may_have_freedom, may_be_far);
+}
+
+answer place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_have_freedom,
+             bool may_be_far) {
+  if (!body.as_set_g_node() && !take_stated_radius(body)) return {};
+  if (!HXL3_may_have_any_radius(body) || take_equal_radius(body, constraints))
+    return place_with_known_radius(body, constraints, may_have_freedom, may_be_far);
+  // A body that may have freedom only grows where nothing else leads to a place.
+  if (may_have_freedom)
+    if (const answer found = place_with_known_radius(body, constraints, true, may_be_far)) return found;
+  return place_with_free_radius(body, constraints, may_have_freedom, may_be_far);
+}
+
+bool place_on_branch(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                     HXL3_branch_record& branches) {
+  HXL3_body_conditions conditions(body, constraints.size());
+  if (!conditions.read(constraints, false) || !conditions.contacts.empty()) {
+    branches.miss_some();
+    return false;
   }
-  if (!may_grow) return HXL3_place_directly(body, constraints, may_be_loose, may_be_far);
-  if (may_be_loose)
-    if (const auto found = HXL3_place_directly(body, constraints, true, may_be_far)) return found;
-  return HXL3_place_and_grow(body, constraints, may_be_loose, may_be_far);
+  const HXL3_rigid_placement found = HXL3_find_rigid_placement(conditions, false, &branches);
+  if (found.found != HXL3_placed::there) return false;
+  move(body, found.motion);
+  return true;
 }
 
 void turn_over(HXL3_geometry& g) {
@@ -59,13 +192,12 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      bool may_be_loose, bool may_be_far) {
   const HXL3_geometry_change before = body.geometry->current_change();
   std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(body, constraints);
-  const bool is_led = !point && !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
-    return HXL3_comes_side_by_side(*d);
-  });
-  std::optional<HXL3_placed> found =
-      point ? point->place(may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
-  // What was only led side by side may lean again.
-  if (is_led && found == HXL3_placed::there) found = place(body, constraints, false, false);
+  const bool makes_parallel =
+      !point && !may_be_loose &&
+      std::ranges::any_of(constraints, [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); });
+  answer found = point ? point->place(may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
+  // Once axes are parallel, they may turn again.
+  if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, false, false);
   const auto is_met = [&](HXL3_d_node* d) {
     if (!HXL3_asks_for_more(*d)) {
       d->remember_met_by_ends();
@@ -94,7 +226,7 @@ bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints
       turn_over(*g.geometry);
     std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(g, constraints);
     const bool is_there = point ? point->place(false, &branches) == HXL3_placed::there
-                                : HXL3_place_by_choice(g, constraints, branches);
+                                : place_on_branch(g, constraints, branches);
     if (!branches.knows_all()) return false;
     if (is_there) visit();
   } while (branches.begin_next_run());

@@ -11,11 +11,12 @@
 #include <utility>
 #include <vector>
 
-#include "closed_forms/followed_place.h"
+#include "closed_forms/body_conditions.h"
+#include "closed_forms/tracked_contact.h"
 #include "foundation/bounding_box.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "numeric/approach.h"
+#include "numeric/newton_iteration.h"
 #include "values/offset_surface.h"
 #include "values/ray_3d.h"
 
@@ -25,6 +26,12 @@ using kind = HXL3_g_node_type;
 
 // A shift, a turn about the middle, and a growth. Turns count as the way of what is farthest from there.
 using step = std::array<double, 7>;
+
+HXL3_rotation find_rotation(const HXL3_body_conditions& conditions, bool may_have_freedom) {
+  HXL3_orientation found(conditions.orientation, nullptr);
+  found.intersect_cones(may_have_freedom);
+  return found.rotation();
+}
 
 // Where it turns without going away. An open curve or sweep has its position at one end.
 HXL3_vec_3d middle_of(HXL3_g_node& body) {
@@ -39,20 +46,20 @@ class short_steps {
   // So many columns of a step may change.
   enum class may : std::size_t { shift = 3, turn = 6, grow = 7 };
 
-  short_steps(HXL3_g_node& body, const HXL3_asked_of_steps& asked, may freedom)
-      : body_(body),
-        asked_(asked),
+  short_steps(const HXL3_body_conditions& conditions, bool may_have_freedom, bool may_be_far, may freedom)
+      : body_(conditions.body),
+        asked_{conditions, may_be_far, find_rotation(conditions, may_have_freedom)},
         freedom_(freedom),
         columns_(static_cast<std::size_t>(freedom)),
-        is_bent_(!body.as_set_g_node() && body.geometry->n_parameters() == 1),
-        start_middle_(middle_of(body)),
+        is_bent_(conditions.is_single && body_.geometry->n_parameters() == 1),
+        start_middle_(middle_of(body_)),
         middle_(start_middle_) {
     const HXL3_transform_3d turned = turned_as_told();
     double longest = 0.0;
-    for (const HXL3_meeting& each : asked.places)
-      longest = std::max({longest, length(each.from - middle_), length(each.to - middle_)});
-    for (HXL3_d_node* d : asked.followed) {
-      HXL3_followed_place& each = followed_.emplace_back(*d, body_, turned);
+    for (const HXL3_incidence& each : conditions.incidences)
+      longest = std::max({longest, length(each.own - middle_), length(each.known - middle_)});
+    for (HXL3_d_node* d : conditions.contacts) {
+      HXL3_tracked_contact& each = followed_.emplace_back(*d, body_, turned);
       if (each.go_on(turned, 0.0, 1.0)) longest = std::max(longest, length(each.place() - middle_));
     }
     // It may be held next to its middle. Then it has a lever as long as itself, or a line as what it meets.
@@ -61,11 +68,11 @@ class short_steps {
       return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
     };
     HXL3_bounding_box own;
-    body.geometry->bounding_box(own);
+    body_.geometry->bounding_box(own);
     HXL3_bounding_box met = own;
     if (!is_wide(own))
-      for (const HXL3_d_node* d : asked.followed) d->other_end(&body)->geometry->bounding_box(met);
-    if (!asked.followed.empty() && is_wide(met))
+      for (const HXL3_d_node* d : conditions.contacts) d->other_end(&body_)->geometry->bounding_box(met);
+    if (!conditions.contacts.empty() && is_wide(met))
       longest = std::max(longest, least_share * met.largest_extent());
     if (!HXL3_is_lever({longest, 0.0, 0.0}))  // it is held in its middle
       longest = own.is_valid() ? own.largest_extent() : HXL3_current_globals().model_size;
@@ -76,9 +83,9 @@ class short_steps {
   std::optional<HXL3_placed> place() {
     motion_ = turned_as_told();
     const state start = save();
-    const HXL3_approached found = go_straight();
-    if (found == HXL3_approached::blocked && !has_moved_) return HXL3_placed::loose;
-    if (found != HXL3_approached::there) {
+    const HXL3_newton_end found = go_straight();
+    if (found == HXL3_newton_end::blocked && !has_moved_) return HXL3_placed::loose;
+    if (found != HXL3_newton_end::converged) {
       restore(start);
       if (!go_downhill() && !look_around(start)) return get_stuck();
       find_step();
@@ -108,8 +115,8 @@ class short_steps {
       restore(start);
       columns_ = static_cast<std::size_t>(freedom);
       if (freedom == may::shift)
-        for (HXL3_followed_place& each : followed_) each.find_parallel_tangents(motion_);
-      bool is_there = go_straight() == HXL3_approached::there;
+        for (HXL3_tracked_contact& each : followed_) each.find_parallel_tangents(motion_);
+      bool is_there = go_straight() == HXL3_newton_end::converged;
       if (!is_there) {
         restore(start);
         is_there = go_downhill();
@@ -139,19 +146,20 @@ class short_steps {
   }
 
   HXL3_transform_3d turned_as_told() const {
-    HXL3_transform_3d motion{asked_.turned, {}};
+    HXL3_transform_3d motion{asked_.rotation, {}};
     motion.place_point(start_middle_, start_middle_);
     return motion;
   }
 
-  HXL3_approached go_straight() {
+  HXL3_newton_end go_straight() {
     const auto judge = [&](double way, bool is_shorter) {
-      if (!is_held_) return HXL3_approached::blocked;
-      if (!std::isfinite(way)) return HXL3_approached::astray;
-      if (way <= nothing() || !is_shorter) return is_met() ? HXL3_approached::there : HXL3_approached::astray;
-      return HXL3_approached::not_yet;
+      if (!is_held_) return HXL3_newton_end::blocked;
+      if (!std::isfinite(way)) return HXL3_newton_end::diverged;
+      if (way <= nothing() || !is_shorter)
+        return is_met() ? HXL3_newton_end::converged : HXL3_newton_end::diverged;
+      return HXL3_newton_end::running;
     };
-    return HXL3_approach([this] { return find_step(); }, judge, [this] { return take_step(), true; });
+    return HXL3_iterate_newton([this] { return find_step(); }, judge, [this] { return take_step(), true; });
   }
 
   // Where that leads astray, steps are damped until each leads down (Levenberg 1944). False also where it
@@ -221,11 +229,11 @@ class short_steps {
     HXL3_transform_3d motion;
     HXL3_vec_3d middle;
     double growth;
-    std::vector<HXL3_followed_place::parameters> followed;
+    std::vector<HXL3_tracked_contact::parameters> followed;
   };
   state save() const {
     state now{motion_, middle_, growth_, {}};
-    for (const HXL3_followed_place& each : followed_) now.followed.push_back(each.save());
+    for (const HXL3_tracked_contact& each : followed_) now.followed.push_back(each.save());
     return now;
   }
   void restore(const state& before) {
@@ -260,7 +268,7 @@ class short_steps {
       for (const double angle : angles) {
         restore(start);
         turn_by(angle, about);
-        if (go_straight() != HXL3_approached::there && !go_downhill()) continue;
+        if (go_straight() != HXL3_newton_end::converged && !go_downhill()) continue;
         if (const double now = way(); now < nearer * least) nearest = save(), least = now;
       }
   }
@@ -273,7 +281,7 @@ class short_steps {
     }
     slide_back();
     if (!motion_.is_identity(HXL3_strict)) body_.geometry->apply_current(motion_);
-    for (const HXL3_followed_place& each : followed_) each.keep();
+    for (const HXL3_tracked_contact& each : followed_) each.keep();
     return HXL3_placed::there;
   }
 
@@ -295,30 +303,33 @@ class short_steps {
     off_.squares += off * off;
   }
 
-  void ask_for(const HXL3_meeting& each) {
-    const HXL3_vec_3d own = motion_.apply_to_point(each.from);
-    const HXL3_vec_3d &wider = each.turns ? own : each.to, &other = each.turns ? each.to : own;
-    const double side = each.turns ? -1.0 : 1.0;
-    const HXL3_dir_3d along =
-        each.turns ? motion_.apply_to_direction(each.place.direction) : each.place.direction;
-    const HXL3_vec_3d between = other - wider;
+  void ask_for(const HXL3_incidence& each) {
+    const bool is_on_body = each.is_locus_on_body;
+    const auto now = [&](const HXL3_dir_3d& direction, bool does_turn) {
+      return does_turn ? motion_.apply_to_direction(direction) : direction;
+    };
+    const HXL3_vec_3d own = motion_.apply_to_point(each.own);
+    const HXL3_vec_3d &locus = is_on_body ? own : each.known, &other = is_on_body ? each.known : own;
+    const double side = is_on_body ? -1.0 : 1.0;
+    const HXL3_dir_3d along = now(each.direction, is_on_body);
+    const HXL3_vec_3d between = other - locus;
     const auto [distance, growth] = each.with_larger_radius(growth_);
-    HXL3_dir_3d leaning;
-    if (each.leaning) leaning = each.turns ? *each.leaning : motion_.apply_to_direction(*each.leaning);
-    if (each.place.on == kind::plane) {
-      const HXL3_dir_3d outward = unit(along - dot(along, leaning) * leaning);
+    HXL3_dir_3d other_direction;
+    if (each.other_direction) other_direction = now(*each.other_direction, !is_on_body);
+    if (each.locus == kind::plane) {
+      const HXL3_dir_3d outward = unit(along - dot(along, other_direction) * other_direction);
       const HXL3_vec_3d to_rim = (each.rim + growth_ * each.rim_growth) * outward;
       return ask(dot(between + to_rim, along) - distance, side * along, other + to_rim,
                  each.rim_growth * dot(outward, along) - growth);
     }
-    HXL3_vec_3d nearest, on_wider;
-    if (each.leaning &&
-        HXL3_ray_3d(other, leaning).closest_points(nearest, on_wider, HXL3_ray_3d(wider, along))) {
-      const HXL3_dir_3d normal = unit(cross(along, leaning));
+    HXL3_vec_3d nearest, on_locus;
+    if (each.other_direction &&
+        HXL3_ray_3d(other, other_direction).closest_points(nearest, on_locus, HXL3_ray_3d(locus, along))) {
+      const HXL3_dir_3d normal = unit(cross(along, other_direction));
       const HXL3_dir_3d away = oriented(dot(between, normal) < 0.0, normal);
       return ask(dot(between, away) - distance, side * away, nearest, -growth);
     }
-    const bool is_line = each.place.on == kind::line;
+    const bool is_line = each.locus == kind::line;
     if (HXL3_is_zero_length(distance)) {
       HXL3_dir_3d e1, e2;
       complete_frame(along, e1, e2);
@@ -327,29 +338,29 @@ class short_steps {
       return;
     }
     const HXL3_separation apart =
-        is_line ? HXL3_separation_from(HXL3_ray_3d(wider, along), other) : HXL3_separation_from(wider, other);
+        is_line ? HXL3_separation_from(HXL3_ray_3d(locus, along), other) : HXL3_separation_from(locus, other);
     ask(apart.distance - distance, side * apart.away, other, -growth);
   }
 
   // False where one doesn't say anything.
   bool ask_for_all() {
     off_ = {};
-    for (const HXL3_meeting& each : asked_.places) ask_for(each);
-    for (HXL3_followed_place& each : followed_) {
+    for (const HXL3_incidence& each : asked_.conditions.incidences) ask_for(each);
+    for (HXL3_tracked_contact& each : followed_) {
       if (!each.go_on(motion_, growth_, size_)) return false;
-      for (const HXL3_followed_place::equation& told : each.equations())
+      for (const HXL3_tracked_contact::equation& told : each.equations())
         add(told.off, told.way, (cross(each.place() - middle_, told.way) + told.turn) / size_, told.growth);
     }
-    for (const HXL3_direction_pair& each : asked_.turns) {
+    for (const HXL3_direction_pair& each : asked_.conditions.orientation.pairs()) {
       const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
       HXL3_dir_3d e1, e2;
       complete_frame(each.to, e1, e2);
       for (const HXL3_dir_3d& across : {e1, e2}) ask_to_turn(dot(now, across), now, across);
     }
-    for (const HXL3_told_turns::lean& each : asked_.leans) {
-      const double scale = 1.0 / length(each.along);
-      const HXL3_dir_3d now = motion_.apply_to_direction(each.from);
-      ask_to_turn(scale * (dot(now, each.along) - each.reach), now, scale * each.along);
+    for (const auto& [cone, from, solution] : asked_.conditions.orientation.cones()) {
+      const double scale = 1.0 / length(cone.axis);
+      const HXL3_dir_3d now = motion_.apply_to_direction(from);
+      ask_to_turn(scale * (dot(now, cone.axis) - cone.projection), now, scale * cone.axis);
     }
     if (!body_.as_set_g_node()) hold_along_itself();
     return true;
@@ -436,8 +447,12 @@ class short_steps {
   void slide_back() { motion_.translation -= body_.idle_part(middle_ - start_middle_, own_direction()); }
 
   HXL3_g_node& body_;
-  const HXL3_asked_of_steps& asked_;
-  std::deque<HXL3_followed_place> followed_;
+  const struct {
+    const HXL3_body_conditions& conditions;
+    bool may_be_far;
+    HXL3_rotation rotation;  // as far as directions alone determine it
+  } asked_;
+  std::deque<HXL3_tracked_contact> followed_;
   const may freedom_;
   std::size_t columns_;
   bool may_be_loose_ = false;
@@ -455,8 +470,9 @@ class short_steps {
 
 }  // namespace
 
-std::optional<HXL3_placed> HXL3_step_there(HXL3_g_node& body, const HXL3_asked_of_steps& asked, bool may_grow,
-                                           bool may_be_loose) {
-  short_steps steps(body, asked, may_grow ? short_steps::may::grow : short_steps::may::turn);
-  return may_be_loose ? steps.move_least() : steps.place();
+std::optional<HXL3_placed> HXL3_iterate_motion(const HXL3_body_conditions& conditions, bool has_free_radius,
+                                               bool may_have_freedom, bool may_be_far) {
+  short_steps steps(conditions, may_have_freedom, may_be_far,
+                    has_free_radius ? short_steps::may::grow : short_steps::may::turn);
+  return may_have_freedom ? steps.move_least() : steps.place();
 }

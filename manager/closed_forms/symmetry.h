@@ -2,25 +2,26 @@
 
 #include <optional>
 
-#include "closed_forms/meeting.h"
+#include "closed_forms/incidence.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_geometry;
 struct HXL3_pla_3d;
 
-// What a symmetry tells of a body while the others that take part are known: the body has the image of a
-// known geometry, or the mirror between two.
-struct HXL3_told_by_symmetry {
-  std::optional<HXL3_direction_pair> turn;  // none of a point
-  HXL3_meeting place;
+// What a symmetry asks of a body while the other geometry that takes part is known. The body has a mirror
+// image of known geometry, or the mirror between two.
+struct HXL3_symmetry_conditions {
+  std::optional<HXL3_direction_pair> directions;  // none of a point
+  HXL3_incidence incidence;
 };
 
-// None when it takes the equations to tell.
-std::optional<HXL3_told_by_symmetry> HXL3_read_symmetry(const HXL3_d_node& symmetry, const HXL3_g_node& body);
+// None where equations have to find it.
+std::optional<HXL3_symmetry_conditions> HXL3_read_symmetry(const HXL3_d_node& symmetry,
+                                                           const HXL3_g_node& body);
 
-// How one geometry gets to where another of its kind is seen in a mirror.
-HXL3_told_by_symmetry HXL3_tell_image(const HXL3_geometry& moving, const HXL3_geometry& original,
-                                      const HXL3_pla_3d& mirror, bool is_opposite = false);
-// Goes there, turning as little as it can, and takes the radius if it may have any.
+// So that one geometry is the mirror image of another of its kind.
+HXL3_symmetry_conditions HXL3_conditions_of_image(const HXL3_geometry& moving, const HXL3_geometry& original,
+                                                  const HXL3_pla_3d& mirror, bool is_opposite = false);
+// Places a geometry there, turned as little as possible. It takes the radius if it may have any.
 void HXL3_go_to_image(HXL3_g_node& body, const HXL3_g_node& original, const HXL3_g_node& mirror);

@@ -13,7 +13,7 @@
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
 #include "place/joint_search.h"
 #include "place/place_body.h"
@@ -165,7 +165,7 @@ class placing {
     }
     HXL3_build_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
+    if (HXL3_descend(system, normal) != HXL3_termination::solved) return false;
     system.commit();
     for (HXL3_g_node* body : linked_.bodies)
       if (const int super_set = super_set_of(body); super_set != none && body != leaders[super_set])

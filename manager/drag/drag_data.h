@@ -16,7 +16,7 @@ class HXL3_stated_constraints;
 class HXL3_subdiagram;
 class HXL3_v_node;
 class HXL3_variable_g_node;
-struct HXL3_group_places;
+struct HXL3_subdiagram_state;
 
 // How everything else shall behave, and whether the dragged geometry must get where the hand is.
 struct HXL3_drag_settings {
@@ -109,7 +109,7 @@ class HXL3_drag_data {
   void begin_alike(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) const;
   void come_near(HXL3_subdiagram& system, HXL3_normal_equations& normal);
   void bring_along(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                   const HXL3_group_places& start) const;
+                   const HXL3_subdiagram_state& start) const;
 
   // Where a step has led, in case that another way is no better.
   struct outcome;

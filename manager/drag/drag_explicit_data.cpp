@@ -7,7 +7,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/rows/pull_rows.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/ray_3d.h"
 
@@ -83,7 +83,7 @@ void HXL3_drag_explicit_data::go_to_hand() {
   const auto draw = [this](HXL3_subdiagram& system) {
     for (std::size_t i = 0; i < dragged_bodies_.size(); ++i) {
       HXL3_g_node& body = *dragged_bodies_[i];
-      system.add_row<HXL3_point_pull_row>(body,
+      system.add_row<HXL3_point_goal_row>(body,
                                           body.geometry->motion_since_start().apply_to_point(places_[i]),
                                           motion_of_hand(body).apply_to_point(places_[i]));
     }
@@ -107,7 +107,7 @@ void HXL3_drag_explicit_data::draw_directions(HXL3_subdiagram& system, HXL3_g_no
   const HXL3_transform_3d now = body.geometry->motion_since_start(), to = motion_of_hand(body);
   const double length = felt_reach_of(body) / std::sqrt(3.0);
   for (const HXL3_dir_3d& along : world_axes)
-    system.add_row<HXL3_arrow_pull_row>(body, length * now.apply_to_vector(along),
+    system.add_row<HXL3_arrow_goal_row>(body, length * now.apply_to_vector(along),
                                         length * to.apply_to_vector(along));
 }
 
@@ -127,7 +127,7 @@ bool HXL3_drag_explicit_data::may_slide_at_hand(const HXL3_g_node& body) const {
 void HXL3_drag_explicit_data::hold_at_hand(HXL3_subdiagram& system) const {
   for (HXL3_g_node* body : dragged_bodies_)
     if (const HXL3_vec_3d place = place_at_hand(*body); may_slide_at_hand(*body))
-      system.add_row<HXL3_held_row<HXL3_point_pull_row>>(*body, place, place);
+      system.add_row<HXL3_held_row<HXL3_point_goal_row>>(*body, place, place);
 }
 
 HXL3_vec_3d HXL3_drag_explicit_data::place_at_hand(const HXL3_g_node& body) const {

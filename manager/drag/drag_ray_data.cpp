@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "nodes/g_node.h"
-#include "numeric/rows/pull_rows.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/cir_3d.h"
 

@@ -12,11 +12,11 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/dependent_geometries.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
-#include "numeric/rows/pull_rows.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/nearest_places.h"
 #include "values/ray_3d.h"
@@ -64,16 +64,16 @@ class driven_statements {
 // Measured anew, an angle could have lost the turns that equations count. The hand also leads it past
 // nothing.
 void add_variable(HXL3_subdiagram& system, HXL3_variable_g_node& variable) {
-  HXL3_solved_number& number = system.add_unknown(variable).number;
+  HXL3_scalar_unknown& number = system.add_unknown(variable).number;
   if (!variable.is_angle()) return;
-  number.range = HXL3_solved_number().range;
+  number.range = HXL3_scalar_unknown().range;
   number.start = number.value =
       variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
 }
 
 // Its radius follows the others, but not to nothing.
 void add_round(HXL3_subdiagram& system, HXL3_g_node& body) {
-  HXL3_solved_number& radius = system.add_unknown(body).number;
+  HXL3_scalar_unknown& radius = system.add_unknown(body).number;
   const double at_start = radius.value - body.geometry->growth_since_start();
   radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_slight * at_start));
 }
@@ -90,7 +90,7 @@ bool hold_again(HXL3_subdiagram& system) {
   if (!system.evaluate()) return false;
   if (HXL3_greatest_error(system) > 1.0) {
     HXL3_normal_equations normal(system);
-    if (HXL3_descend(system, normal) != HXL3_iteration_end::solved) return false;
+    if (HXL3_descend(system, normal) != HXL3_termination::solved) return false;
   }
   accept_rounding(system);
   return true;
@@ -189,10 +189,10 @@ bool HXL3_drag_data::try_pull(const pulls& add_pulls) {
       is_enough_ = false;
       return true;
     }
-    const double at_start = HXL3_distance_left(system);
+    const double at_start = HXL3_distance_to_goals(system);
     goes_on_ = false;
     go_close_by(system);
-    const double left = left_ = HXL3_distance_left(system);
+    const double left = left_ = HXL3_distance_to_goals(system);
     const bool can_all_move = is_enough_ || moving_.bodies.size() == linked_.bodies.size();
     const bool is_stuck =
         can_all_move && left > HXL3_linear_resolution() && left >= (1.0 - HXL3_hardly_any) * at_start;
@@ -225,7 +225,7 @@ void HXL3_drag_data::hold_directions(HXL3_subdiagram& system) const {
         !trail_.way_home(i, body).rotation_is_identity())
       continue;
     for (const HXL3_vec_3d& arrow : arrows_of(body))
-      system.add_row<HXL3_held_row<HXL3_arrow_pull_row>>(body, arrow, arrow);
+      system.add_row<HXL3_held_row<HXL3_arrow_goal_row>>(body, arrow, arrow);
   }
 }
 
@@ -233,10 +233,10 @@ void HXL3_drag_data::draw_home(HXL3_subdiagram& system, std::size_t i) const {
   HXL3_g_node& body = *moving_.bodies[i];
   const HXL3_transform_3d home = trail_.way_home(i, body);
   const HXL3_vec_3d place = is_dragged(body) ? place_at_hand(body) : body.centroid();
-  system.add_row<HXL3_point_pull_row>(body, place, home.apply_to_point(place));
+  system.add_row<HXL3_point_goal_row>(body, place, home.apply_to_point(place));
   if (body.geometry->n_rotation_dof() == 0) return;
   for (const HXL3_vec_3d& arrow : arrows_of(body))
-    system.add_row<HXL3_arrow_pull_row>(body, arrow, home.apply_to_vector(arrow));
+    system.add_row<HXL3_arrow_goal_row>(body, arrow, home.apply_to_vector(arrow));
 }
 
 void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
@@ -266,10 +266,10 @@ void HXL3_drag_data::slide_home(double longest_way, bool is_at_hand) {
           !stays(body) && (shaping.empty() || std::ranges::count(shaping, body) > 0))
         draw_home(system, i);
     HXL3_normal_equations normal(system);
-    if (HXL3_distance_left(system) <= HXL3_linear_resolution()) return;
-    const HXL3_slide end = HXL3_slide_closer(system, normal, longest_way);
-    can_settle_ = end != HXL3_slide::blocked;
-    if (end != HXL3_slide::closer) return;
+    if (HXL3_distance_to_goals(system) <= HXL3_linear_resolution()) return;
+    const HXL3_goal_step end = HXL3_step_towards_goals(system, normal, longest_way);
+    can_settle_ = end != HXL3_goal_step::blocked;
+    if (end != HXL3_goal_step::closer) return;
     commit(system);
   }
   HXL3_let_members_follow(moving_.bodies);
@@ -309,7 +309,7 @@ void HXL3_drag_data::go_close_by(HXL3_subdiagram& system) {
   std::ranges::transform(system.unknown_kinds(), normal.weights().begin(), [](HXL3_unknown_kind kind) {
     return kind == HXL3_unknown_kind::parameter ? for_nothing : 1.0;
   });
-  HXL3_group_places start;
+  HXL3_subdiagram_state start;
   system.save(start);
   const bool can_be_there = trail_.left() <= trail_.way();
   if (!can_be_there || !reach_hand(system, normal))
@@ -332,12 +332,12 @@ bool HXL3_drag_data::reach_hand(HXL3_subdiagram& system, HXL3_normal_equations& 
   if (turning_ != turning::free) kept.push_back(kept_columns(system, false));
   if (turning_ != turning::none) kept.push_back(kept_columns(system, true));
 
-  HXL3_group_places start, found;
+  HXL3_subdiagram_state start, found;
   system.save(start);
   double shortest = std::numeric_limits<double>::infinity();
   bool had_to_turn = false;
   for (std::size_t i = 0; i < kept.size() && shortest > far * trail_.way(); ++i) {
-    if (HXL3_meet(system, normal, kept[i]) && far * way() < shortest) {
+    if (HXL3_reach_goals(system, normal, kept[i]) && far * way() < shortest) {
       shortest = way();
       had_to_turn = turning_ == turning::if_needed && i + 1 == kept.size();
       system.save(found);
@@ -348,9 +348,9 @@ bool HXL3_drag_data::reach_hand(HXL3_subdiagram& system, HXL3_normal_equations& 
              is_there = std::isfinite(shortest);
   if (!is_there) {
     if (can_more_move || trail_.left() > HXL3_linear_resolution()) return false;
-    if (HXL3_meet_in_parts(system, normal, kept.back())) return true;
+    if (HXL3_reach_goals_in_steps(system, normal, kept.back())) return true;
     begin_alike(system, normal, kept.back());
-    if (HXL3_meet(system, normal, kept.back()) && way() <= trail_.longest_way(size_)) return true;
+    if (HXL3_reach_goals(system, normal, kept.back()) && way() <= trail_.longest_way(size_)) return true;
     system.restore(start);
     return false;
   }
@@ -367,7 +367,7 @@ void HXL3_drag_data::begin_alike(HXL3_subdiagram& system, HXL3_normal_equations&
                                  std::span<const char> kept) const {
   std::vector<double> step(system.unknown_count());
   system.evaluate();
-  normal.read_all(system);
+  normal.read_with_goals(system);
   std::ranges::copy(kept, normal.held().begin());
   normal.solve(HXL3_damping, step);
   HXL3_vec_3d shift, turn;
@@ -381,7 +381,7 @@ void HXL3_drag_data::begin_alike(HXL3_subdiagram& system, HXL3_normal_equations&
 // before.
 void HXL3_drag_data::come_near(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   constexpr int most_steps = 30;  // at once: they go on with the hand
-  HXL3_group_places start, nearest;
+  HXL3_subdiagram_state start, nearest;
   system.save(start);
   const bool can_all_move = moving_.bodies.size() == linked_.bodies.size();
   const bool has_to_arrive = settings.option == HXL3_DRAG_SPECIFIC;  // applications undo a step that doesn't
@@ -395,12 +395,13 @@ void HXL3_drag_data::come_near(HXL3_subdiagram& system, HXL3_normal_equations& n
     is_enough_ = can_all_move || !strains_others(system);
   }
   if (!is_enough_) return system.restore(start);
-  if (HXL3_distance_left(system) <= HXL3_linear_resolution()) {
-    HXL3_meet(system, normal, kept);  // exactly
+  if (HXL3_distance_to_goals(system) <= HXL3_linear_resolution()) {
+    HXL3_reach_goals(system, normal, kept);  // exactly
   } else if (std::ranges::count(system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
     system.save(nearest);
     system.restore(start);
-    if (!HXL3_meet(system, normal) && !HXL3_meet_in_parts(system, normal)) system.restore(nearest);
+    if (!HXL3_reach_goals(system, normal) && !HXL3_reach_goals_in_steps(system, normal))
+      system.restore(nearest);
   }
 }
 
@@ -427,17 +428,17 @@ bool HXL3_drag_data::can_be_followed(HXL3_subdiagram& system) const {
 // with what leads on to that.
 bool HXL3_drag_data::is_caught(HXL3_subdiagram& system, HXL3_normal_equations& normal) const {
   if (trail_.left() > HXL3_linear_resolution()) return false;
-  HXL3_group_places start;
+  HXL3_subdiagram_state start;
   system.save(start);
-  const HXL3_slide end = HXL3_slide_closer(system, normal, HXL3_noticeable * arm_);
+  const HXL3_goal_step end = HXL3_step_towards_goals(system, normal, HXL3_noticeable * arm_);
   system.restore(start);
-  return end == HXL3_slide::astray;
+  return end == HXL3_goal_step::diverged;
 }
 
 // Whether the pull of the hand goes through what moves to what stands still.
 bool HXL3_drag_data::strains_others(HXL3_subdiagram& system) const {
-  const std::vector<double> strains = HXL3_strains(system);
-  const double most = HXL3_hardly_crossing * HXL3_distance_left(system);
+  const std::vector<double> strains = HXL3_constraint_forces(system);
+  const double most = HXL3_hardly_crossing * HXL3_distance_to_goals(system);
   const auto is_strained = [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; };
   const int farthest = levels_[moving_.bodies.size() - 1];
   for (std::size_t i = moving_.bodies.size(); i-- > 0 && levels_[i] == farthest;)
@@ -478,15 +479,15 @@ std::vector<HXL3_g_node*> HXL3_drag_data::shaping_bodies() const {
 
 // To where the motion of the dragged geometry takes the others, as far as they can.
 void HXL3_drag_data::bring_along(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                                 const HXL3_group_places& start) const {
+                                 const HXL3_subdiagram_state& start) const {
   const HXL3_transform_3d motion = body_of(system, *moving_.bodies.front()).place().motion();
-  HXL3_group_places met;
+  HXL3_subdiagram_state met;
   system.save(met);
   system.restore(start);
   const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
   move_all(system, moving_.bodies, -std::atan2(turn.sine, turn.cosine) * turn.axis,
            [&motion](const HXL3_body& body) { return motion.apply_to_point(body.pivot()) - body.pivot(); });
-  if (!HXL3_meet(system, normal)) system.restore(met);
+  if (!HXL3_reach_goals(system, normal)) system.restore(met);
 }
 
 // What is dragged itself doesn't grow towards the hand.

@@ -117,7 +117,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
   const bool goes_on = drag_data_ && drag_data_->goes_on_with(*asked);
   const HXL3_drag_settings settings = asked->settings;
   const bool is_increment = goes_on && drag_data_->settings == settings;
-  news found;
+  HXL3_evaluated found;
   if (goes_on)
     continue_drag();
   else
@@ -139,7 +139,7 @@ HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag
     found.moved.add(drag_data_->moving());
     const auto& numbers = drag_data_->variables();
     found.moved.numbers.insert(found.moved.numbers.end(), numbers.begin(), numbers.end());
-    system_.local_evaluation.tell(found);
+    system_.evaluation.report(found);
   }
   system_.state = HXL3_driver_state::dragged;
 
@@ -158,23 +158,14 @@ HXL3_solve_type HXL3_drag::refuse_drag() {
 }
 
 // The evaluation and the first step are undone as one, and told as one.
-HXL3_drag::news HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
+HXL3_evaluated HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
   system_.building.update_cache();
   system_.chirality.mirror_places.clear();
-  news found;
   present_step_.begin_history();
   end();
-  if (std::optional<news> changed = system_.local_evaluation.follow_changes(HXL3_EVALUATE_STANDARD)) {
-    found = std::move(*changed);
-  } else {
-    system_.evaluation.reset();
-    system_.mode = HXL3_EVALUATE_STANDARD;
-    system_.evaluation.resolve({});
-    system_.evaluation.judge();
-    found.concerns_all = true;
-  }
+  HXL3_evaluated found = system_.evaluation.run({});
   drag_data_ = std::move(asked);
-  drag_data_->is_by_hand_alone = !found.concerns_all && found.moved.bodies.empty() && found.judged.empty();
+  drag_data_->is_by_hand_alone = !found.is_whole_model && found.moved.bodies.empty() && found.judged.empty();
   for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(*node->set_or_self());
   drag_data_->take_hold();
   open_step(drag_data_->moving());
@@ -194,13 +185,13 @@ void HXL3_drag::continue_drag() {
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->update_dependants();
 
   drag_data_->is_by_hand_alone = !system_.evaluation.begin_step();
-  if (!drag_data_->is_by_hand_alone) system_.evaluation.output_statuses(HXL3_UNDO_TO_PREVIOUS);
+  if (!drag_data_->is_by_hand_alone) system_.evaluation.report_all(HXL3_UNDO_TO_PREVIOUS);
   open_step(moving);
 }
 
 void HXL3_drag::output_drag() {
   const HXL3_linked_bodies& moving = drag_data_->moving();
-  system_.local_evaluation.output_moved(moving);
+  system_.evaluation.report_moved(moving);
   for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
   system_.output_statistics();
 }
@@ -235,10 +226,10 @@ void HXL3_drag::end() {
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||
       !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }) ||
-      !system_.local_evaluation.is_rest_known(HXL3_driver_state::computed))
+      !system_.last_solution.is_rest_known(HXL3_driver_state::computed))
     return;
   system_.state = HXL3_driver_state::computed;
-  system_.local_evaluation.judge_later(ended->moving().bodies);
+  system_.last_solution.judge_later(ended->moving().bodies);
 }
 
 void HXL3_drag::forget() { drag_data_.reset(); }

@@ -3,9 +3,10 @@
 #include <memory>
 
 #include "driver/driver_part.h"
-#include "driver/local_evaluation.h"
 
 class HXL3_drag_data;
+struct HXL3_evaluated;
+struct HXL3_linked_bodies;
 
 // A drag, step by step.
 class HXL3_drag : HXL3_driver_part {
@@ -25,10 +26,8 @@ class HXL3_drag : HXL3_driver_part {
   void forget();
 
  private:
-  using news = HXL3_local_evaluation::news;
-
   HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
-  news begin_drag(std::unique_ptr<HXL3_drag_data> asked);
+  HXL3_evaluated begin_drag(std::unique_ptr<HXL3_drag_data> asked);
   void continue_drag();
   HXL3_solve_type refuse_drag();
   void open_step(const HXL3_linked_bodies& moving);

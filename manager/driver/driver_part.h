@@ -19,7 +19,6 @@ enum class HXL3_driver_state : std::int32_t {
   changed,  // since it was computed, and what was found out about the rest of the graph still holds
   made,
   reset,
-  prepared,  // an evaluation has begun (initialise_graph)
   computed,  // evaluated, and the results are handed out
   dragged,
   undone,  // back where it was before the evaluation

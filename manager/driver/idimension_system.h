@@ -7,7 +7,7 @@
 #include "driver/driver_part.h"
 #include "driver/enquiries.h"
 #include "driver/evaluation.h"
-#include "driver/local_evaluation.h"
+#include "driver/last_solution.h"
 #include "driver/model_building.h"
 #include "driver/present_step.h"
 #include "driver/way_back.h"
@@ -27,7 +27,7 @@ class HXL3_idimension_system {
   HXL3_idimension_system(const HXL3_idimension_system&) = delete;
   HXL3_idimension_system& operator=(const HXL3_idimension_system&) = delete;
 
-  bool is_prepared() const { return state >= HXL3_driver_state::prepared; }
+  bool is_prepared() const { return state > HXL3_driver_state::reset; }
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }
@@ -59,7 +59,7 @@ class HXL3_idimension_system {
 
   HXL3_model_building building{*this};
   HXL3_evaluation evaluation{*this};
-  HXL3_local_evaluation local_evaluation{*this};
+  HXL3_last_solution last_solution{*this};
   HXL3_way_back way_back{*this};
   HXL3_drag drag{*this};
   HXL3_chirality chirality{*this};

@@ -4,6 +4,7 @@
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
+#include "driver/model_placement.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"
@@ -102,32 +103,36 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   }
   contradictions_.forget();
   present_step_.begin_history();
-  prepare();
-  system_.was_moved = true;
-  for (std::size_t i = 0; i < moved.size(); ++i)
-    if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
-        motion && moved[i])
-      ask_for(*moved[i]->set_or_self(),
-              std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
-  start_pass();
-  return_to_where_all_held(node_lists_);
-  place_together();
-  choose_among_places({});
-  for (HXL3_g_node* node : moved)
-    if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr; set && !set->is_fixed())
-      return_to_fixed_members(*set);
-  const std::unique_ptr<HXL3_drag_data> hand =
-      std::ranges::all_of(moved, is_where_asked) ? nullptr : draw_closer(moved, asked);
-  if (contradictions_.search(HXL3_kept_state(all_free())) &&
-      contradictions_.count_unmet() > 0)
-    place_together();
-  contradictions_.put_back();  // what is left out is judged as well
+  std::unique_ptr<HXL3_drag_data> hand;
+  {
+    HXL3_model_placement placement(system_, {});
+    placement.shape_curves();
+    for (std::size_t i = 0; i < moved.size(); ++i)
+      if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
+          motion && moved[i])
+        ask_for(*moved[i]->set_or_self(),
+                std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
+    placement.start_pass();
+    return_to_where_all_held(node_lists_);
+    placement.place_together();
+    HXL3_choose_among_solutions(system_, {});
+    for (HXL3_g_node* node : moved)
+      if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr;
+          set && !set->is_fixed())
+        return_to_fixed_members(*set);
+    if (!std::ranges::all_of(moved, is_where_asked)) hand = draw_closer(moved, asked);
+    if (contradictions_.search(HXL3_kept_state(placement.all_free())) && contradictions_.count_unmet() > 0)
+      placement.place_together();
+  }
   if (!contradictions_.is_empty()) find_reasons();
-  judge();
+  HXL3_evaluated all;
+  judge(all);
+  contradictions_.remember();
+  system_.was_moved = true;
   const bool is_there = std::ranges::all_of(moved, is_where_asked) ||
                         (hand && hand->dragged().size() == moved.size() && hand->has_arrived());
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
-  output_results();
+  report(all);
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
     if (HXL3_g_node* g = node.as_any_g_node()) g->move_record.reset();
   });

@@ -99,7 +99,7 @@ HXL3_solve_type call_without_undo(const char* name, HXL3_dimension_system* syste
   const auto without_undo = [&](system_driver& current) {
     current.building.update_cache();
     const HXL3_solve_type type = work(current);
-    current.evaluation.begin_history();
+    current.present_step.begin_history();
     return type == HXL3_INCREMENTAL;
   };
   return HXL3_call(name, system, without_undo, arguments...) ? HXL3_INCREMENTAL : HXL3_FULL;

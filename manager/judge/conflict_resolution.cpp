@@ -140,7 +140,7 @@ class HXL3_conflict_resolution {
       if (known_.is_set_aside(*v)) continue;  // with its group
       held.constraints.insert(held.constraints.begin(), v);
       if (v->is_satisfied()) continue;
-      auto [found, is_proven] = HXL3_find_conflict({*v, held, are_many, known_.infeasible_});
+      auto [found, is_proven] = HXL3_find_minimal_conflict({*v, held, are_many, known_.infeasible_});
       // The block around it may have gone to where the other constraints don't hold.
       if (found.empty() && !std::ranges::all_of(held.constraints, &HXL3_v_node::is_satisfied))
         found = HXL3_find_opposed(held);

@@ -266,7 +266,7 @@ constraints HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& blo
   return find_first(proofs, unmet, block);
 }
 
-HXL3_minimal_conflict HXL3_find_conflict(const HXL3_conflict_problem& problem) {
+HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem) {
   HXL3_v_node& unmet = problem.unmet;
   const HXL3_linked_bodies all = problem.component.with_numbers();
   // Bodies can follow the block around the constraint, but numbers can't.

@@ -22,7 +22,7 @@ struct HXL3_minimal_conflict {
 
 // The minimal conflict set around the unmet constraint. Empty where there is a solution: then the bodies are
 // there. conflict_search.cpp lists the strategies.
-HXL3_minimal_conflict HXL3_find_conflict(const HXL3_conflict_problem& problem);
+HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem);
 
 // By proofs alone, which need no search. The block is the biconnected component around the constraint.
 std::vector<HXL3_v_node*> HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& block);

@@ -9,7 +9,7 @@
 #include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
 #include "numeric/subdiagram.h"
 #include "preproc/joint.h"
@@ -204,7 +204,7 @@ bool HXL3_joint_loop::closes_from_here(bool is_as_drawn, bool keeps_sides) {
   if (system.unknown_count() != columns || system.equations().empty() ||
       system.equations().size() > most_equations)
     return true;  // it may end anywhere on a curve
-  HXL3_group_places places;
+  HXL3_subdiagram_state places;
   system.save(places);
   const HXL3_vec_3d start = places.movers.front().body.start;
   const HXL3_transform_3d back = first.inverse();

@@ -13,10 +13,10 @@
 #include "linked/linked_equations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/iteration.h"
-#include "numeric/meet_most.h"
+#include "numeric/conflicting_equations.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/rank.h"
-#include "numeric/unmeetable_equations.h"
+#include "numeric/reweighted_least_squares.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ class opposed_constraints : public HXL3_linked_equations {
   std::vector<HXL3_v_node*> go_where_most_hold();
   std::vector<HXL3_v_node*> find_opposed();
   std::vector<HXL3_v_node*> find_opposed_to_unmet() const {
-    return is_defined() ? find_askers(HXL3_find_holding_off) : std::vector<HXL3_v_node*>();
+    return is_defined() ? find_askers(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
   }
   bool take_freedoms_twice();
   bool hold_points_twice();
@@ -58,7 +58,7 @@ std::vector<HXL3_v_node*> opposed_constraints::those_in(
 }
 
 std::vector<HXL3_v_node*> opposed_constraints::find_askers(auto find) const {
-  std::vector<HXL3_asked_equation> asked;
+  std::vector<HXL3_attributed_equation> asked;
   for (const HXL3_subdiagram::equation& each : system_.equations()) asked.push_back({&each, asked_by(each)});
   return those_in(find(asked, system_));
 }
@@ -86,7 +86,7 @@ void opposed_constraints::stay_here() {
 std::vector<HXL3_v_node*> opposed_constraints::go_where_most_hold() {
   std::vector<const HXL3_v_node*> askers;
   for (const HXL3_subdiagram::equation& each : system_.equations()) askers.push_back(asked_by(each));
-  const std::vector<bool> are_met = HXL3_meet_most(system_, normal(), askers);
+  const std::vector<bool> are_met = HXL3_satisfy_most(system_, normal(), askers);
   std::unordered_set<const HXL3_v_node*> missed;
   for (std::size_t i = 0; i < askers.size(); ++i)
     if (!are_met[i]) missed.insert(askers[i]);
@@ -96,12 +96,12 @@ std::vector<HXL3_v_node*> opposed_constraints::go_where_most_hold() {
 
 std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
   std::vector<HXL3_v_node*> found;
-  const HXL3_iteration_end end = HXL3_descend(system_, normal());
-  if (end == HXL3_iteration_end::solved) {
+  const HXL3_termination end = HXL3_descend(system_, normal());
+  if (end == HXL3_termination::solved) {
     stay_here();
     return {};
   }
-  if (end == HXL3_iteration_end::stuck) found = find_askers(HXL3_find_unmeetable);
+  if (end == HXL3_termination::stuck) found = find_askers(HXL3_find_conflict);
   go_back();
   return found;
 }

@@ -2,13 +2,10 @@
 
 #include "nodes/node_lists.h"
 
-// Takes constraints out of the lists of the graph while all others are placed. They are back when it ends.
+// Constraints that don't count while all others are placed: they are taken out of the lists of the graph.
 class HXL3_set_aside {
  public:
   explicit HXL3_set_aside(HXL3_node_lists& graph) : graph_(graph) {}
-  ~HXL3_set_aside() { put_back(); }
-  HXL3_set_aside(const HXL3_set_aside&) = delete;
-  HXL3_set_aside& operator=(const HXL3_set_aside&) = delete;
 
   void add(HXL3_v_node& v);
   void put_back();

@@ -33,6 +33,6 @@ class HXL3_linked_equations {
 
  private:
   std::optional<HXL3_normal_equations> normal_;  // made when first asked for
-  HXL3_group_places start_;
+  HXL3_subdiagram_state start_;
   bool is_defined_ = false;
 };

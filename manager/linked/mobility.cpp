@@ -14,7 +14,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/rank.h"
 
 namespace {
@@ -243,8 +243,8 @@ bool HXL3_mobility::return_to_constraints() {
 
 bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
   const double least = HXL3_hardly_any * longest_pull * system_.size();
-  return std::ranges::any_of(pulled_.help_places, [&](const HXL3_group_places::help_place& each) {
-    const auto has_moved = [least](const HXL3_solved_number& parameter) {
+  return std::ranges::any_of(pulled_.help_places, [&](const HXL3_subdiagram_state::help_place& each) {
+    const auto has_moved = [least](const HXL3_scalar_unknown& parameter) {
       return std::abs(parameter.value - parameter.start) > least * parameter.unit;
     };
     return each.dimension->source() == place.d_node() && each.end == &place.g_node() &&

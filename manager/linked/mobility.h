@@ -74,7 +74,7 @@ class HXL3_mobility : public HXL3_linked_equations {
   columns pulled_step(int number, double length);
   bool return_to_constraints();
 
-  HXL3_group_places pulled_;  // to where they could be as well
-  columns units_;             // of the columns: in these, each is felt as much as the others
-  int idle_motions_ = 0;      // of rigid sets, that move none of their members
+  HXL3_subdiagram_state pulled_;  // to where they could be as well
+  columns units_;                 // of the columns: in these, each is felt as much as the others
+  int idle_motions_ = 0;          // of rigid sets, that move none of their members
 };

@@ -6,10 +6,10 @@
 #include <span>
 #include <utility>
 
-#include "numeric/dissection.h"
+#include "numeric/index_sets.h"
 #include "numeric/long_equations.h"
+#include "numeric/nested_dissection.h"
 #include "numeric/subdiagram.h"
-#include "numeric/ties.h"
 
 namespace {
 
@@ -36,7 +36,7 @@ class elimination {
     std::vector<int> next_body;  // in the chain of its turn
   };
 
-  elimination(const std::vector<int>& sizes, const HXL3_ties& ties, std::vector<int> stages)
+  elimination(const std::vector<int>& sizes, const HXL3_index_sets& ties, std::vector<int> stages)
       : stage_of_(std::move(stages)),
         size_(sizes),
         ties_(ties),
@@ -199,8 +199,8 @@ class elimination {
   std::vector<int> stage_of_;
   int stage_ = 0;
   std::vector<int> size_;  // of each body, in columns; 0 when it is eliminated, or one with another
-  HXL3_ties ties_;
-  HXL3_ties ties_of_;
+  HXL3_index_sets ties_;
+  HXL3_index_sets ties_of_;
   std::vector<int> tie_count_;  // that are left of these
   std::vector<int> degree_, after_, before_;
   std::vector<int> first_;  // of each degree
@@ -227,7 +227,7 @@ struct tied_bodies {
       sizes.push_back(end - first_columns[i]);
       std::fill_n(body_of.begin() + first_columns[i], sizes[i], i);
     }
-    HXL3_ties stated;
+    HXL3_index_sets stated;
     std::vector<int> bodies;
     for (const HXL3_subdiagram::equation& equation : system.all_equations()) {
       if (equation.index > 0) continue;
@@ -250,7 +250,7 @@ struct tied_bodies {
   int count() const { return static_cast<int>(sizes.size()); }
 
   std::vector<int> first_columns, sizes;
-  HXL3_ties ties;
+  HXL3_index_sets ties;
 
  private:
   int enter_sum(const HXL3_subdiagram& system) {
@@ -258,9 +258,9 @@ struct tied_bodies {
     sizes.push_back(1);
     return static_cast<int>(sizes.size()) - 1;
   }
-  void enter_each_once(const HXL3_ties& stated) {
-    HXL3_ties by_first =
-        HXL3_ties::by_keys(count(), stated.count(), [&](int t) { return stated[t].first(1); });
+  void enter_each_once(const HXL3_index_sets& stated) {
+    HXL3_index_sets by_first =
+        HXL3_index_sets::by_keys(count(), stated.count(), [&](int t) { return stated[t].first(1); });
     for (int i = 0; i < count(); ++i) {
       const std::span<int> some = by_first[i];
       std::ranges::sort(
@@ -293,7 +293,8 @@ plan find_plan(const tied_bodies& model) {
   };
   plan found = by_stages(std::vector<int>(model.count()));
   if (const double products = products_in(found.turns); products > dear)
-    if (plan other = by_stages(HXL3_dissect(model.ties, model.count())); products_in(other.turns) < products)
+    if (plan other = by_stages(HXL3_nested_dissection(model.ties, model.count()));
+        products_in(other.turns) < products)
       return other;
   return found;
 }
@@ -379,8 +380,8 @@ std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_subdiagram
 
   // What a block shares with later ones stands in its equations, or comes from those that lead on to it.
   std::vector<int> seen_by(model.count(), none), waiting;
-  HXL3_ties later;  // of each block: bodies, by their rows
-  const HXL3_ties by_first = HXL3_ties::by_keys(model.count(), model.ties.count(), [&](int t) {
+  HXL3_index_sets later;  // of each block: bodies, by their rows
+  const HXL3_index_sets by_first = HXL3_index_sets::by_keys(model.count(), model.ties.count(), [&](int t) {
     int first = model.count();
     for (const int body : model.ties[t]) first = std::min(first, row_of[body]);
     return std::array{first};

@@ -12,7 +12,7 @@
 #include "foundation/globals.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/normal_equations.h"
 
 namespace {
@@ -54,7 +54,7 @@ class held_descent {
     constexpr int max_steps = 300;
     if (!system_.evaluate()) return false;
     stay_here();
-    const HXL3_group_places start = here_.places;
+    const HXL3_subdiagram_state start = here_.places;
     const double at_start = distance_;
     longest_step_ = longest_step;
     radius_ = std::min(distance_, longest_step_);
@@ -86,7 +86,7 @@ class held_descent {
     flat_ = 1e-4 * distance_ / system_.size();
     slight_pull_ = 0.1 * flat_ * tiny_;
   }
-  double distance() const { return length_of(system_.minimised()); }
+  double distance() const { return length_of(system_.goals()); }
 
   double lost_in_rounding() const { return 1e-16 * distance_ * distance_; }
 
@@ -184,7 +184,7 @@ class held_descent {
   // equations times their forces.
   void find_pull(columns& pull) const {
     std::ranges::fill(pull, 0.0);
-    for (const HXL3_subdiagram::equation& each : system_.minimised()) each.add_to(pull, each.residual);
+    for (const HXL3_subdiagram::equation& each : system_.goals()) each.add_to(pull, each.residual);
     for (std::size_t i = 0; i < forces_.size(); ++i) system_.equations()[i].add_to(pull, forces_[i]);
   }
 
@@ -310,23 +310,23 @@ class close_approach {
   bool meet() { return converge(true); }
   // What the equations leave open goes straight to where the distances are in balance, and the rest returns
   // to where the equations hold.
-  HXL3_slide slide(double longest_way) {
-    HXL3_group_places start;
+  HXL3_goal_step slide(double longest_way) {
+    HXL3_subdiagram_state start;
     system_.save(start);
     columns free(step_.size());
-    const double left = HXL3_distance_left(system_);
+    const double left = HXL3_distance_to_goals(system_);
     find_free_step(free);
     const double way = longest_way_by(free);
-    if (way <= HXL3_hardly_any * left) return HXL3_slide::blocked;
+    if (way <= HXL3_hardly_any * left) return HXL3_goal_step::blocked;
     add_scaled(step_, std::min(1.0, longest_way / way), free);
     system_.limit_step(step_);
     system_.take_step(step_.data());
-    if (converge(false) && HXL3_distance_left(system_) < left) return HXL3_slide::closer;
+    if (converge(false) && HXL3_distance_to_goals(system_) < left) return HXL3_goal_step::closer;
     system_.restore(start);
-    return HXL3_slide::astray;
+    return HXL3_goal_step::diverged;
   }
   bool meet_in_parts() {
-    HXL3_group_places start;
+    HXL3_subdiagram_state start;
     system_.save(start);
     for (const int parts : {2, 4, 8}) {
       int left = parts;
@@ -341,7 +341,7 @@ class close_approach {
   bool converge(bool are_distances_asked) {
     constexpr double much = 0.5;
     const double exact = HXL3_rounding_error() * HXL3_linear_resolution();
-    HXL3_group_places start;
+    HXL3_subdiagram_state start;
     system_.save(start);
     double left = error(are_distances_asked), way = std::numeric_limits<double>::infinity();
     for (int i = 0; i < HXL3_most_steps && left > exact; ++i) {
@@ -364,7 +364,7 @@ class close_approach {
   void find_step(bool are_distances_asked) {
     constexpr double damping =
         1e-12;  // more would hold a row of a thousand triangles, so easily does it bend
-    are_distances_asked ? normal_.read_all(system_) : normal_.read(system_);
+    are_distances_asked ? normal_.read_with_goals(system_) : normal_.read(system_);
     std::ranges::fill(normal_.held(), false);
     std::ranges::copy(kept_, normal_.held().begin());
     do normal_.solve(damping, step_);
@@ -399,7 +399,7 @@ class close_approach {
     constexpr double least_slope = 1e-2;  // of the steepest: a tenth of the pull is left
     columns pull(free.size()), allowed(pull), direction(pull), change(pull);
     std::ranges::fill(normal_.weights(), HXL3_hardly_any);
-    for (const HXL3_subdiagram::equation& each : system_.minimised()) {
+    for (const HXL3_subdiagram::equation& each : system_.goals()) {
       each.add_to(pull, each.residual);
       for (std::size_t k = 0; k < each.columns.size(); ++k)
         normal_.weights()[each.columns[k]] += each.derivatives[k] * each.derivatives[k];
@@ -415,7 +415,7 @@ class close_approach {
       const double share = part > 0 ? slope / before : 0.0;
       for (std::size_t i = 0; i < free.size(); ++i) direction[i] = allowed[i] + share * direction[i];
       std::ranges::fill(change, 0.0);
-      for (const HXL3_subdiagram::equation& each : system_.minimised())
+      for (const HXL3_subdiagram::equation& each : system_.goals())
         each.add_to(change, each.change_by(direction));
       const double way = slope / dot(direction, change);
       add_scaled(free, way, direction);
@@ -461,14 +461,14 @@ class close_approach {
 
 }  // namespace
 
-bool HXL3_meet(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) {
+bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) {
   close_approach approach(system, normal, kept);
   if (approach.meet()) return true;
   // From one side of a corner, the way along its other one can't be seen.
-  HXL3_group_places start;
+  HXL3_subdiagram_state start;
   system.save(start);
   for (const int parameter : {0, 1}) {
-    HXL3_group_places turned = start;
+    HXL3_subdiagram_state turned = start;
     if (!turned.turn_corners(parameter)) continue;
     system.restore(turned);
     if (approach.meet()) return true;
@@ -477,35 +477,39 @@ bool HXL3_meet(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span
   return false;
 }
 
-bool HXL3_meet_in_parts(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> kept) {
+bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                               std::span<const char> kept) {
   return close_approach(system, normal, kept).meet_in_parts();
 }
 
-HXL3_slide HXL3_slide_closer(HXL3_subdiagram& system, HXL3_normal_equations& normal, double longest_way) {
+HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                       double longest_way) {
   return close_approach(system, normal, {}).slide(longest_way);
 }
 
-double HXL3_distance_left(HXL3_subdiagram& system) {
-  return system.evaluate() ? length_of(system.minimised()) : std::numeric_limits<double>::infinity();
+double HXL3_distance_to_goals(HXL3_subdiagram& system) {
+  return system.evaluate() ? length_of(system.goals()) : std::numeric_limits<double>::infinity();
 }
 
-std::vector<double> HXL3_strains(HXL3_subdiagram& system) { return held_descent(system, {}).strains(); }
+std::vector<double> HXL3_constraint_forces(HXL3_subdiagram& system) {
+  return held_descent(system, {}).strains();
+}
 
 void HXL3_minimise(HXL3_subdiagram& system, double longest_step, std::span<const char> kept,
                    const std::function<bool()>& goes_on) {
-  if (system.minimised().empty()) return;
+  if (system.goals().empty()) return;
   held_descent descent(system, kept);
-  HXL3_group_places start, nearest;
+  HXL3_subdiagram_state start, nearest;
   system.save(start);
   if (!descent.run(longest_step, goes_on) || start.help_places.empty()) return;
   system.save(nearest);
   // Where it began or ended in a corner, another side of that may lead closer.
-  const auto try_beside = [&](HXL3_group_places corner, int parameter) {
+  const auto try_beside = [&](HXL3_subdiagram_state corner, int parameter) {
     if (!corner.turn_corners(parameter)) return;
-    const double left = HXL3_distance_left(system);
+    const double left = HXL3_distance_to_goals(system);
     system.restore(corner);
     descent.run(longest_step, goes_on);
-    if (HXL3_distance_left(system) < left)
+    if (HXL3_distance_to_goals(system) < left)
       system.save(nearest);
     else
       system.restore(nearest);

@@ -7,9 +7,9 @@
 
 #include "foundation/dense_kernels.h"
 #include "numeric/elimination_order.h"
+#include "numeric/index_sets.h"
 #include "numeric/long_equations.h"
-#include "numeric/row_products.h"
-#include "numeric/ties.h"
+#include "numeric/symmetric_update.h"
 
 namespace {
 
@@ -153,9 +153,9 @@ void HXL3_normal_equations::find_terms(const HXL3_subdiagram& system) {
     }
   }
 
-  const HXL3_ties by_block =
-      HXL3_ties::by_keys(static_cast<int>(blocks_.size()), static_cast<int>(sources_.size()),
-                         [&](int i) { return std::array{block_of[places_[first_places[i]]]}; });
+  const HXL3_index_sets by_block =
+      HXL3_index_sets::by_keys(static_cast<int>(blocks_.size()), static_cast<int>(sources_.size()),
+                               [&](int i) { return std::array{block_of[places_[first_places[i]]]}; });
   terms_.reserve(sources_.size());
   stretches_.reserve(2 * sources_.size());
   std::size_t next = 0;
@@ -319,13 +319,13 @@ void HXL3_normal_equations::factorise(double damping) {
       own.column(factor_, i)[i] += damping * weights_[column_at_[own.first + i]];
     for (int i = 0; i < own.n_before; ++i) take_over(blocks_[before_[own.first_before + i]], own, update);
     eliminate(own, damping);
-    HXL3_row_products{update,
-                      later,
-                      own.later_size(),
-                      own.later_size(),
-                      own.column(factor_, 0) + own.size,
-                      std::size_t(own.height),
-                      own.size}
+    HXL3_symmetric_update{update,
+                          later,
+                          own.later_size(),
+                          own.later_size(),
+                          own.column(factor_, 0) + own.size,
+                          std::size_t(own.height),
+                          own.size}
         .subtract();
     substitute_forward(own);  // while it is at hand
   }
@@ -366,13 +366,13 @@ void HXL3_normal_equations::take_over(const block& before, const block& own, dou
 void HXL3_normal_equations::eliminate(const block& own, double damping) {
   for (int first = 0; first < own.size; first += at_once) {
     const int last = std::min(first + at_once, own.size);
-    HXL3_row_products{own.column(factor_, first) + first,
-                      std::size_t(own.height),
-                      own.height - first,
-                      last - first,
-                      own.column(factor_, 0) + first,
-                      std::size_t(own.height),
-                      first}
+    HXL3_symmetric_update{own.column(factor_, first) + first,
+                          std::size_t(own.height),
+                          own.height - first,
+                          last - first,
+                          own.column(factor_, 0) + first,
+                          std::size_t(own.height),
+                          first}
         .subtract();
     switch (last - first) {
       case 4: eliminate_columns<4>(own, first, damping); break;
@@ -443,7 +443,7 @@ void HXL3_normal_equations::substitute_back(std::span<double> step) {
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }
 
-bool HXL3_normal_equations::determine_all() const {
+bool HXL3_normal_equations::determine_all_unknowns() const {
   constexpr double clearly = 1e-4, hardly_any = 1e-9;
   return std::ranges::all_of(blocks_, [&](const block& own) {
     for (int i = 0; i < own.size; ++i) {

@@ -31,7 +31,7 @@ class HXL3_normal_equations {
   // Takes over the equations as they were last evaluated.
   void read(const HXL3_subdiagram& system) { read(system.equations()); }
   // With the distances that are to be minimised, as if they had to vanish too.
-  void read_all(const HXL3_subdiagram& system) { read(system.all_equations()); }
+  void read_with_goals(const HXL3_subdiagram& system) { read(system.all_equations()); }
   // The derivative of half the squared residuals, in the order of the columns.
   std::span<const double> gradient() const { return gradient_; }
 
@@ -45,7 +45,7 @@ class HXL3_normal_equations {
   std::span<double> weights() { return std::span(weights_).first(size_); }
 
   // Whether the last step was found from equations that leave nothing open: then nor do those close by.
-  bool determine_all() const;
+  bool determine_all_unknowns() const;
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
 

@@ -73,11 +73,11 @@ std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_norm
 // Mostly the factorisation of the iteration tells. Near a special position it takes singular values, though
 // rarely all of them.
 int HXL3_rank_of(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  const std::optional<int> rank = HXL3_soon_told_rank(system, normal);
+  const std::optional<int> rank = HXL3_quick_rank(system, normal);
   return rank ? *rank : rank_by_singular_values(system);
 }
 
-std::optional<int> HXL3_soon_told_rank(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+std::optional<int> HXL3_quick_rank(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   normal.read(system);
   const std::optional<int> rank = normal.rank();
   return rank ? rank : find_rank_by_weakest(system, normal);

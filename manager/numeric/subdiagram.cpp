@@ -118,12 +118,12 @@ double off_fold(const HXL3_geometry& sweep, double t) {
 
 }  // namespace
 
-HXL3_solved_number& HXL3_subdiagram::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
+HXL3_scalar_unknown& HXL3_subdiagram::parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index) {
   const auto place = place_at_.find({&dimension, &end});
   return (place != place_at_.end() ? *place->second : enter_place(dimension, end, false)).parameters[index];
 }
 
-HXL3_solved_number& HXL3_subdiagram::parameter(const HXL3_p_node& place, int index) {
+HXL3_scalar_unknown& HXL3_subdiagram::parameter(const HXL3_p_node& place, int index) {
   HXL3_d_node& dimension = *place.d_node();
   const auto states_it = [&](const help_place& p) {
     return p.dimension->source() == &dimension && p.end == &place.g_node();
@@ -184,7 +184,7 @@ void HXL3_subdiagram::enter_row(HXL3_matrix_row& row) {
   row_columns_.clear();
   for (int i = 0; i < row.equation_count(); ++i)
     equations_.push_back({&row, i, row.is_angle(i), 0.0, columns, {}});
-  if (!row.is_minimised()) held_count_ = equations_.size();
+  if (!row.is_goal()) held_count_ = equations_.size();
 }
 
 // Whoever walks over them, step by step, finds all side by side.
@@ -326,7 +326,7 @@ bool HXL3_subdiagram::evaluate_row(const HXL3_matrix_row& row, equation* first, 
 namespace {
 
 // The part of the step that leads to the next corner along a parameter; more than 1 if there is none.
-double part_to_corner(const HXL3_group_places::help_place& place, int parameter, const double* columns) {
+double part_to_corner(const HXL3_subdiagram_state::help_place& place, int parameter, const double* columns) {
   const HXL3_geometry& geometry = *place.end->geometry;
   const auto& [u, v] = place.parameters;
   const double step = place.parameters[parameter].change_by(columns);
@@ -341,12 +341,13 @@ bool HXL3_subdiagram::hold_at_limits(const double* columns, std::vector<char>& i
   // An earlier step mostly leaves a number a little off its limit.
   const double nothing = 1e-2 * HXL3_linear_resolution();
   bool has_held = false;
-  const auto hold = [&](const HXL3_solved_number& number, double part) {
+  const auto hold = [&](const HXL3_scalar_unknown& number, double part) {
     if (part >= 1.0 || part * std::abs(columns[number.column]) > nothing) return;
     has_held |= !is_held[number.column];  // a step that isn't a number would ask for it again
     is_held[number.column] = true;
   };
-  for_each_number([&](const HXL3_solved_number& number) { hold(number, number.part_within_range(columns)); });
+  for_each_number(
+      [&](const HXL3_scalar_unknown& number) { hold(number, number.part_within_range(columns)); });
   for (const help_place& place : help_places_)
     for (const int i : {0, 1}) hold(place.parameters[i], part_to_corner(place, i, columns));
   return has_held;
@@ -356,7 +357,7 @@ double HXL3_subdiagram::limit_step(std::span<double> step) const {
   const double* columns = step.data();
   double part = 1.0;
   for_each_number(
-      [&](const HXL3_solved_number& number) { part = std::min(part, number.part_within_range(columns)); });
+      [&](const HXL3_scalar_unknown& number) { part = std::min(part, number.part_within_range(columns)); });
   for (const help_place& place : help_places_)
     for (const int i : {0, 1}) part = std::min(part, part_to_corner(place, i, columns));
   for (double& column : step) column *= part;
@@ -367,7 +368,7 @@ void HXL3_subdiagram::take_step(const double* columns) {
   for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.take_step(columns);
   for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->number.take_step(columns);
   for (help_place& place : help_places_)
-    for (HXL3_solved_number& parameter : place.parameters) parameter.take_step(columns);
+    for (HXL3_scalar_unknown& parameter : place.parameters) parameter.take_step(columns);
   have_moved_ = true;
 }
 
@@ -378,7 +379,7 @@ void HXL3_subdiagram::bring_followers() {
   for (HXL3_subdiagram_geometry_entry* each : with_numbers_) each->place.radius = each->number.value;
 }
 
-void HXL3_subdiagram::save(HXL3_group_places& saved) const {
+void HXL3_subdiagram::save(HXL3_subdiagram_state& saved) const {
   saved.movers.clear();
   saved.movers.reserve(movers_.size());
   for (const HXL3_subdiagram_geometry_entry* each : movers_)
@@ -388,7 +389,7 @@ void HXL3_subdiagram::save(HXL3_group_places& saved) const {
   for (const HXL3_contact* each : contacts_) saved.contacts.push_back(*each);
 }
 
-void HXL3_subdiagram::restore(const HXL3_group_places& saved) {
+void HXL3_subdiagram::restore(const HXL3_subdiagram_state& saved) {
   auto next = saved.movers.begin();
   for (HXL3_subdiagram_geometry_entry* each : movers_) {
     each->body.go_to(next->body);
@@ -416,7 +417,7 @@ void HXL3_subdiagram::restore(const evaluated_places& saved) {
 
 void HXL3_subdiagram::commit() const {
   for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.slide_back();
-  HXL3_group_places now;
+  HXL3_subdiagram_state now;
   save(now);
   now.commit();
 }

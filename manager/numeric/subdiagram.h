@@ -10,8 +10,8 @@
 #include <vector>
 
 #include "numeric/dependent_geometries.h"
-#include "numeric/group_places.h"
 #include "numeric/rows/matrix_row.h"
+#include "numeric/subdiagram_state.h"
 
 // What an unknown stands for.
 enum class HXL3_unknown_kind : char {
@@ -46,9 +46,9 @@ class HXL3_subdiagram {
   // Of any node: one that wasn't added is held, or moves with its rigid set.
   HXL3_subdiagram_geometry_entry& entry(HXL3_basic_g_node& node);
   // Of the place where a dimension ends on a curve or surface: 0 for t or u, 1 for v.
-  HXL3_solved_number& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
+  HXL3_scalar_unknown& parameter(HXL3_d_node& dimension, HXL3_g_node& end, int index);
   // The same for a parameter node. Its dimension may have no row here: when nothing moves there, it is known.
-  HXL3_solved_number& parameter(const HXL3_p_node& place, int index);
+  HXL3_scalar_unknown& parameter(const HXL3_p_node& place, int index);
 
   // Of these constraints: the first end has a shape that follows the second one. To be told before there are
   // rows.
@@ -96,7 +96,7 @@ class HXL3_subdiagram {
   // What has to vanish.
   std::span<const equation> equations() const { return std::span(equations_).first(held_count_); }
   // The distances that needn't, but shall become as small as the others allow. Their rows are added last.
-  std::span<const equation> minimised() const { return std::span(equations_).subspan(held_count_); }
+  std::span<const equation> goals() const { return std::span(equations_).subspan(held_count_); }
   std::span<const equation> all_equations() const { return equations_; }
   double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
@@ -117,11 +117,11 @@ class HXL3_subdiagram {
   void take_step(const double* columns);
 
   // To save over an older state allocates nothing.
-  void save(HXL3_group_places& saved) const;
-  void restore(const HXL3_group_places& saved);
+  void save(HXL3_subdiagram_state& saved) const;
+  void restore(const HXL3_subdiagram_state& saved);
   // The same with the equations as they were evaluated there.
   struct evaluated_places {
-    HXL3_group_places places;
+    HXL3_subdiagram_state places;
     std::vector<double> residuals, derivatives;
   };
   void save(evaluated_places& saved) const;
@@ -133,13 +133,13 @@ class HXL3_subdiagram {
 
  private:
   friend class HXL3_matrix_row;
-  using help_place = HXL3_group_places::help_place;
+  using help_place = HXL3_subdiagram_state::help_place;
 
   template <typename Step>
   void for_each_number(Step step) const {
     for (const HXL3_subdiagram_geometry_entry* each : with_numbers_) step(each->number);
     for (const help_place& place : help_places_)
-      for (const HXL3_solved_number& parameter : place.parameters) step(parameter);
+      for (const HXL3_scalar_unknown& parameter : place.parameters) step(parameter);
   }
 
   void bring_followers();
@@ -183,7 +183,7 @@ class HXL3_subdiagram {
   std::vector<int> shape_step_;            // of each column; -1 for those that change none
   std::vector<double> shape_derivatives_;  // of all equations, one step after the other
   std::vector<double> unread_;             // that rows tell beside
-  HXL3_group_places before_shapes_;
+  HXL3_subdiagram_state before_shapes_;
   std::pmr::vector<HXL3_matrix_row*> rows_{&memory_};
   std::pmr::vector<equation> equations_{&memory_};
   std::pmr::vector<int> row_columns_{&memory_};  // of the row that is being made, one for each derivative

@@ -2,7 +2,7 @@
 
 #include "numeric/body.h"
 #include "numeric/geometry_eval_cache.h"
-#include "numeric/solved_number.h"
+#include "numeric/scalar_unknown.h"
 
 class HXL3_basic_g_node;
 
@@ -24,7 +24,7 @@ class HXL3_subdiagram_geometry_entry {
   HXL3_basic_g_node& node;
   // What moves it: its rigid set, or else itself.
   HXL3_subdiagram_geometry_entry* carrier = this;
-  HXL3_solved_number number;  // the radius, or the value of a variable
+  HXL3_scalar_unknown number;  // the radius, or the value of a variable
   HXL3_body body;
   HXL3_geometry_eval_cache place;  // of nothing for a variable
 };

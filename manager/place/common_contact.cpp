@@ -8,7 +8,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "numeric/common_contact.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
 #include "numeric/singular_tangent.h"
 
@@ -33,7 +33,7 @@ void HXL3_meet_in_one_place(std::span<HXL3_g_node* const> bodies, std::span<HXL3
     if (!each.is_exact()) each.state(system);
   HXL3_normal_equations normal(system);
   HXL3_trial there(linked);
-  if (HXL3_descend(system, normal, HXL3_briefly) != HXL3_iteration_end::solved) return;
+  if (HXL3_descend(system, normal, HXL3_briefly) != HXL3_termination::solved) return;
   system.commit();
   HXL3_let_members_follow(bodies);
   there.keep(linked.hold());

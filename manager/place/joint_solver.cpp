@@ -36,7 +36,7 @@ bool HXL3_joint_solver::descend(const HXL3_descent& how) {
 bool HXL3_joint_solver::descend(const method& iterate) {
   HXL3_stated_constraints stated;
   state_constraints(stated);
-  HXL3_iteration_end end;
+  HXL3_termination end;
   {
     HXL3_subdiagram system(reach_);
     for (HXL3_g_node* body : linked.bodies)
@@ -46,13 +46,12 @@ bool HXL3_joint_solver::descend(const method& iterate) {
     HXL3_build_rows(system, held_members_.nodes());
     HXL3_normal_equations normal(system);
     end = iterate(system, normal);
-    if (end == HXL3_iteration_end::solved && !HXL3_keep_radii(system, normal))
-      end = HXL3_iteration_end::stuck;
+    if (end == HXL3_termination::solved && !HXL3_keep_radii(system, normal)) end = HXL3_termination::stuck;
     note_residuals(system, stated);
-    if (end != HXL3_iteration_end::undefined) system.commit();
+    if (end != HXL3_termination::undefined) system.commit();
   }
   let_members_follow();
-  if (end != HXL3_iteration_end::solved) return false;
+  if (end != HXL3_termination::solved) return false;
   return !options.open_sides.empty() ||
          (linked.hold() && !HXL3_have_turned_over_for_value(linked.constraints, options.may_flip_loose));
 }

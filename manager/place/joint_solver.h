@@ -13,7 +13,7 @@
 #include "linked/linked_bodies.h"
 #include "linked/stated_constraints.h"
 #include "linked/trial.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "place/joint_problem.h"
 
 // What a strategy changes in the equations of its descents.
@@ -29,7 +29,7 @@ struct HXL3_descent_options {
 // share. Each descent begins where the bodies are, on the sides that the constraints have by then.
 class HXL3_joint_solver {
  public:
-  using method = std::function<HXL3_iteration_end(HXL3_subdiagram&, HXL3_normal_equations&)>;
+  using method = std::function<HXL3_termination(HXL3_subdiagram&, HXL3_normal_equations&)>;
 
   explicit HXL3_joint_solver(const HXL3_joint_problem& problem);
 

@@ -13,7 +13,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
-#include "numeric/approach.h"
+#include "numeric/newton_iteration.h"
 
 namespace {
 
@@ -66,18 +66,18 @@ class least_motion {
         if (std::exchange(counted[body_of_[column]], &each) != &each) ++ties_[body_of_[column]];
   }
 
-  HXL3_iteration_end run(std::initializer_list<kind> kinds, bool tries_again) {
-    if (!system_.evaluate()) return HXL3_iteration_end::undefined;
-    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_iteration_end::solved;
+  HXL3_termination run(std::initializer_list<kind> kinds, bool tries_again) {
+    if (!system_.evaluate()) return HXL3_termination::undefined;
+    if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_termination::solved;
     system_.save(start_);
     read_asked();
     const double most = std::abs(std::ranges::max(asked_, {}, [](double each) { return std::abs(each); }));
     farthest_ = HXL3_astray * most, close_by_ = HXL3_close_by * most;
-    const HXL3_group_places drawn = start_;
+    const HXL3_subdiagram_state drawn = start_;
     const bool has_turned = turn_first();
     give_weights();
-    const HXL3_iteration_end end = move(kinds);
-    if (end != HXL3_iteration_end::stuck || !has_turned || !tries_again) return end;
+    const HXL3_termination end = move(kinds);
+    if (end != HXL3_termination::stuck || !has_turned || !tries_again) return end;
     // It may have turned away from its place.
     start_ = drawn;
     system_.restore(start_);
@@ -99,18 +99,18 @@ class least_motion {
     bool has_failed = false;
   };
 
-  HXL3_iteration_end move(std::initializer_list<kind> kinds) {
+  HXL3_termination move(std::initializer_list<kind> kinds) {
     for (const kind last_kind : kinds)
       if (std::ranges::find(system_.unknown_kinds(), last_kind) != system_.unknown_kinds().end() &&
           move_by(last_kind))
-        return HXL3_iteration_end::solved;
+        return HXL3_termination::solved;
     if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
-      return HXL3_iteration_end::solved;
+      return HXL3_termination::solved;
     // Where only shifts were asked for, a turn may lead to a nearer place.
     const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
-    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_iteration_end::stuck;
+    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_termination::stuck;
     system_.restore(found_);
-    return system_.evaluate() ? HXL3_iteration_end::solved : HXL3_iteration_end::undefined;
+    return system_.evaluate() ? HXL3_termination::solved : HXL3_termination::undefined;
   }
 
   void read_asked() { std::ranges::transform(system_.equations(), asked_.begin(), &equation::residual); }
@@ -125,7 +125,7 @@ class least_motion {
     }
     // Of two that lean to each other, the one turns that gets there sooner.
     const std::vector<double> leaning = rest_;
-    HXL3_group_places turned = start_;
+    HXL3_subdiagram_state turned = start_;
     double nearest = std::numeric_limits<double>::infinity();
     for (const bool of_others : {false, true}) {
       if (of_others && ties_.size() == 1) break;
@@ -202,7 +202,7 @@ class least_motion {
   // However the way there bends, that is better than to turn.
   bool shift_far() {
     system_.restore(start_);
-    return HXL3_descend(system_, normal_, HXL3_held_briefly) == HXL3_iteration_end::solved;
+    return HXL3_descend(system_, normal_, HXL3_held_briefly) == HXL3_termination::solved;
   }
 
   void give_weights() {
@@ -222,13 +222,13 @@ class least_motion {
     while (done < 1.0) {
       system_.save(now_);
       const double next = std::min(1.0, done + part);
-      const HXL3_approached found = go_to(1.0 - next);
-      if (found == HXL3_approached::there) {
+      const HXL3_newton_end found = go_to(1.0 - next);
+      if (found == HXL3_newton_end::converged) {
         done = next;
         part *= 2.0;
         continue;
       }
-      if (part *= 0.25; found == HXL3_approached::astray && part >= least_part) {
+      if (part *= 0.25; found == HXL3_newton_end::diverged && part >= least_part) {
         system_.restore(now_);
       } else {
         if (!may_grow || !let_go(last_kind)) return false;
@@ -241,7 +241,7 @@ class least_motion {
   }
 
   // To where that share of the first residuals is left.
-  HXL3_approached go_to(double share) {
+  HXL3_newton_end go_to(double share) {
     constexpr double almost = 1e-2;  // on the way
     const double nothing = 1e-3 * HXL3_linear_resolution();
     double first = 0.0;
@@ -260,11 +260,11 @@ class least_motion {
       if (first == 0.0) first = way;
       const bool is_met = share == 0.0 && HXL3_greatest_error(system_) <= 1.0;
       if (share > 0.0 ? way <= almost * first : is_met && (way <= nothing || !is_shorter))
-        return HXL3_approached::there;
-      if (!is_met && find_rest(share) > HXL3_slight) return HXL3_approached::blocked;
-      return steps_left_-- > 0 ? HXL3_approached::not_yet : HXL3_approached::astray;
+        return HXL3_newton_end::converged;
+      if (!is_met && find_rest(share) > HXL3_slight) return HXL3_newton_end::blocked;
+      return steps_left_-- > 0 ? HXL3_newton_end::running : HXL3_newton_end::diverged;
     };
-    return HXL3_approach(propose, judge, [&] { return take(step_, system_); });
+    return HXL3_iterate_newton(propose, judge, [&] { return take(step_, system_); });
   }
 
   // What the step will leave of the squares, as far as the equations are linear.
@@ -340,7 +340,7 @@ class least_motion {
   double way_gone() {
     system_.save(now_);
     double longest = 0.0;
-    for (const HXL3_group_places::mover& each : now_.movers)
+    for (const HXL3_subdiagram_state::mover& each : now_.movers)
       longest = std::max(longest, each.body.way(system_.length_per_radian()));
     return longest;
   }
@@ -353,23 +353,23 @@ class least_motion {
   std::vector<double> step_, gradient_;
   std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
   std::vector<int> chosen_;           // that of each equation
-  HXL3_group_places start_, now_;
+  HXL3_subdiagram_state start_, now_;
   double farthest_ = 0.0, close_by_ = 0.0;
-  HXL3_group_places found_;  // so far the nearest place
+  HXL3_subdiagram_state found_;  // so far the nearest place
   kind found_by_ = kind::translation;
   double nearest_ = std::numeric_limits<double>::infinity();
   int steps_left_;  // what takes more isn't a small change
 };
 
-HXL3_iteration_end run(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                       std::initializer_list<kind> kinds, bool tries_again = true) {
-  HXL3_group_places start;
+HXL3_termination run(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                     std::initializer_list<kind> kinds, bool tries_again = true) {
+  HXL3_subdiagram_state start;
   system.save(start);
-  const HXL3_iteration_end end = least_motion(system, normal).run(kinds, tries_again);
+  const HXL3_termination end = least_motion(system, normal).run(kinds, tries_again);
   std::ranges::fill(normal.weights(), 1.0);
-  if (end != HXL3_iteration_end::solved || HXL3_keep_radii(system, normal)) return end;
+  if (end != HXL3_termination::solved || HXL3_keep_radii(system, normal)) return end;
   system.restore(start);
-  return HXL3_iteration_end::stuck;
+  return HXL3_termination::stuck;
 }
 
 }  // namespace
@@ -386,41 +386,41 @@ void HXL3_turn_first(HXL3_subdiagram& system, HXL3_normal_equations& normal, dou
     return length(step);
   };
   const auto judge = [&](double, bool) {
-    return error_of_directions(system) <= nearly ? HXL3_approached::there : HXL3_approached::not_yet;
+    return error_of_directions(system) <= nearly ? HXL3_newton_end::converged : HXL3_newton_end::running;
   };
-  HXL3_approach(propose, judge, [&] { return take(step, system); });
+  HXL3_iterate_newton(propose, judge, [&] { return take(step, system); });
   system.evaluate();
 }
 
-HXL3_iteration_end HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::translation, kind::rotation, kind::radius});
 }
-HXL3_iteration_end HXL3_move_less(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+HXL3_termination HXL3_move_less(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::translation, kind::rotation, kind::radius}, false);
 }
-HXL3_iteration_end HXL3_shift_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+HXL3_termination HXL3_shift_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   return run(system, normal, {kind::translation});
 }
 
 bool HXL3_keep_radii(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   const double nothing = 1e3 * HXL3_linear_resolution();
-  HXL3_group_places found;
+  HXL3_subdiagram_state found;
   system.save(found);
-  HXL3_group_places kept = found;
-  std::vector<std::pair<HXL3_solved_number*, HXL3_parameter_range>> changed;
+  HXL3_subdiagram_state kept = found;
+  std::vector<std::pair<HXL3_scalar_unknown*, HXL3_parameter_range>> changed;
   bool has_vanished = false;
-  for (HXL3_group_places::mover& each : kept.movers) {
+  for (HXL3_subdiagram_state::mover& each : kept.movers) {
     if (!HXL3_may_have_any_radius(*each.node)) continue;
     const double before = each.start_number - each.node->as_any_g_node()->geometry->growth_since_start();
     if (HXL3_is_zero_length(each.number - before)) continue;
     has_vanished |= each.number < nothing;
     each.number = before;
-    HXL3_solved_number& radius = system.entry(*each.node).number;
+    HXL3_scalar_unknown& radius = system.entry(*each.node).number;
     changed.emplace_back(&radius, std::exchange(radius.range, {before, before, false}));
   }
   if (changed.empty()) return true;
   system.restore(kept);
-  const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_iteration_end::solved;
+  const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_termination::solved;
   for (const auto& [radius, range] : changed) radius->range = range;
   if (is_solved) return true;
   system.restore(found);

@@ -72,7 +72,7 @@ bool can_be_met(const HXL3_subdiagram& system, HXL3_normal_equations& normal, do
   return after <= most_left * before;
 }
 
-using iteration = HXL3_iteration_end (*)(HXL3_subdiagram&, HXL3_normal_equations&);
+using iteration = HXL3_termination (*)(HXL3_subdiagram&, HXL3_normal_equations&);
 
 std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, double most_way,
                                                  iteration move) {
@@ -91,7 +91,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     const double most_left = std::isfinite(most_way) ? 1e-3 : HXL3_slight;
     if (!system.evaluate() || greatest_gap(system, size) > most_way || !can_be_met(system, normal, most_left))
       return {};
-    if (move(system, normal) != HXL3_iteration_end::solved) return {};
+    if (move(system, normal) != HXL3_termination::solved) return {};
     system.commit();
   }
   HXL3_let_members_follow(around.bodies);

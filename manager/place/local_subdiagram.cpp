@@ -65,7 +65,7 @@ HXL3_placed HXL3_local_subdiagram::place_loose() {
 
 bool HXL3_local_subdiagram::move_least() {
   HXL3_normal_equations normal(system_);
-  if (HXL3_move_least(system_, normal) != HXL3_iteration_end::solved) return false;
+  if (HXL3_move_least(system_, normal) != HXL3_termination::solved) return false;
   system_.commit();
   return true;
 }
@@ -73,7 +73,7 @@ bool HXL3_local_subdiagram::move_least() {
 bool HXL3_local_subdiagram::descend() {
   if (system_.unknown_count() > most_columns || !system_.evaluate()) return false;
   HXL3_normal_equations normal(system_);
-  if (HXL3_descend(system_, normal) != HXL3_iteration_end::solved) return false;
+  if (HXL3_descend(system_, normal) != HXL3_termination::solved) return false;
   system_.commit();
   return true;
 }

@@ -232,12 +232,12 @@ class motion_reduction {
 };
 
 // By shifts alone, if these are enough.
-HXL3_iteration_end move_evenly(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+HXL3_termination move_evenly(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   std::vector<char> kept(system.unknown_count());
   std::ranges::transform(system.unknown_kinds(), kept.begin(), [](HXL3_unknown_kind kind) {
     return kind == HXL3_unknown_kind::rotation || kind == HXL3_unknown_kind::radius;
   });
-  return HXL3_meet(system, normal, kept) ? HXL3_iteration_end::solved : HXL3_descend(system, normal);
+  return HXL3_reach_goals(system, normal, kept) ? HXL3_termination::solved : HXL3_descend(system, normal);
 }
 
 }  // namespace

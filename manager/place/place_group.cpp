@@ -11,7 +11,7 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/rank.h"
 #include "numeric/row_assembly.h"
 #include "place/common_contact.h"
@@ -61,17 +61,17 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, bool may_be_loo
   // singular values.
   const bool is_in_hurry = can_turn && !may_be_loose && linked.bodies.size() > HXL3_few;
   const bool may_begin_again = is_in_hurry || is_near;
-  HXL3_group_places start;
+  HXL3_subdiagram_state start;
   if (may_begin_again) system.save(start);
-  HXL3_iteration_end end = HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent());
-  if (may_begin_again && end == HXL3_iteration_end::stuck && HXL3_is_nearly_there(system)) {
+  HXL3_termination end = HXL3_descend(system, normal, is_in_hurry ? HXL3_briefly : HXL3_descent());
+  if (may_begin_again && end == HXL3_termination::stuck && HXL3_is_nearly_there(system)) {
     system.restore(start);
     end = is_near ? HXL3_descend(system, normal, HXL3_with_care)
                   : HXL3_descend_perturbed(system, normal, linked.way_between());
   }
-  if (end != HXL3_iteration_end::solved) return HXL3_placed::lost;
-  if (!may_be_loose && !normal.determine_all() &&
-      (is_in_hurry ? HXL3_soon_told_rank(system, normal) : HXL3_rank_of(system, normal)) !=
+  if (end != HXL3_termination::solved) return HXL3_placed::lost;
+  if (!may_be_loose && !normal.determine_all_unknowns() &&
+      (is_in_hurry ? HXL3_quick_rank(system, normal) : HXL3_rank_of(system, normal)) !=
           system.unknown_count())
     return HXL3_placed::loose;
   system.commit();

@@ -15,7 +15,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/variable_g_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
 #include "place/turned_over.h"
 
@@ -197,7 +197,7 @@ class shifts_across {
     HXL3_normal_equations normal(system);
     std::ranges::transform(system.unknown_kinds(), normal.held().begin(),
                            [](HXL3_unknown_kind kind) { return kind != HXL3_unknown_kind::translation; });
-    if (HXL3_descend(system, normal, HXL3_held_briefly) != HXL3_iteration_end::solved) return false;
+    if (HXL3_descend(system, normal, HXL3_held_briefly) != HXL3_termination::solved) return false;
     system.commit();
     HXL3_let_members_follow(linked_.bodies);
     return true;

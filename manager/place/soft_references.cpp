@@ -9,7 +9,7 @@
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
-#include "numeric/rows/pull_rows.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/ray_3d.h"
 
@@ -73,15 +73,16 @@ class group_taken_back {
       const std::vector<HXL3_v_node*> rows(ties_.begin(), ties_.end());
       HXL3_build_rows_as_drawn(system, rows);
       for (const HXL3_vec_3d& mark : standing_)
-        system.add_row<HXL3_held_row<HXL3_point_pull_row>>(first, mark, mark);
+        system.add_row<HXL3_held_row<HXL3_point_goal_row>>(first, mark, mark);
       for (const HXL3_vec_3d& mark : marks_of(reference))
-        system.add_row<HXL3_point_pull_row>(first, mark, back.apply_to_point(mark));
+        system.add_row<HXL3_point_goal_row>(first, mark, back.apply_to_point(mark));
       if (!system.evaluate()) return;
       HXL3_normal_equations normal(system);
       std::vector<char> turns(system.unknown_count());
       std::ranges::transform(system.unknown_kinds(), turns.begin(),
                              [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::rotation; });
-      if (!HXL3_meet(system, normal, turns) && !HXL3_meet(system, normal)) HXL3_minimise(system);
+      if (!HXL3_reach_goals(system, normal, turns) && !HXL3_reach_goals(system, normal))
+        HXL3_minimise(system);
       motion = system.entry(first).body.place().motion();
     }
     HXL3_trial taken(group_);

@@ -47,14 +47,14 @@ bool turns_to(const HXL3_rotation& turn, const HXL3_direction_pair& asked) {
 }
 
 // Where a place of the second body shall be.
-HXL3_held_place held_place(const HXL3_rotation& turn, const HXL3_common_place& of) {
+HXL3_flat_locus held_place(const HXL3_rotation& turn, const HXL3_common_place& of) {
   const kind on = of.here.is == shape::point  ? kind::point
                   : of.here.is == shape::line ? kind::line
                                               : kind::plane;
   return {on, of.here.along, of.here.at - turn * of.there.at};
 }
 
-bool holds_in_place(const HXL3_shift& shift, const end& at) {
+bool holds_in_place(const HXL3_translation& shift, const end& at) {
   const auto is_held = [&shift](const HXL3_vec_3d& way) {
     return length(shift.free_part(way)) < HXL3_hardly_any;
   };
@@ -121,11 +121,11 @@ std::optional<HXL3_common_places::placement> HXL3_common_places::find_placement(
     const HXL3_rotation& turn, std::span<const HXL3_direction_pair> all) const {
   if (!std::ranges::all_of(all, [&turn](const HXL3_direction_pair& each) { return turns_to(turn, each); }))
     return {};
-  HXL3_shift shift(HXL3_hardly_crossing);
+  HXL3_translation shift(HXL3_hardly_crossing);
   for (const HXL3_common_place& each : known_)
-    if (each.is_place) shift.go_to(held_place(turn, each));
+    if (each.is_place) shift.move_onto(held_place(turn, each));
   const auto is_there = [&](const HXL3_common_place& each) {
-    return !each.is_place || held_place(turn, each).is_reached_by(shift.way());
+    return !each.is_place || held_place(turn, each).is_reached_by(shift.vector());
   };
   return std::ranges::all_of(known_, is_there) ? std::optional(placement{turn, shift}) : std::nullopt;
 }
@@ -134,5 +134,5 @@ bool HXL3_common_places::meets(const placement& as, const HXL3_common_place& ask
   const auto& [here, there, is_place] = asked;
   if (here.is != shape::point && !turns_to(as.turn, {there.along, here.along})) return false;
   return !is_place ||
-         (held_place(as.turn, asked).is_reached_by(as.shift.way()) && holds_in_place(as.shift, here));
+         (held_place(as.turn, asked).is_reached_by(as.shift.vector()) && holds_in_place(as.shift, here));
 }

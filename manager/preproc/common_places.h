@@ -27,7 +27,7 @@ class HXL3_common_places {
   // The second body as the first one sees it. Where it can turn about an axis, some of its places tell all.
   struct placement {
     HXL3_rotation turn;
-    HXL3_shift shift;
+    HXL3_translation shift;
   };
   void place() const;
   std::optional<placement> find_placement(const HXL3_rotation& turn,

@@ -126,10 +126,10 @@ class symmetry_bond_search {
   }
   // With turns as in the size of the model.
   double way_between(const HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) const {
-    const auto [turn, there] =
-        HXL3_tell_image(*image.geometry, *original.geometry, HXL3_pla_3d(*mirror.geometry));
-    const double turned = turn ? length(cross(turn->from, turn->to)) : 0.0;
-    return length(there.shift()) + turned / HXL3_noticeable * near_;
+    const auto [directions, incidence] =
+        HXL3_conditions_of_image(*image.geometry, *original.geometry, HXL3_pla_3d(*mirror.geometry));
+    const double sine = directions ? length(cross(directions->from, directions->to)) : 0.0;
+    return length(incidence.shortest_translation()) + sine / HXL3_noticeable * near_;
   }
 
   bool is_held_alike(HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) {

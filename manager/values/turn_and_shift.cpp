@@ -2,73 +2,74 @@
 
 #include <algorithm>
 
-HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> turns) {
-  if (turns.empty()) return {};
-  const HXL3_direction_pair& first = turns.front();
+HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> pairs) {
+  if (pairs.empty()) return {};
+  const HXL3_direction_pair& first = pairs.front();
   const HXL3_rotation onto_first = HXL3_rotation_between(first.from, first.to);
-  if (turns.size() == 1) return onto_first;
+  if (pairs.size() == 1) return onto_first;
   const auto sine = [&first](const HXL3_direction_pair& other) {
     return length(cross(first.from, other.from));
   };
-  const HXL3_direction_pair& second = *std::ranges::max_element(turns, {}, sine);
+  const HXL3_direction_pair& second = *std::ranges::max_element(pairs, {}, sine);
   const HXL3_dir_3d& axis = first.to;
-  const auto across = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
-  const HXL3_vec_3d from = across(onto_first * second.from), to = across(second.to);
+  const auto project = [&axis](const HXL3_vec_3d& v) { return v - dot(v, axis) * axis; };
+  const HXL3_vec_3d from = project(onto_first * second.from), to = project(second.to);
   if (HXL3_is_zero_angle(length(from)) || HXL3_is_zero_angle(length(to))) return onto_first;
   return HXL3_rotation_between(unit(from), unit(to), &axis) * onto_first;
 }
 
-bool HXL3_held_place::is_reached_by(const HXL3_vec_3d& shift) const {
-  const HXL3_vec_3d left = way - shift;
-  switch (on) {
+bool HXL3_flat_locus::is_reached_by(const HXL3_vec_3d& translation) const {
+  const HXL3_vec_3d left = offset - translation;
+  switch (kind) {
     case HXL3_g_node_type::plane: return HXL3_is_zero_length(dot(left, direction));
     case HXL3_g_node_type::line: return is_zero(cross(left, direction));
     default: return is_zero(left);
   }
 }
 
-void HXL3_shift::go_to(const HXL3_held_place& place) {
-  if (is_held()) return;
-  if (place.on == HXL3_g_node_type::plane) return reach(place.direction, dot(place.direction, place.way));
-  if (place.on != HXL3_g_node_type::line) {
-    way_ += free_part(place.way - way_);
-    held_count_ = 3;
+void HXL3_translation::move_onto(const HXL3_flat_locus& locus) {
+  if (is_determined()) return;
+  if (locus.kind == HXL3_g_node_type::plane)
+    return move_along(locus.direction, dot(locus.direction, locus.offset));
+  if (locus.kind != HXL3_g_node_type::line) {
+    vector_ += free_part(locus.offset - vector_);
+    rank_ = 3;
     return;
   }
   HXL3_dir_3d e1, e2;
-  complete_frame(place.direction, e1, e2);
-  if (held_count_ == 0) {
-    way_ = place.way - dot(place.way, place.direction) * place.direction;
-    held_ = {e1, e2};
-    held_count_ = 2;
+  complete_frame(locus.direction, e1, e2);
+  if (rank_ == 0) {
+    vector_ = locus.offset - dot(locus.offset, locus.direction) * locus.direction;
+    basis_ = {e1, e2};
+    rank_ = 2;
     return;
   }
-  reach(e1, dot(e1, place.way));
-  reach(e2, dot(e2, place.way));
+  move_along(e1, dot(e1, locus.offset));
+  move_along(e2, dot(e2, locus.offset));
 }
 
-void HXL3_shift::reach(const HXL3_dir_3d& along, double distance) {
-  if (is_held()) return;
-  const HXL3_vec_3d free = free_part(along);
-  const double share = length(free);
-  if (share < least_share_) return;
-  const HXL3_vec_3d direction = free / share;
-  way_ += (distance - dot(along, way_)) / share * direction;
-  held_[held_count_++] = direction;
+void HXL3_translation::move_along(const HXL3_dir_3d& normal, double distance) {
+  if (is_determined()) return;
+  const HXL3_vec_3d free = free_part(normal);
+  const double size = length(free);
+  if (size < least_free_part_) return;
+  const HXL3_vec_3d direction = free / size;
+  vector_ += (distance - dot(normal, vector_)) / size * direction;
+  basis_[rank_++] = direction;
 }
 
-HXL3_vec_3d HXL3_shift::free_part(HXL3_vec_3d of) const {
-  if (is_held()) return {};
-  for (int i = 0; i < held_count_; ++i) of -= dot(of, held_[i]) * held_[i];
+HXL3_vec_3d HXL3_translation::free_part(HXL3_vec_3d of) const {
+  if (is_determined()) return {};
+  for (int i = 0; i < rank_; ++i) of -= dot(of, basis_[i]) * basis_[i];
   return of;
 }
-std::optional<HXL3_dir_3d> HXL3_shift::last_free_way() const {
-  return held_count_ == 2 ? std::optional(unit(cross(held_[0], held_[1]))) : std::nullopt;
+std::optional<HXL3_dir_3d> HXL3_translation::last_free_direction() const {
+  return rank_ == 2 ? std::optional(unit(cross(basis_[0], basis_[1]))) : std::nullopt;
 }
 
-std::optional<HXL3_dir_3d> HXL3_shift::any_free_way() const {
-  if (held_count_ == 0) return HXL3_dir_3d::x_axis();
-  return held_count_ == 1 ? any_perpendicular(unit(held_[0])) : last_free_way();
+std::optional<HXL3_dir_3d> HXL3_translation::any_free_direction() const {
+  if (rank_ == 0) return HXL3_dir_3d::x_axis();
+  return rank_ == 1 ? any_perpendicular(unit(basis_[0])) : last_free_direction();
 }
 
 namespace {

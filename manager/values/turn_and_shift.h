@@ -7,49 +7,49 @@
 #include "foundation/transform_3d.h"
 #include "values/g_node_type.h"
 
-// How a body gets to where several things hold it: first it is turned, then shifted.
+// A rigid motion is found in two steps: first the rotation, from directions, and then the translation.
 
 // A direction of the body, and the one that it shall have.
 struct HXL3_direction_pair {
   HXL3_dir_3d from, to;
-  bool may_look_back = false;  // the opposite one would do as well
+  bool may_be_opposite = false;
 };
 
-// Turns the first pair onto each other, and as far as that leaves the body free, the one that leads most
-// across it.
-HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> turns);
+// Takes the first pair onto each other, and then turns about that direction, for the pair that is most
+// perpendicular to it.
+HXL3_rotation HXL3_find_rotation(std::span<const HXL3_direction_pair> pairs);
 
-// A place where something of the body shall be: a point, or no more than somewhere on a line or in a plane,
-// which has this direction. The way leads there from where it is.
-struct HXL3_held_place {
-  HXL3_g_node_type on;
-  HXL3_dir_3d direction;
-  HXL3_vec_3d way;
+// A point, line or plane on which a point of the body shall lie.
+struct HXL3_flat_locus {
+  HXL3_g_node_type kind;
+  HXL3_dir_3d direction;  // of the line, or the normal of the plane
+  HXL3_vec_3d offset;     // to anywhere on it, from the point of the body
 
-  bool is_reached_by(const HXL3_vec_3d& shift) const;
+  bool is_reached_by(const HXL3_vec_3d& translation) const;
 };
 
-// Goes to one place after the other, each time only in directions in which the earlier ones leave it free.
-class HXL3_shift {
+// The shortest translation that takes points of a body onto their loci. Each locus counts only in directions
+// that are still free of those before it (Gram-Schmidt).
+class HXL3_translation {
  public:
-  // What has less than this share of a direction to itself is held by the others.
-  explicit HXL3_shift(double least_share) : least_share_(least_share) {}
+  // A normal with a smaller part in free directions depends on those before it.
+  explicit HXL3_translation(double least_free_part) : least_free_part_(least_free_part) {}
 
-  void go_to(const HXL3_held_place& place);
+  void move_onto(const HXL3_flat_locus& locus);
 
-  const HXL3_vec_3d& way() const { return way_; }
-  bool is_held() const { return held_count_ == 3; }
+  const HXL3_vec_3d& vector() const { return vector_; }
+  bool is_determined() const { return rank_ == 3; }
   HXL3_vec_3d free_part(HXL3_vec_3d of) const;
-  std::optional<HXL3_dir_3d> last_free_way() const;  // where only one is left
-  std::optional<HXL3_dir_3d> any_free_way() const;
+  std::optional<HXL3_dir_3d> last_free_direction() const;  // where only one is left
+  std::optional<HXL3_dir_3d> any_free_direction() const;
 
  private:
-  void reach(const HXL3_dir_3d& along, double distance);
+  void move_along(const HXL3_dir_3d& normal, double distance);
 
-  const double least_share_;
-  std::array<HXL3_vec_3d, 3> held_;  // across one another
-  int held_count_ = 0;
-  HXL3_vec_3d way_;
+  const double least_free_part_;
+  std::array<HXL3_vec_3d, 3> basis_;  // orthonormal, of the directions that aren't free
+  int rank_ = 0;
+  HXL3_vec_3d vector_;
 };
 
 struct HXL3_moved_place {

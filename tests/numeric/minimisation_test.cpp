@@ -5,9 +5,9 @@
 #include <numbers>
 
 #include "nodes/dimensions/d_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
-#include "numeric/rows/pull_rows.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "support/formula_geometry.h"
 #include "support/graph.h"
@@ -44,9 +44,9 @@ class drawn : public graph {
     std::vector<HXL3_v_node*> constraints;
     for (HXL3_d_node& d : lists.d_nodes) constraints.push_back(&d);
     HXL3_build_rows(system, constraints);
-    system.add_row<HXL3_point_pull_row>(end, end.geometry->position(), to);
+    system.add_row<HXL3_point_goal_row>(end, end.geometry->position(), to);
     HXL3_normal_equations normal(system);
-    ASSERT_EQ(HXL3_descend(system, normal), HXL3_iteration_end::solved);
+    ASSERT_EQ(HXL3_descend(system, normal), HXL3_termination::solved);
     HXL3_minimise(system);
     system.commit();
     for (const HXL3_d_node& d : lists.d_nodes) EXPECT_TRUE(d.is_satisfied());

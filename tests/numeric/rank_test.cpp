@@ -39,7 +39,7 @@ TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
     std::array<double, 9> step;
     normal.read(system);
     normal.solve(1e-13, step);
-    EXPECT_EQ(normal.determine_all(), is_plain);
+    EXPECT_EQ(normal.determine_all_unknowns(), is_plain);
     EXPECT_EQ(HXL3_rank_of(system, normal), rank);
   }
 }

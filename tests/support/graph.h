@@ -14,8 +14,9 @@
 class graph : public current_system {
  public:
   ~graph() {
-    settings.make_current();        // the test may have called another system
-    driver.evaluation.reset(true);  // nor does it know what the test has done
+    settings.make_current();                    // the test may have called another system
+    driver.state = HXL3_driver_state::changed;  // nor does it know what the test has done
+    driver.evaluation.reset();
   }
 
   HXL3_g_node& node(HXL3_g_node_type k, const HXL3_ray_3d& at = {}, double radius = 1) {

@@ -7,7 +7,7 @@
 
 #include "model/nearest_ends.h"
 #include "nodes/dimensions/d_node.h"
-#include "numeric/iteration.h"
+#include "numeric/levenberg_marquardt.h"
 #include "numeric/subdiagram.h"
 
 namespace {

@@ -29,7 +29,7 @@ HXL3_row_end HXL3_matrix_row::end_at_place(const HXL3_d_node& d, HXL3_g_node& g_
   return g_node.as_spline_g_node() ? end(g_node, d.end_parameter(g_node)) : end(g_node);
 }
 
-HXL3_row_number HXL3_matrix_row::use(const HXL3_solved_number& number) {
+HXL3_row_number HXL3_matrix_row::use(const HXL3_scalar_unknown& number) {
   if (number.column < 0) return HXL3_row_number(number, -1);
   system_.row_columns_.push_back(number.column);
   return HXL3_row_number(number, static_cast<int>(system_.row_columns_.size()) - 1);

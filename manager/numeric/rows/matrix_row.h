@@ -66,10 +66,10 @@ class HXL3_row_number {
   friend class HXL3_matrix_row;
   friend class HXL3_equation;
   explicit HXL3_row_number(double constant) : constant_(constant) {}
-  HXL3_row_number(const HXL3_solved_number& solved, int derivative)
+  HXL3_row_number(const HXL3_scalar_unknown& solved, int derivative)
       : solved_(&solved), derivative_(derivative) {}
 
-  const HXL3_solved_number* solved_ = nullptr;
+  const HXL3_scalar_unknown* solved_ = nullptr;
   double constant_ = 0.0;
   int derivative_ = -1;  // its place in each equation; none while it is held
 };
@@ -132,7 +132,7 @@ class HXL3_matrix_row {
   virtual bool is_angle(int /*equation*/) const { return false; }
   // Whether the residuals needn't vanish, but shall become as small as the other equations allow: a pull,
   // which no constraint states.
-  virtual bool is_minimised() const { return !constraint_; }
+  virtual bool is_goal() const { return !constraint_; }
 
   HXL3_v_node& constraint() const { return *constraint_; }  // not for a pull, which states none
   int equation_count() const { return equation_count_; }
@@ -164,7 +164,7 @@ class HXL3_matrix_row {
  private:
   HXL3_matrix_row(HXL3_subdiagram& system, HXL3_v_node* constraint, int equation_count);
   HXL3_row_end end(HXL3_g_node& g_node, std::optional<double> bent_near);
-  HXL3_row_number use(const HXL3_solved_number& number);
+  HXL3_row_number use(const HXL3_scalar_unknown& number);
 
   HXL3_subdiagram& system_;
   HXL3_v_node* const constraint_;

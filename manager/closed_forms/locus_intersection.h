@@ -1,0 +1,57 @@
+#pragma once
+
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "closed_forms/placed.h"
+#include "values/offset_surface.h"
+#include "values/turn_and_shift.h"
+
+class HXL3_branch_record;
+
+// The point where planes, cylinders and spheres intersect, also lines and points: the nearest to the start.
+class HXL3_locus_intersection {
+ public:
+  struct equation {
+    double residual;
+    HXL3_dir_3d gradient;
+  };
+
+  HXL3_locus_intersection(std::vector<HXL3_offset_surface> loci, const HXL3_vec_3d& start)
+      : loci_(std::move(loci)), point_(start) {}
+
+  const HXL3_vec_3d& point() const { return point_; }
+  std::span<const equation> evaluate();  // at the point
+  // `loose` where it isn't the only one near by, unless it may be.
+  HXL3_placed find(bool may_have_freedom, HXL3_branch_record* branches = nullptr);
+
+ private:
+  // By Gauss and Newton's method, the shortest where fewer than three equations are independent.
+  struct step {
+    HXL3_vec_3d translation;
+    double error;  // in resolutions
+    bool is_determined;
+  };
+  step find_step();
+  std::optional<HXL3_vec_3d> find_in_closed_form(HXL3_branch_record* branches);
+  std::optional<HXL3_vec_3d> intersect_line(const HXL3_translation& onto_line,
+                                            HXL3_branch_record* branches) const;
+  std::optional<HXL3_vec_3d> intersect_spheres(HXL3_translation& onto_flat,
+                                               const std::optional<HXL3_dir_3d>& axis,
+                                               HXL3_branch_record* branches);
+  void add_equations_of(const HXL3_offset_surface& locus);
+
+  std::vector<HXL3_offset_surface> loci_;
+  HXL3_vec_3d point_;
+  std::vector<equation> equations_;
+};
+
+// A plane, line or point, seen from another point.
+inline HXL3_flat_locus HXL3_flat_locus_from(const HXL3_vec_3d& point, const HXL3_offset_surface& locus) {
+  using enum HXL3_offset_surface::form;
+  using kind = HXL3_g_node_type;
+  if (locus.shape == plane) return {kind::plane, locus.core.direction, locus.plane().point - point};
+  return {locus.shape == cylinder ? kind::line : kind::point, locus.core.direction, locus.core.point - point};
+}

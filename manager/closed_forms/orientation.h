@@ -1,0 +1,69 @@
+#pragma once
+
+#include <memory_resource>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "closed_forms/branch_record.h"
+#include "values/direction_cone.h"
+#include "values/turn_and_shift.h"
+
+// A direction of the body shall lie on a cone, as an angle asks.
+struct HXL3_cone_condition {
+  HXL3_direction_cone cone;
+  HXL3_dir_3d from;                          // the direction of the body
+  std::optional<HXL3_dir_3d> solution = {};  // of two, where the angle has a sense of rotation
+};
+
+// How a body has to be rotated, as far as directions determine it: two pairs do, or one pair and a cone, or
+// cones of two directions.
+class HXL3_orientation {
+ public:
+  // Of a single geometry only one direction counts, or none.
+  HXL3_orientation(int direction_count, std::pmr::memory_resource& memory)
+      : direction_count_(direction_count),
+        pairs_(&memory),
+        cones_(&memory),
+        is_determined_(direction_count == 0) {}
+  // A copy to which more is added. Without a branch record, the nearest solution counts.
+  HXL3_orientation(const HXL3_orientation& known, HXL3_branch_record* branches)
+      : direction_count_(known.direction_count_),
+        branches_(branches),
+        pairs_(known.pairs_, known.pairs_.get_allocator()),
+        cones_(known.cones_, known.cones_.get_allocator()),
+        is_determined_(known.is_determined_),
+        rotation_(known.rotation_) {}
+
+  void reserve(std::size_t pairs) { pairs_.reserve(pairs); }
+  void add(const HXL3_direction_pair& pair);
+  void add(const HXL3_cone_condition& condition) { cones_.push_back(condition); }
+
+  // Three faces that were drawn as a mirror image can't all keep their sense. Those keep it that are nearest
+  // to it. False when some contradict each other all the same.
+  bool choose_senses();
+  // Adds the directions that cones determine. One that has some freedom turns as little as possible. False
+  // where it would turn far though little is missing: then nothing is added.
+  bool intersect_cones(bool may_have_freedom);
+
+  const HXL3_direction_pair* axis() const { return pairs_.empty() ? nullptr : &pairs_.front(); }
+  std::span<const HXL3_direction_pair> pairs() const { return pairs_; }
+  std::span<const HXL3_cone_condition> cones() const { return cones_; }
+  bool makes_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const;
+  bool have_cones_crossing_axes() const;
+  bool is_determined() const { return is_determined_; }
+  HXL3_rotation rotation() const { return rotation_ ? *rotation_ : HXL3_find_rotation(pairs_); }
+  bool is_satisfied_by(const HXL3_rotation& rotation) const;
+  bool takes_other_branch() const { return branches_ && branches_->takes_other(); }
+
+ private:
+  bool turns_far_from(const HXL3_rotation& start) const;
+  std::optional<HXL3_dir_3d> find_direction(const HXL3_cone_condition& of, bool may_have_freedom) const;
+
+  const int direction_count_;
+  HXL3_branch_record* const branches_ = nullptr;
+  std::pmr::vector<HXL3_direction_pair> pairs_;
+  std::pmr::vector<HXL3_cone_condition> cones_;
+  bool is_determined_;
+  std::optional<HXL3_rotation> rotation_;  // that satisfies all pairs
+};

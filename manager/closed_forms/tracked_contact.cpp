@@ -1,0 +1,415 @@
+#include "closed_forms/tracked_contact.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+#include "foundation/thresholds.h"
+#include "model/dimension_help_points.h"
+#include "model/nearest_ends.h"
+#include "model/parameter_interval.h"
+#include "nodes/dimensions/d_node.h"
+#include "values/curve_tangent.h"
+
+using kind = HXL3_g_node_type;
+
+namespace {
+
+bool is_to_centre(const HXL3_d_node& d, const HXL3_geometry& end) {
+  return d.dimension_data()->is_to_centre(end);
+}
+
+double radius_of(const HXL3_d_node& d, const HXL3_geometry& end) {
+  return is_to_centre(d, end) ? 0.0 : end.radius_or_none();
+}
+
+bool is_gap(const HXL3_d_node& d) {
+  return HXL3_ends_where_nearest(*d.dimension_data(), *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+}
+
+bool is_sweep(const HXL3_geometry& g) { return g.solving_kind() == kind::sweep_surface; }
+bool is_straight(const HXL3_geometry& g) {
+  return g.solving_kind() == kind::line || g.solving_kind() == kind::cylinder;
+}
+
+bool is_straight_on_sweep(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return (d.is_dimension(HXL3_TANGENT) || d.is_dimension(HXL3_COINCIDENT)) &&
+         ((is_sweep(g1) && is_straight(g2)) || (is_sweep(g2) && is_straight(g1)));
+}
+
+bool is_curve(const HXL3_g_node* end) {
+  return end->type == kind::line || end->type == kind::circle || end->type == kind::parametric_curve ||
+         end->type == kind::spline_curve;
+}
+
+}  // namespace
+
+bool HXL3_tracked_contact::has_to_lie_along(const HXL3_d_node& d) {
+  return is_straight_on_sweep(d) && !is_gap(d);
+}
+
+bool HXL3_tracked_contact::can_touch_profile(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  const auto is_even = [](const HXL3_geometry& g) {
+    return g.is_plane() || g.solving_kind() == kind::sphere;
+  };
+  return is_straight_on_sweep(d) ||
+         (d.is_dimension(HXL3_TANGENT) && ((is_sweep(g1) && is_even(g2)) || (is_sweep(g2) && is_even(g1))));
+}
+
+bool HXL3_tracked_contact::touches_profile(const HXL3_transform_3d& turned) const {
+  if (!is_straight_on_sweep(dimension_) || !is_gap(dimension_)) return can_touch_profile(dimension_);
+  const HXL3_dir_3d directions[] = {dimension_.g_node_1()->geometry->direction(),
+                                    dimension_.g_node_2()->geometry->direction()};
+  return parallel(turned.apply_to_direction(directions[moving_]), directions[1 - moving_]);
+}
+
+bool HXL3_tracked_contact::can_track(const HXL3_d_node& d) {
+  const HXL3_dimension_data* const data = d.dimension_data();
+  if (!data || d.variable_link) return false;
+  if (is_gap(d)) return true;
+  const HXL3_g_node *end1 = d.g_node_1(), *end2 = d.g_node_2();
+  const auto is_given = [data](const HXL3_g_node* end) { return data->help_point_fixed_for(*end->geometry); };
+  if (data->keeps_places || data->has_parameter_nodes || is_given(end1) || is_given(end2)) return false;
+  double asked = 0.0;
+  if (can_touch_profile(d)) return true;
+  if (d.is_dimension(HXL3_TANGENT))
+    return is_curve(end1) && is_curve(end2) && d.required_value(asked, true) && asked == 0.0;
+  const bool has_point = end1->type == kind::point || end2->type == kind::point;
+  return d.is_dimension(HXL3_COINCIDENT) && has_point && end1->n_parameters() + end2->n_parameters() > 0;
+}
+
+HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& body,
+                                           const HXL3_transform_3d& turned)
+    : dimension_(d),
+      moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0),
+      is_on_profile_(touches_profile(turned)),
+      radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  HXL3_dimension_data& data = *d.dimension_data();
+  if (is_on_profile_) {
+    find_on_profile();
+    return;
+  }
+  if (!is_gap(d)) {
+    HXL3_initialise_help_points(data, g1, g2);
+    ends_ = {read_end(d, *d.g_node_1()), read_end(d, *d.g_node_2())};
+    return;
+  }
+  const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, is_to_centre(d, g1)),
+                    value2 = HXL3_new_geo_3d(g2, is_to_centre(d, g2));
+  if (data.contact) {
+    gap_.emplace(value1, value2, *data.contact);
+    return;
+  }
+  d.stated_value(asked_);
+  asked_ = std::abs(asked_);
+  pair_.emplace(value1, value2, HXL3_sides_asked_by(data, g1, g2));
+  const HXL3_nearest_places nearest = pair_->nearest_places();
+  for (const int side : {1, -1}) {  // a normal may lead away from the other one
+    gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
+    const std::optional<HXL3_nearest_places> there = gap_->places();
+    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) return;
+  }
+  gap_.reset();
+}
+
+// Next to where it shall touch the sweep, or else to where that is nearest.
+void HXL3_tracked_contact::find_on_profile() {
+  const HXL3_g_node &end1 = *dimension_.g_node_1(), &end2 = *dimension_.g_node_2();
+  const int sweep = is_sweep(*end1.geometry) ? 0 : 1;
+  const HXL3_geometry& other = *(sweep == 0 ? end2 : end1).geometry;
+  end on_sweep = read_end(dimension_, sweep == 0 ? end1 : end2);
+  const end on_other{&other, HXL3_new_geo_3d(other)};
+  auto& [along, beside] = on_sweep.parameters;
+  const HXL3_seldom<HXL3_contact>& contact = dimension_.dimension_data()->contact;
+  const HXL3_geo_3d near_by = other.is_plane() ? on_other.value : HXL3_geo_3d(other.position());
+  along.value = contact ? contact->at[sweep][0]
+                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).nearest_places().at[0][0];
+  if (other.is_plane()) {
+    on_sweep.count = 1;
+  } else {
+    const HXL3_curve_tangent there = evaluate_tangent(on_sweep.value, along.value);
+    const HXL3_vec_3d way = other.position() - there.point;
+    const HXL3_dir_3d& direction = on_sweep.geometry->direction();
+    beside.value = dot(way, direction);
+    on_sweep.apart = std::copysign(other.radius_or_none(), dot(way, cross(there.tangent, direction)));
+  }
+  ends_ = sweep == 0 ? std::array{on_sweep, on_other} : std::array{on_other, on_sweep};
+}
+
+bool HXL3_tracked_contact::go_on(const HXL3_transform_3d& motion, double growth, double size) {
+  if (!ends_) return follow_gap(motion, growth);
+  if (!meet(motion, growth, size)) return false;
+  std::array<double, 2> steps = take_out_parameters({});
+  std::array<bool, 2> are_held{};
+  std::array<const parameter*, 2> at_corner{};
+  std::size_t next = 0;
+  for (end& each : *ends_)
+    for (int i = 0; i < each.count; ++i, ++next) {
+      parameter& along = each.parameters[i];
+      if (along.stop_at_corner(steps[next])) at_corner[next] = &along;
+      const double there = along.value + steps[next];
+      along.value = along.range ? HXL3_clamp_or_wrap_parameter(*along.range, there) : there;
+      are_held[next] = along.range && !along.range->periodic && along.value != there;
+    }
+  if (!meet(motion, growth, size)) return false;
+  steps = take_out_parameters(are_held);
+  // It stays at a corner to which both sides lead.
+  bool stays = false;
+  for (const std::size_t i : {0, 1})
+    if (at_corner[i] && at_corner[i]->leads_back(steps[i])) stays = are_held[i] = true;
+  if (stays && meet(motion, growth, size)) take_out_parameters(are_held);
+  return true;
+}
+
+bool HXL3_tracked_contact::parameter::stop_at_corner(double& step) {
+  const double part = corners ? corners->step_to_discontinuity(value, step, side) : 2.0;
+  if (part > 1.0) return false;
+  side = step > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+  step *= part;
+  return true;
+}
+
+bool HXL3_tracked_contact::follow_gap(const HXL3_transform_3d& motion, double growth) {
+  const double radius = radius_ > 0.0 ? radius_ + growth : 0.0;
+  std::optional<HXL3_nearest_places> now;
+  double side = 1.0;
+  if (gap_) {
+    gap_->move(moving_, motion, radius);
+    now = gap_->places();
+    if (asked_ > 0.0) side = gap_->contact().sides[0];
+  }
+  if (!now && pair_) {
+    pair_->move(moving_, motion, radius);
+    now = pair_->places_for(asked_);
+    // What doesn't fit has to grow first, which is left to equations.
+    HXL3_g_node& moving = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2());
+    if (moving.may_have_any_radius() && pair_->growth_for(asked_, *now) != 0.0) return false;
+    side = 1.0;
+  }
+  if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
+  place_ = moving_ == 0 ? now->first : now->second;
+  equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  if (radius_ > 0.0)
+    gap.growth = dot(gap.way, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
+  count_ = 1;
+  return true;
+}
+
+HXL3_vec_3d HXL3_tracked_contact::outward(const HXL3_vec_3d& place) const {
+  const HXL3_geometry& g = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2())->geometry;
+  HXL3_vec_3d spoke = place - g.position();
+  if (g.has_axis()) spoke -= dot(spoke, g.direction()) * g.direction();
+  return unit_or(spoke, {});
+}
+
+// --- Places that shall meet ---
+
+struct HXL3_tracked_contact::located {
+  HXL3_vec_3d point;
+  std::array<HXL3_vec_3d, 2> by_parameter{};
+  HXL3_dir_3d tangent{};
+  HXL3_vec_3d tangent_change{};
+  HXL3_vec_3d out{};  // of a sweep, where a larger radius has its centre
+};
+
+HXL3_tracked_contact::end HXL3_tracked_contact::read_end(const HXL3_d_node& d, const HXL3_g_node& node) {
+  const HXL3_geometry& g = *node.geometry;
+  end read{&g, HXL3_new_geo_3d(g)};
+  auto& [first, second] = read.parameters;
+  if (node.type == kind::point) return read;
+  read.count = g.is_surface() ? 2 : 1;
+  const HXL3_vec_3d other = d.other_end(&node)->geometry->position();
+  if (node.type == kind::line) {
+    first.value = dot(d.help_point_position(*d.other_end(&node)) - g.position(), g.direction());
+  } else if (g.n_parameters() == 2) {
+    first.range.emplace(), second.range.emplace();
+    g.parametric_surface_limits(*first.range, *second.range);
+    d.dimension_data()->help_uv_parameters_for(g, first.value, second.value);
+    first.corners = g.discontinuity_record_u(), second.corners = g.discontinuity_record_v();
+  } else {
+    first.value = d.end_parameter(node);
+    if (node.type != kind::circle) first.range = g.parameter_limits();
+    if (!d.is_dimension(HXL3_TANGENT)) first.corners = g.discontinuity_record();
+    if (g.is_surface()) second.value = dot(other - g.evaluate(first.value).point, g.direction());
+  }
+  return read;
+}
+
+HXL3_tracked_contact::located HXL3_tracked_contact::locate(const end& at) {
+  const HXL3_geometry& g = *at.geometry;
+  const auto& [along_first, along_second] = at.parameters;
+  const double first = along_first.value, second = along_second.value;
+  if (at.count == 0) return {g.position()};
+  if (g.solving_kind() == kind::line)
+    return {g.position() + first * g.direction(), {g.direction()}, g.direction()};
+  if (g.n_parameters() == 2) {
+    const HXL3_surface_evaluation there =
+        g.evaluate_surface(first, second, along_first.side, along_second.side);
+    return {there.point, {there.u, there.v}};
+  }
+  const HXL3_curve_tangent there = evaluate_tangent(at.value, first, along_first.side);
+  if (at.count == 2) {
+    const HXL3_dir_3d& along = g.direction();
+    HXL3_dir_3d normal;
+    const double sine = normalise(cross(there.tangent, along), normal);
+    const HXL3_vec_3d bend = HXL3_project_out_direction(normal, sine, cross(there.tangent_change, along));
+    return {.point = there.point + second * along + at.apart * normal,
+            .by_parameter = {there.first + at.apart * bend, along},
+            .out = std::copysign(1.0, at.apart) * normal};
+  }
+  return {there.point, {there.first}, there.tangent, there.tangent_change};
+}
+
+// Three for the way between them, and two for tangents that shall be parallel.
+bool HXL3_tracked_contact::meet(const HXL3_transform_3d& motion, double growth, double size) {
+  for (const int plane : {0, 1})
+    if ((*ends_)[plane].geometry->is_plane()) return meet_plane(plane, motion, size);
+  std::array<located, 2> at{locate((*ends_)[0]), locate((*ends_)[1])};
+  located &own = at[moving_], &known = at[1 - moving_];
+  HXL3_vec_3d spoke;
+  if (radius_ > 0.0 && !is_on_profile_) {
+    spoke = outward(own.point);
+    own.point += growth * spoke;
+    own.by_parameter[0] *= 1.0 + growth / radius_;
+  }
+  own.point = motion.apply_to_point(own.point), spoke = motion.rotation * spoke;
+  for (HXL3_vec_3d* each : {&own.by_parameter[0], &own.by_parameter[1], &own.tangent_change})
+    *each = motion.rotation * *each;
+  if (is_on_profile_) known.point += growth * known.out, spoke = -known.out;
+  place_ = own.point;
+  count_ = 0;
+  const int first_own = moving_ == 0 ? 0 : (*ends_)[0].count,
+            first_known = moving_ == 0 ? (*ends_)[0].count : 0;
+  const HXL3_vec_3d between = own.point - known.point;
+  for (const HXL3_dir_3d& axis : {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}) {
+    equation& each = equations_[count_++] = {dot(between, axis), axis, {}, dot(spoke, axis)};
+    for (int i = 0; i < (*ends_)[moving_].count; ++i)
+      each.by_parameter[first_own + i] = dot(own.by_parameter[i], axis);
+    for (int i = 0; i < (*ends_)[1 - moving_].count; ++i)
+      each.by_parameter[first_known + i] = -dot(known.by_parameter[i], axis);
+  }
+  if (dimension_.is_dimension(HXL3_TANGENT) && !is_on_profile_) {
+    const HXL3_dir_3d tangent = motion.apply_to_direction(own.tangent);
+    HXL3_dir_3d e1, e2;
+    complete_frame(known.tangent, e1, e2);
+    for (const HXL3_dir_3d& across : {e1, e2}) {
+      equation& each =
+          equations_[count_++] = {size * dot(tangent, across), {}, size * cross(tangent, across)};
+      each.by_parameter[first_own] = size * dot(own.tangent_change, across);
+      each.by_parameter[first_known] =
+          -size * dot(known.tangent, tangent) * dot(known.tangent_change, across);
+    }
+  }
+  return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.off); });
+}
+
+// The profile of a sweep meets a plane, and runs along it there.
+bool HXL3_tracked_contact::meet_plane(int plane, const HXL3_transform_3d& motion, double size) {
+  const bool is_moving = plane == moving_;
+  const HXL3_geometry& wall = *(*ends_)[plane].geometry;
+  const located profile = locate((*ends_)[1 - plane]);
+  const auto now = [&](const HXL3_vec_3d& v, bool moves) { return moves ? motion.rotation * v : v; };
+  const HXL3_vec_3d normal = now(wall.direction(), is_moving), tangent = now(profile.tangent, !is_moving);
+  place_ = is_moving ? profile.point : motion.apply_to_point(profile.point);
+  const HXL3_vec_3d middle = is_moving ? motion.apply_to_point(wall.position()) : wall.position();
+  const double side = is_moving ? -1.0 : 1.0;
+  equations_[0] = {dot(place_ - middle, normal), side * normal};
+  equations_[0].by_parameter[0] = dot(now(profile.by_parameter[0], !is_moving), normal);
+  equations_[1] = {size * dot(tangent, normal), {}, side * size * cross(tangent, normal)};
+  equations_[1].by_parameter[0] = size * dot(now(profile.tangent_change, !is_moving), normal);
+  count_ = 2;
+  return std::isfinite(equations_[0].off) && std::isfinite(equations_[1].off);
+}
+
+void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motion) {
+  if (!ends_ || is_on_profile_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
+  constexpr int steps = 8;
+  const double far = HXL3_current_globals().model_size / HXL3_hardly_crossing;  // so only directions count
+  const auto go_round_half = [](end& each) {                                    // false where it isn't closed
+    parameter& along = each.parameters[0];
+    if (each.geometry->solving_kind() == kind::circle) return along.value += std::numbers::pi, true;
+    if (!along.range || !along.range->periodic) return false;
+    const double half = 0.5 * (along.range->high - along.range->low);
+    along.value = HXL3_clamp_or_wrap_parameter(*along.range, along.value + half);
+    return true;
+  };
+  const parameters start = save();
+  parameters nearest = start;
+  double least = std::numeric_limits<double>::infinity();
+  for (const bool is_first_opposite : {false, true})
+    for (const bool is_second_opposite : {false, true}) {
+      restore(start);
+      if (is_first_opposite && !go_round_half((*ends_)[0])) continue;
+      if (is_second_opposite && !go_round_half((*ends_)[1])) continue;
+      for (int i = 0; i < steps; ++i) go_on(motion, 0.0, far);
+      const HXL3_vec_3d own = motion.apply_to_point(locate((*ends_)[moving_]).point);
+      const double gap = distance(own, locate((*ends_)[1 - moving_]).point);
+      if (gap < least) nearest = save(), least = gap;
+    }
+  restore(nearest);
+}
+
+// What they make up for isn't asked of the body. Answers by which steps they do.
+std::array<double, 2> HXL3_tracked_contact::take_out_parameters(const std::array<bool, 2>& are_held) {
+  std::array<double, 2> steps{}, lean{}, whole{};
+  for (const equation& each : equations())
+    for (const int i : {0, 1}) whole[i] += each.by_parameter[i] * each.by_parameter[i];
+  for (const int i : {0, 1}) {
+    if (are_held[i]) continue;
+    equation sum;
+    double squares = 0.0;
+    for (const equation& each : equations()) {
+      const double by = each.by_parameter[i];
+      squares += by * by;
+      sum.off += by * each.off, sum.way += by * each.way, sum.turn += by * each.turn;
+      sum.growth += by * each.growth;
+      sum.by_parameter[1] += by * each.by_parameter[1];
+    }
+    if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both run along each other
+    steps[i] = -sum.off / squares;
+    lean[i] = sum.by_parameter[1] / squares;
+    for (std::size_t k = 0; k < count_; ++k) {
+      equation& each = equations_[k];
+      const double by = each.by_parameter[i] / squares;
+      each.off -= by * sum.off, each.way -= by * sum.way, each.turn -= by * sum.turn;
+      each.growth -= by * sum.growth;
+      if (i == 0) each.by_parameter[1] -= by * sum.by_parameter[1];
+    }
+  }
+  steps[0] -= lean[0] * steps[1];
+  return steps;
+}
+
+void HXL3_tracked_contact::keep() const {
+  if (!ends_ || is_gap(dimension_)) return;
+  const parameters at = save();
+  for (std::size_t i = 0; i < 2; ++i) {
+    const HXL3_geometry& g = *(*ends_)[i].geometry;
+    if (g.n_parameters() == 0) continue;
+    HXL3_help_point there(g);
+    if (is_sweep(g)) there.set_point(place_);
+    if (g.n_parameters() == 2)
+      there.set_uv(at[i][0], at[i][1]);
+    else
+      there.set_parameter(at[i][0]);
+    dimension_.dimension_data()->set_help_parameters_for(g, there);
+  }
+}
+
+HXL3_tracked_contact::parameters HXL3_tracked_contact::save() const {
+  if (gap_) return gap_->contact().at;
+  parameters now{};
+  for (std::size_t i = 0; ends_ && i < 2; ++i)
+    for (std::size_t k = 0; k < 2; ++k) now[i][k] = (*ends_)[i].parameters[k].value;
+  return now;
+}
+
+void HXL3_tracked_contact::restore(const parameters& before) {
+  if (gap_) gap_->contact().at = before;
+  for (std::size_t i = 0; ends_ && i < 2; ++i)
+    for (std::size_t k = 0; k < 2; ++k) (*ends_)[i].parameters[k].value = before[i][k];
+}

@@ -1,0 +1,314 @@
+#include "driver/changed_placement.h"
+
+#include <algorithm>
+#include <optional>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "decompose/body_graph.h"
+#include "driver/idimension_system.h"
+#include "driver/left_out.h"
+#include "driver/moved_start.h"
+#include "driver/new_parts.h"
+#include "driver/sparse_motion.h"
+#include "judge/contradictions.h"
+#include "linked/kept_sides.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
+#include "order/told_numbers.h"
+#include "preproc/preproc.h"
+
+bool HXL3_ends_on_evaluated(const HXL3_d_node& d) {
+  return d.g_node_1()->has_type(HXL3_kinds_seen::evaluated) ||
+         d.g_node_2()->has_type(HXL3_kinds_seen::evaluated);
+}
+
+bool HXL3_has_local_effect(HXL3_v_node& v) {
+  const HXL3_d_node* d = v.as_d_node();
+  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
+         (!d || !HXL3_ends_on_evaluated(*d));
+}
+
+namespace {
+
+// --- A changed part of the graph ---
+
+// The bodies with their members, and the constraints there.
+HXL3_model_part part_around(const std::vector<HXL3_g_node*>& bodies) {
+  HXL3_model_part part;
+  std::unordered_set<const HXL3_d_node*> seen;
+  const auto enter = [&](HXL3_d_node& d) {
+    if (seen.insert(&d).second) part.constraints.push_back(&d);
+  };
+  HXL3_for_each_moving({bodies, {}}, [&](HXL3_g_node& node) {
+    part.nodes.push_back(&node);
+    HXL3_for_each_d_node_at(node, enter);
+  });
+  return part;
+}
+
+void initialise(const HXL3_model_part& part) {
+  for (HXL3_g_node* node : part.nodes)
+    if (!node->as_set_g_node()) node->reset();
+  for (HXL3_g_node* node : part.nodes)
+    if (node->as_set_g_node()) node->reset();
+  HXL3_preproc& preproc = HXL3_current_preproc() = {};
+  for (HXL3_d_node* d : part.constraints) preproc.planes.note(*d);
+  for (HXL3_d_node* d : part.constraints)
+    if (d->between_known)
+      d->refresh_between_known();
+    else
+      d->reset();
+  for (HXL3_g_node* node : part.nodes)
+    for (HXL3_hr_node& entry : node->radius_entries)
+      if (!entry.r_node.between_known) entry.r_node.reset();
+}
+
+// No free geometry elsewhere takes part in its constraints, and no equation.
+bool is_self_contained(const HXL3_model_part& part) {
+  const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
+  const auto is_known = [&own](HXL3_g_node* third) {
+    return !third || own.contains(third) || !HXL3_free_body_of(*third);
+  };
+  const auto has_equation = [](const HXL3_g_node* node) {
+    for (const HXL3_hr_node& entry : node->radius_entries)
+      if (!HXL3_has_local_effect(entry.r_node)) return true;
+    return false;
+  };
+  return std::ranges::none_of(part.nodes, has_equation) &&
+         std::ranges::all_of(part.constraints, [&](HXL3_d_node* d) {
+           return (d->between_known || HXL3_has_local_effect(*d)) && is_known(d->angle_axis()) &&
+                  is_known(d->symmetry_plane());
+         });
+}
+
+// Bodies that new parts have come to, or that have made way for them.
+void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) {
+  std::unordered_set<const HXL3_g_node*> known(moved.begin(), moved.end());
+  HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
+    const HXL3_g_node* const g = node.as_any_g_node();
+    HXL3_g_node* const body = g && g->geometry->has_changed() ? HXL3_free_body_of(node) : nullptr;
+    if (body && known.insert(body).second) moved.push_back(body);
+  });
+}
+
+// Geometry that the application has put on another side of its neighbours belongs there. What hangs on it
+// goes along, unless all constraints hold where it was put.
+void read_sides_where_put(HXL3_basic_g_node& node, const HXL3_outward_order& order) {
+  HXL3_g_node* g = node.as_any_g_node();
+  const HXL3_g_node* const body = g && g->is_put_there ? HXL3_free_body_of(*g) : nullptr;
+  if (!body) return;
+  const std::span<HXL3_d_node* const> own = order.held_by(*body);
+  for (const HXL3_h_node& half : g->h_nodes) {
+    HXL3_d_node& d = half.d_node();
+    HXL3_kept_sides before;
+    before.keep(d);
+    HXL3_read_sides(d);
+    if (std::ranges::count(own, &d) == 0 && !d.is_satisfied()) before.restore();
+  }
+}
+
+class changed_placement : HXL3_driver_part {
+ public:
+  changed_placement(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed)
+      : HXL3_driver_part(system), found_(found), changes_(found.changes), listed_(listed) {}
+
+  bool run() {
+    const bool has_changed = found_.has_new_plan || !changes_.are_none();
+    if (!has_changed && !system_.chirality.has_chosen()) return true;
+    const std::optional<HXL3_tied_numbers> variables = propagate_equations();
+    if (!variables) return false;
+    std::optional<HXL3_linked_bodies> moved = place();
+    if (!moved || moves_listed(*moved) || leaves_unmet()) return false;
+    // From where all was before the plan was found, another one is needed.
+    if (listed_.empty() && system_.way_back.has_left_order()) return false;
+    if (has_changed && !contradictions_.do_remain()) return false;
+    found_.moved = std::move(*moved);
+    if (!contradictions_.newly_found().constraints.empty()) {
+      system_.evaluation.find_reasons();  // they may name other constraints then
+      found_.moved.add(contradictions_.newly_found());
+    }
+    // A new constraint that holds between fixed ends is reported as well.
+    for (HXL3_v_node* v : changes_.constraints())
+      if (HXL3_d_node* d = v->as_d_node(); d && d->between_known) found_.moved.constraints.push_back(d);
+    found_.moved.numbers.insert(found_.moved.numbers.end(), variables->numbers.begin(),
+                                variables->numbers.end());
+    found_.moved.equations = variables->equations;
+    judge_blamed();
+    return true;
+  }
+
+ private:
+  // --- Variables ---
+
+  // Solves the equations that have changed, come or gone, and notes the constraints whose values they change.
+  // Answers all variables that hang together with them; none when geometry has to be solved for as well.
+  std::optional<HXL3_tied_numbers> propagate_equations() {
+    std::vector<HXL3_e_node*> changed;
+    bool can_follow = true;
+    const auto add_all_on = [&](HXL3_basic_g_node& node) {
+      HXL3_variable_g_node* number = node.as_variable_g_node();
+      if (!number) return;
+      const std::size_t before = changed.size();
+      for (const HXL3_cf_node& link : number->links)
+        if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
+      can_follow &= changed.size() > before;
+    };
+    for (HXL3_v_node* v : changes_.constraints())
+      if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
+    // A variable that is measured between fixed geometry is only measured when the whole model is placed.
+    const auto is_followed = [](HXL3_d_node& d) {
+      return !d.variable_link || !HXL3_free_bodies_at(d).empty();
+    };
+    for (HXL3_basic_g_node* node : changes_.geometry()) {
+      add_all_on(*node);
+      if (const HXL3_g_node* g = node->as_any_g_node())
+        HXL3_for_each_d_node_at(*g, [&](HXL3_d_node& d) { can_follow &= is_followed(d); });
+    }
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
+    if (!can_follow) return {};
+    if (changed.empty()) return HXL3_tied_numbers();
+    HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
+    std::vector<std::pair<bool, double>> before;  // whether it was determined, and its value
+    for (HXL3_variable_g_node* number : tied.numbers) {
+      present_step_.bring(*number);
+      before.emplace_back(number->is_told, number->value());
+      number->is_told = false;
+    }
+    if (!HXL3_find_told_numbers(tied.equations)) return {};
+    const bool is_same_graph =
+        system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
+    for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
+      HXL3_variable_g_node& number = *tied.numbers[i];
+      const bool is_told = number.is_told, was_told = before[i].first,
+                 is_new = number.list() == &node_lists_.unknown_g_nodes;
+      is_plan_valid_ &= is_same_graph ? is_told == was_told : is_told && (was_told || is_new);
+      HXL3_v_node* driven = number.main_node();
+      if (!driven || number.value() == before[i].second) continue;
+      if (HXL3_nodes_at(*driven).size() == 1) return {};  // fixed geometry can't follow
+      changes_.note(*driven);
+    }
+    return tied;
+  }
+
+  // --- Geometry ---
+
+  // Back to where it was with these values, if it was there lately; else by the plan. Constraints that
+  // contradict others don't count for that, but are reported where they end.
+  std::optional<HXL3_linked_bodies> place() {
+    std::optional<HXL3_linked_bodies> moved;
+    const bool may_go_back = !system_.chirality.has_chosen();
+    if (may_go_back) system_.chirality.mirror_places.clear();
+    if (may_go_back && !contradictions_.is_empty()) moved = system_.way_back.go(changes_);
+    const HXL3_left_out left_out(contradictions_);
+    if (may_go_back && !moved) moved = system_.way_back.go(changes_);
+    if (!moved && is_plan_valid_) moved = found_.has_new_plan ? place_open() : place_by_plan();
+    if (moved)
+      for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
+    return moved;
+  }
+
+  // Only values have changed.
+  std::optional<HXL3_linked_bodies> place_by_plan() {
+    const auto prepare = [this](HXL3_basic_g_node& node) { present_step_.bring_body(node); };
+    const std::vector<HXL3_g_node*> chosen = system_.chirality.go_to_chosen(prepare, changes_.are_none());
+    HXL3_changes all = changes_;
+    for (HXL3_g_node* node : chosen) all.note(static_cast<HXL3_basic_g_node&>(*node));
+    for (HXL3_basic_g_node* node : changes_.geometry()) read_sides_where_put(*node, outward_order_);
+    for (HXL3_v_node* v : changes_.constraints())  // the application may ask for the other side
+      if (HXL3_d_node* d = v->as_d_node();
+          d && (d->half_space_of(*d->g_node_1()) || d->half_space_of(*d->g_node_2())))
+        HXL3_read_sides(*d);
+
+    std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
+    const auto is_missed = [](const HXL3_d_node* d) {
+      return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_satisfied();
+    };
+    if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
+    if (all.geometry().empty()) HXL3_make_motion_sparse(system_, *moved);
+    for (HXL3_g_node* node : chosen)
+      if (std::ranges::find(moved->bodies, node) == moved->bodies.end()) moved->add_with_constraints(*node);
+    return moved;
+  }
+
+  // Constraints or geometry have come or gone: the bodies around them get new steps in the plan.
+  std::optional<HXL3_linked_bodies> place_open() {
+    for (HXL3_v_node* v : changes_.constraints()) {
+      if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
+      if (HXL3_r_node* r = v->as_r_node()) system_.last_solution.open(r->g_node());
+    }
+    for (HXL3_basic_g_node* node : changes_.geometry()) {
+      system_.last_solution.open(*node);
+      if (HXL3_g_node* g = node->as_any_g_node()) system_.last_solution.open_around(*g);
+    }
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) system_.last_solution.open(node);
+
+    const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
+    HXL3_model_part part = part_around(bodies);
+    if (!is_self_contained(part)) return {};
+
+    for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
+    initialise(part);
+    for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(node_lists_.bounding_box);
+    system_.evaluation.adapt_tolerance();
+    // Everything in the connected component may move for a new constraint.
+    if (std::ranges::any_of(part.constraints, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); }))
+      present_step_.bring_all(node_lists_);
+    HXL3_moved_start start(node_lists_);
+    const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
+    found_.are_new_parts_stuck = !have_come && contradictions_.is_empty();
+    std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
+    std::vector<HXL3_g_node*> moved = bodies;
+    if (have_come) {
+      add_others_moved(node_lists_, moved);
+      start.move_here();
+      initialise(part);
+    }
+    if (!outward_order_.place_open(part)) return {};
+    node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
+    system_.state = HXL3_driver_state::computed;
+    return HXL3_linked_bodies{std::move(moved), part.constraints};
+  }
+
+  // --- Whether that is a solution ---
+
+  bool moves_listed(const HXL3_linked_bodies& moved) const {
+    return std::ranges::any_of(listed_, [&moved](HXL3_g_node* node) {
+      const HXL3_g_node* body = node ? HXL3_free_body_of(*node) : nullptr;
+      return body && body->status.current == HXL3_G_UNDER_DEFINED &&
+             std::ranges::count(moved.bodies, body) > 0;
+    });
+  }
+  // The plan doesn't know constraints that contradict others. They may forbid a place nevertheless.
+  bool leaves_unmet() const {
+    if (!changes_.are_known()) return contradictions_.count_unmet() > 0;
+    return std::ranges::any_of(changes_.constraints(),
+                               [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
+  }
+
+  // Other geometry may be to blame for a known contradiction now.
+  void judge_blamed() {
+    for (HXL3_basic_g_node* node : contradictions_.find_geometry_anew())
+      if (HXL3_g_node* body = node->as_any_g_node())
+        system_.last_solution.judge_later({body});
+      else if (HXL3_variable_g_node* number = node->as_variable_g_node())
+        found_.moved.numbers.push_back(number);
+  }
+
+  HXL3_evaluated& found_;
+  HXL3_changes& changes_;
+  const HXL3_g_node_span listed_;
+  bool is_plan_valid_ = outward_order_.is_known();
+};
+
+}  // namespace
+
+bool HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed) {
+  const HXL3_timer timer("HXL3_idimension_system::follow_changes");
+  return changed_placement(system, found, listed).run();
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "driver/driver_part.h"
+
+class HXL3_d_node;
+class HXL3_v_node;
+struct HXL3_evaluated;
+
+// Places what the changes concern, by the plan of the last evaluation. False when the plan doesn't lead to a
+// solution, or moves geometry that is listed to stay.
+bool HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed);
+
+// It only matters to the bodies that it joins: no equation ties it to others, and it doesn't end on a curve
+// or surface that is known by evaluation.
+bool HXL3_has_local_effect(HXL3_v_node& v);
+bool HXL3_ends_on_evaluated(const HXL3_d_node& d);

@@ -1,0 +1,135 @@
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+#include "driver/idimension_system.h"
+#include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
+#include "nodes/quantities/p_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
+
+// What an evaluation makes for itself in the graph, and how it ends.
+
+void HXL3_evaluation::reset() {
+  system_.last_solution.expect_any_change();
+  free_determined_sets();
+  if (system_.state == HXL3_driver_state::reset) return;
+  if (!outward_order_.is_known()) {  // then the next evaluation reads everything again
+    node_lists_.answers_about_geometry.forget_all();
+    node_lists_.answers_about_dimensions.forget_all();
+  }
+  system_.last_solution.take_unjudged();
+  system_.drag.forget();
+  clear_graph();
+  system_.state = HXL3_driver_state::reset;
+}
+
+void HXL3_evaluation::start_over() {
+  free_determined_sets();
+  clear_graph();
+  initialise_graph();
+}
+
+namespace {
+
+bool has_internal(const auto& nodes) {
+  for (const auto& node : nodes)
+    if (node.is_internal()) return true;
+  return false;
+}
+
+// Ending one may end others.
+template <typename List>
+void destroy_internal(List& nodes) {
+  if (!has_internal(nodes)) return;
+  List rest;
+  nodes.move_all_to(rest);
+  while (auto* node = rest.first()) node->is_internal() ? node->destroy() : node->move_to_list(&nodes);
+}
+
+}  // namespace
+
+void HXL3_evaluation::clear_graph() {
+  outward_order_.forget();
+  destroy_internal(node_lists_.d_nodes);
+  destroy_internal(node_lists_.r_nodes);
+  for (HXL3_d_node& d : node_lists_.d_nodes)
+    if (!d.between_known) d.restore_set_aside();
+
+  HXL3_g_node_list all(&node_lists_);
+  node_lists_.resolved_g_nodes.move_all_to(all);
+  node_lists_.unknown_g_nodes.move_all_to(all);
+  while (HXL3_basic_g_node* node = all.first()) {
+    node->move_to_list(&node_lists_.unknown_g_nodes);
+    if (node != system_.p3_set) node->erase_auxiliary();
+  }
+}
+
+void HXL3_evaluation::free_determined_sets() {
+  for (HXL3_set_g_node* set : node_lists_.determined_sets) set->is_itself_fixed = false;
+  node_lists_.determined_sets.clear();
+}
+
+// Geometry first, since constraints ask whether it is known. Each node enters the present step as it is
+// reached: a large model isn't fetched from memory once more.
+void HXL3_evaluation::initialise_graph() {
+  const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
+  system_.statistics = {};
+  if (system_.p3_set) system_.p3_set->move_to_back();
+
+  std::vector<HXL3_set_g_node*> sets;
+  node_lists_.bounding_box.clear();
+  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) {
+    present_step_.bring(node);
+    if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
+    HXL3_g_node* g = node.as_g_node();
+    if (!g) continue;
+    g->reset();
+    for (HXL3_p_node& parameter : g->p_nodes)
+      if (parameter.is_fixed()) parameter.hold_parameter();
+    g->geometry->add_to_size(node_lists_.bounding_box);
+  }
+  for (HXL3_set_g_node* set : sets) set->reset();
+
+  {
+    // Sides are those from before the application's own solves have moved geometry within its set.
+    const HXL3_places_before before;
+    system_.preproc = {};
+    for (HXL3_d_node& d : node_lists_.d_nodes) {
+      present_step_.bring(d);
+      system_.preproc.planes.note(d);
+    }
+    for (HXL3_d_node& d : node_lists_.d_nodes)
+      if (d.between_known)
+        d.refresh_between_known();
+      else
+        d.reset();
+    for (HXL3_r_node& r : node_lists_.r_nodes) {
+      present_step_.bring(r);
+      if (!r.between_known) r.reset();
+    }
+    if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
+      for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
+        if (node.as_variable_g_node()) node.reset();
+    for (HXL3_e_node& e : node_lists_.e_nodes) {
+      present_step_.bring(e);
+      e.reset();
+    }
+    present_step_.forget();
+  }
+  for (HXL3_set_g_node* set : node_lists_.determined_sets)
+    if (!set->is_itself_fixed) set->toggle_fixed();
+  adapt_tolerance();
+}
+
+// Rounding errors grow with the distance from the origin. But constraints that hold within the resolution
+// must hold as well where digits are lost far away.
+void HXL3_evaluation::adapt_tolerance() {
+  HXL3_globals& settings = HXL3_current_globals();
+  settings.reset_numeric_length_tolerance();
+  const double farthest = node_lists_.bounding_box.greatest_coordinate();
+  if (farthest > settings.linear_resolution)
+    settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * farthest, settings.linear_resolution);
+}

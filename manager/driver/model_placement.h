@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "driver/driver_part.h"
+#include "driver/left_out.h"
+#include "linked/linked_nodes.h"
+
+class HXL3_moved_start;
+struct HXL3_kept_state;
+
+// Places the whole model from where it was drawn. As long as this lives, the graph is prepared for that, and
+// constraints that contradict others are left out of it.
+class HXL3_model_placement : HXL3_driver_part {
+ public:
+  HXL3_model_placement(HXL3_idimension_system& system, HXL3_g_node_span listed);
+
+  // What can hold, holds then. New parts may have come to others before: the placement starts there.
+  void run(HXL3_moved_start& start, bool may_join_new_parts);
+
+  // --- Its steps ---
+
+  void shape_curves();  // what a flexible curve follows becomes part of the graph
+  void start_pass();
+  // False when some bodies have found no place. Those that are known stay as they are, if possible.
+  bool place_together(const HXL3_known_nodes& are_known = {}, bool one_by_one = true,
+                      HXL3_contradictions* contradictions = nullptr);
+  HXL3_linked_bodies all_free() const;  // with their constraints
+
+ private:
+  void start_over();
+  void join_new_parts(HXL3_moved_start& start);
+  void place(const std::optional<HXL3_kept_state>& reached);
+  bool place_by_plan();
+  void find_plan_from_here();
+
+  const HXL3_g_node_span listed_;
+  const bool has_plan_;  // else all bodies of a connected component are placed simultaneously
+  const bool was_solved_, are_first_parts_;
+  std::optional<HXL3_left_out> left_out_;
+};
+
+std::vector<HXL3_g_node*> HXL3_find_free_bodies(HXL3_node_lists& lists);
+// The application shapes geometry that depends on other geometry, which may have moved since.
+void HXL3_reshape_dependent_geometry(HXL3_node_lists& lists);
+// Most models have many solutions. In relaxation mode all bodies share the motion, and listed ones return to
+// where they were, with all that hangs on them.
+void HXL3_choose_among_solutions(HXL3_idimension_system& system, HXL3_g_node_span listed);

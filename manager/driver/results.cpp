@@ -1,0 +1,189 @@
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "driver/changed_placement.h"
+#include "driver/idimension_system.h"
+#include "driver/model_placement.h"
+#include "judge/contradictions.h"
+#include "judge/verdicts.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "order/outward_order.h"
+
+// The last stages of an evaluation: statuses, and the report to the application.
+
+// --- What has become of it ---
+
+void HXL3_evaluation::judge(HXL3_evaluated& found) {
+  const HXL3_timer timer("HXL3_idimension_system::compute");
+  if (!found.is_whole_model) {
+    if (judge_part(found)) return;
+    present_step_.bring_all(node_lists_);
+    outward_order_.settle();
+    found.is_whole_model = true;
+  }
+  HXL3_reshape_dependent_geometry(node_lists_);
+  HXL3_judge(node_lists_, contradictions_);
+}
+
+namespace {
+
+// With the bodies whose geometry has changed, and those that constraints join to them, though they needn't
+// move for it.
+HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_bodies& moved) {
+  HXL3_linked_bodies all = moved;
+  std::unordered_set<const HXL3_g_node*> seen(moved.bodies.begin(), moved.bodies.end());
+  const auto enter = [&](HXL3_g_node* body) {
+    if (body && seen.insert(body).second) all.bodies.push_back(body);
+  };
+  for (HXL3_basic_g_node* node : changes.geometry()) {
+    enter(HXL3_free_body_of(*node));
+    if (HXL3_g_node* g = node->as_any_g_node())
+      for (const HXL3_h_node& half : g->h_nodes)
+        std::ranges::for_each(HXL3_free_bodies_at(half.d_node()), enter);
+  }
+  return all;
+}
+
+// A distance of zero to a point takes three freedoms instead of one, and an angle of zero two.
+bool takes_more_at_this_value(HXL3_v_node* v) {
+  const HXL3_d_node* d = v->as_d_node();
+  double value = 0.0;
+  return d && d->stated_value(value) && d->brings_together(value);
+}
+
+}  // namespace
+
+// False when the freedoms of all bodies have to be found again.
+bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
+  const std::vector<HXL3_g_node*> unjudged = system_.last_solution.take_unjudged();
+  const bool has_moved = !found.moved.bodies.empty() || !found.changes.are_none();
+  if (!found.has_new_plan && !has_moved && unjudged.empty()) return true;
+  HXL3_linked_bodies concerned = concerned_by(found.changes, found.moved);
+  if (!found.changes.are_known()) return false;
+  // A value can free what was only held by touching others, and lock a linkage that only moved for its
+  // proportions. And of a rigid set that can move, other members may stay now.
+  const auto may_move_otherwise = [this](const HXL3_g_node* body) {
+    return !outward_order_.holds(*body) &&
+           (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set ||
+            outward_order_.is_in_closed_group(*body));
+  };
+  if (!found.has_new_plan && unjudged.empty() && std::ranges::none_of(concerned.bodies, may_move_otherwise) &&
+      std::ranges::none_of(found.changes.constraints(), takes_more_at_this_value))
+    return true;
+  concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
+  return outward_order_.is_known() && judge_around(concerned, found);
+}
+
+// The concerned bodies, and all whose freedoms may be others because of them. In a new graph that is the
+// whole connected component of what can move.
+bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_evaluated& found) {
+  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
+  const auto hanging = found.has_new_plan ? std::nullopt : outward_order_.who_hangs_with(concerned.bodies);
+  const auto is_judged = [&](HXL3_basic_g_node* node) {
+    const HXL3_g_node* body = node->as_any_g_node();
+    return !body || is_held(*node) || hanging->contains(body);
+  };
+  const auto does_count = [&](HXL3_v_node* v) {
+    return (!hanging || std::ranges::all_of(HXL3_nodes_at(*v), is_judged)) && v->is_satisfied();
+  };
+  std::vector<HXL3_linked_nodes> parts =
+      HXL3_find_connected_components(concerned.bodies, is_held, does_count);
+  std::unordered_set<const void*> known;
+  for (const HXL3_linked_nodes& part : parts) {
+    if (!std::ranges::all_of(part.constraints, [](HXL3_v_node* v) { return HXL3_has_local_effect(*v); }))
+      return false;
+    known.insert(part.nodes.begin(), part.nodes.end());
+    known.insert(part.constraints.begin(), part.constraints.end());
+  }
+  HXL3_linked_nodes held, alone, variables;
+  const auto add = [&known](auto& to, auto* node) {
+    if (known.insert(node).second) to.push_back(node);
+  };
+  for (HXL3_g_node* body : concerned.bodies)
+    add(is_held(*body) ? held.nodes : alone.nodes, static_cast<HXL3_basic_g_node*>(body));
+  for (HXL3_d_node* d : concerned.constraints)
+    if (!d->between_known) add(held.constraints, static_cast<HXL3_v_node*>(d));
+  HXL3_for_each_moving(concerned, [&](HXL3_g_node& node) {
+    for (HXL3_hr_node& entry : node.radius_entries)
+      if (!entry.r_node.between_known) add(held.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
+  });
+  for (HXL3_variable_g_node* number : concerned.numbers)
+    add(variables.nodes, static_cast<HXL3_basic_g_node*>(number));
+  for (HXL3_e_node* e : concerned.equations) add(variables.constraints, static_cast<HXL3_v_node*>(e));
+  for (HXL3_linked_nodes* part : {&held, &alone, &variables}) parts.push_back(std::move(*part));
+
+  for (const HXL3_linked_nodes& part : parts) {
+    for (HXL3_basic_g_node* node : part.nodes) {
+      present_step_.bring_body(*node);
+      if (const HXL3_g_node* body = node->as_any_g_node()) outward_order_.settle(*body);
+    }
+    for (HXL3_v_node* v : part.constraints) present_step_.bring(*v);
+    HXL3_judge(part, node_lists_, contradictions_);
+  }
+  found.judged = std::move(parts);
+  return true;
+}
+
+// --- What the application hears ---
+
+namespace {
+
+void report_statuses(const HXL3_linked_nodes& part) {
+  constexpr HXL3_undo_mode since = HXL3_UNDO_TO_PREVIOUS;
+  for (HXL3_basic_g_node* node : part.nodes) {
+    node->report_status(since);
+    if (const HXL3_set_g_node* set = node->as_set_g_node())
+      for (HXL3_si_node& entry : set->member_list) entry.member.report_status(since);
+  }
+  for (HXL3_v_node* v : part.constraints) v->report_status(since);
+}
+
+}  // namespace
+
+void HXL3_evaluation::report(const HXL3_evaluated& found) {
+  if (found.is_whole_model) {
+    node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
+    if (node_lists_.seen.has_help_points())
+      for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
+    report_all(HXL3_UNDO_TO_PREVIOUS);
+  } else {
+    // Only the application knows where its curves and surfaces are: constraints may hold elsewhere on them
+    // now.
+    if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
+      for (HXL3_d_node& d : node_lists_.d_nodes) {
+        if (d.is_internal() || !HXL3_ends_on_evaluated(d)) continue;
+        d.move_help_points();
+        d.output_help_points();
+      }
+    report_moved(found.moved);
+    for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
+    system_.output_statistics();
+  }
+  node_lists_.changes.watch();
+  system_.state = HXL3_driver_state::computed;
+}
+
+void HXL3_evaluation::report_moved(const HXL3_linked_bodies& moved) {
+  for (HXL3_d_node* d : moved.constraints) d->move_help_points();
+  for (HXL3_d_node* d : moved.constraints) d->output_help_points();
+  HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
+  for (HXL3_variable_g_node* number : moved.numbers) number->output_to_application();
+}
+
+// First where dimensions end, then where geometry is, then what became of each.
+void HXL3_evaluation::report_all(HXL3_undo_mode since) {
+  if (node_lists_.seen.has_help_points())
+    for (HXL3_d_node& d : node_lists_.d_nodes) d.output_help_points();
+  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) { node.output_to_application(); });
+  HXL3_for_each_g_node(node_lists_, [since](HXL3_basic_g_node& node) { node.report_status(since); });
+  HXL3_for_each_v_node(node_lists_, [since](HXL3_v_node& v) {
+    if (!v.between_known) v.report_status(since);
+  });
+  system_.output_statistics();
+}

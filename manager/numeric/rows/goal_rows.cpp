@@ -1,0 +1,59 @@
+#include "numeric/rows/goal_rows.h"
+
+#include <array>
+
+#include "values/cir_3d.h"
+
+namespace {
+
+const std::array<HXL3_dir_3d, 3> world_axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(),
+                                            HXL3_dir_3d::z_axis()};
+
+}  // namespace
+
+bool HXL3_point_goal_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d now = body_.body().move_point(point_);
+  for (int i = 0; i < 3; ++i) {
+    equations[i].residual = dot(now - to_, world_axes[i]);
+    equations[i].push(body_, now, world_axes[i]);
+  }
+  return true;
+}
+
+bool HXL3_arrow_goal_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d now = body_.body().turn_vector(arrow_);
+  for (int i = 0; i < 3; ++i) {
+    equations[i].residual = dot(now - to_, world_axes[i]);
+    equations[i].turn(body_, cross(now, world_axes[i]));
+  }
+  return true;
+}
+
+HXL3_point_to_ray_row::HXL3_point_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& body,
+                                             const HXL3_vec_3d& point, const HXL3_ray_3d& ray)
+    : HXL3_matrix_row(system, 2), body_(end(body)), point_(point), on_ray_(ray.point) {
+  complete_frame(ray.direction, across_[0], across_[1]);
+}
+
+bool HXL3_point_to_ray_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d now = body_.body().move_point(point_);
+  for (int i = 0; i < 2; ++i) {
+    equations[i].residual = dot(now - on_ray_, across_[i]);
+    equations[i].push(body_, now, across_[i]);
+  }
+  return true;
+}
+
+// The nearest place slides along the curve while that moves, but this way it comes no nearer to the ray.
+bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_ray_3d axis(curve_->point, curve_->direction);
+  HXL3_vec_3d place = axis.point, on_ray;
+  if (curve_->kind() == HXL3_g_node_type::circle)
+    place = HXL3_cir_3d(axis, curve_->radius).closest_to_line(ray_);
+  else
+    axis.closest_points(place, on_ray, ray_);
+  HXL3_dir_3d away;
+  equations[0].residual = normalise(place - ray_.project(place), away);
+  equations[0].push(curve_, place, away);
+  return true;
+}

@@ -1,0 +1,22 @@
+#include "numeric/scalar_unknown.h"
+
+void HXL3_scalar_unknown::take_step(const double* columns) {
+  if (column >= 0) change(change_by(columns));
+}
+
+void HXL3_scalar_unknown::change(double by) {
+  value += by;
+  if (range.high == unlimited) {  // a radius below its least value is as large on the other side
+    if (value < range.low) value = 2.0 * range.low - value;
+    return;
+  }
+  value = HXL3_clamp_or_wrap_parameter(range, value);
+  // A corner that it has come to is left on the far side.
+  if (by != 0.0) side = by > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
+}
+
+double HXL3_scalar_unknown::part_within_range(const double* columns) const {
+  const double change = change_by(columns);
+  if (change == 0.0 || range.periodic) return 1.0;
+  return ((change > 0.0 ? range.high : range.low) - value) / change;
+}
