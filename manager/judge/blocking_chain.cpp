@@ -11,20 +11,20 @@
 #include "nodes/dimensions/d_node.h"
 #include "preproc/joint.h"
 
-using tie = HXL3_certain_tie;
+using tie = HXL3_feature_relation;
 using shape = tie::shape;
 
 std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const tie& open) {
   const auto& [first, second] = open.ends;
   const bool look_alike = dot(first.along, second.along) > 0.0;
-  if (!open.gap || open.radii[0] || open.radii[1] || (open.way != 0.0 && look_alike != (open.way > 0.0)))
+  if (!open.gap || open.radii[0] || open.radii[1] || (open.sense != 0.0 && look_alike != (open.sense > 0.0)))
     return {};
-  const auto lies_right = first.is == second.is ? HXL3_lie_parallel : HXL3_lie_square;
+  const auto lies_right = first.kind == second.kind ? HXL3_are_parallel : HXL3_are_perpendicular;
   if (!open.has(shape::point) && !lies_right(first.along, second.along)) return {};
-  if (open.has(shape::plane)) return first.is == shape::plane ? first.along : second.along;
-  HXL3_vec_3d apart = second.from + second.at - first.from - first.at;
+  if (open.has(shape::plane)) return first.kind == shape::plane ? first.along : second.along;
+  HXL3_vec_3d apart = second.origin + second.at - first.origin - first.at;
   for (const tie::end& end : open.ends)
-    if (end.is == shape::line) apart -= dot(apart, end.along) * end.along;
+    if (end.kind == shape::line) apart -= dot(apart, end.along) * end.along;
   HXL3_dir_3d way;
   return normalise(apart, way) > HXL3_hardly_any ? std::optional(way) : std::nullopt;
 }
@@ -60,17 +60,17 @@ std::vector<joint> find_way_round(const tie& open, const std::vector<tie>& ring)
     int on;
     std::size_t before;
   };
-  std::vector<step> steps{{open.ends[0].on, 0}};
+  std::vector<step> steps{{open.ends[0].body, 0}};
   const auto is_reached = [&steps](int body) { return std::ranges::count(steps, body, &step::on) > 0; };
-  for (std::size_t i = 0; i < steps.size() && !is_reached(open.ends[1].on); ++i)
+  for (std::size_t i = 0; i < steps.size() && !is_reached(open.ends[1].body); ++i)
     for (const tie& each : ring) {
       const tie::end* const here = each.by == open.by ? nullptr : each.end_on(steps[i].on);
-      if (here && !is_reached(each.other_than(*here).on)) steps.push_back({each.other_than(*here).on, i});
+      if (here && !is_reached(each.other_than(*here).body)) steps.push_back({each.other_than(*here).body, i});
     }
   std::vector<joint> found;
-  const auto last = std::ranges::find(steps, open.ends[1].on, &step::on);
+  const auto last = std::ranges::find(steps, open.ends[1].body, &step::on);
   if (last == steps.end()) return found;
-  for (step here = *last; here.on != open.ends[0].on; here = steps[here.before]) {
+  for (step here = *last; here.on != open.ends[0].body; here = steps[here.before]) {
     std::vector<HXL3_d_node*>& own = found.emplace_back().constraints;
     for (const tie& each : ring)
       if (each.by != open.by && each.end_on(here.on) && each.end_on(steps[here.before].on) &&
@@ -86,7 +86,7 @@ class push {
   push(const tie& open, double size) : size_(size) {
     const auto all = HXL3_motion_space::of_free_body();
     if (const std::optional<HXL3_dir_3d> shift = HXL3_find_closing_translation(open)) {
-      const joint own{{open.by}, open.ends[0].from + open.ends[0].at};
+      const joint own{{open.by}, open.ends[0].origin + open.ends[0].at};
       if (const auto kept = find_motions(own, size)) left_ = all.at_right_angles_to(*kept);
       along_ = {{}, *shift};
     } else if (open.angle) {
@@ -127,10 +127,10 @@ std::vector<tie> HXL3_find_blocking_chain(const std::vector<tie>& ring) {
   const auto open = std::ranges::find_if_not(ring, &tie::holds);
   const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
   if (open == ring.end() || std::any_of(open + 1, ring.end(), is_other)) return {};
-  const HXL3_vec_3d centre = open->ends[0].from + open->ends[0].at;
+  const HXL3_vec_3d centre = open->ends[0].origin + open->ends[0].at;
   double size = HXL3_linear_resolution();
   for (const tie& each : ring)
-    for (const tie::end& end : each.ends) size = std::max(size, distance(end.from + end.at, centre));
+    for (const tie::end& end : each.ends) size = std::max(size, distance(end.origin + end.at, centre));
   push closing(*open, size);
   std::vector<joint> joints = find_way_round(*open, ring);
   HXL3_random random;

@@ -22,14 +22,14 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "place/turned_over.h"
-#include "preproc/certain_ties.h"
-#include "preproc/line_up.h"
+#include "preproc/feature_relations.h"
+#include "preproc/offset_network.h"
 #include "preproc/parallel_registry.h"
 #include "preproc/too_large.h"
 
 namespace {
 
-using tie = HXL3_certain_tie;
+using tie = HXL3_feature_relation;
 using shape = tie::shape;
 
 struct way {
@@ -215,9 +215,9 @@ bool is_any_open(const std::vector<tie>& ties, auto counts) {
 
 bool do_lines_fit(const std::vector<tie>& ties, const HXL3_parallel_registry& shared) {
   return std::ranges::all_of(shared.all(), [&ties](const HXL3_parallel_class& along) {
-    const auto counts = [&along](const tie& each) { return HXL3_counts_along(each, along); };
+    const auto counts = [&along](const tie& each) { return HXL3_has_gap_along(each, along); };
     return !is_any_open(ties, counts) || std::ranges::count_if(ties, counts) < 2 ||
-           HXL3_line_up(ties, along).can_be();
+           HXL3_offset_network(ties, along).is_feasible();
   });
 }
 
@@ -253,8 +253,8 @@ many_ways find_gaps(const std::vector<tie>& ties) {
   std::map<int, std::vector<thing>> on_body;
   std::size_t things = 0;
   const auto number_of = [&](const tie::end& end) {
-    std::vector<thing>& others = on_body[end.on];
-    const auto is_there = [&end](const thing& each) { return HXL3_lie_together(each.end, end); };
+    std::vector<thing>& others = on_body[end.body];
+    const auto is_there = [&end](const thing& each) { return HXL3_are_one_feature(each.end, end); };
     const auto found = std::ranges::find_if(others, is_there);
     if (found != others.end()) return found->number;
     others.push_back({end, things});
@@ -269,7 +269,7 @@ many_ways find_gaps(const std::vector<tie>& ties) {
     if (!each.gap && !each.most) continue;
     const std::size_t numbers[] = {number_of(each.ends[0]), number_of(each.ends[1])};
     for (const int i : {0, 1})
-      if (const shape from = each.ends[i].is, to = each.ends[1 - i].is;
+      if (const shape from = each.ends[i].kind, to = each.ends[1 - i].kind;
           from == shape::point || (from <= to && each.angle))
         add(numbers[i], numbers[1 - i], each.gap.value_or(each.most.value_or(0.0)), &each,
             each.gap.has_value());
@@ -281,7 +281,7 @@ many_ways find_gaps(const std::vector<tie>& ties) {
     for (const thing& from : own)
       for (const thing& to : own)
         if (const std::optional<double> size =
-                &from == &to ? std::nullopt : HXL3_way_between(from.end, to.end))
+                &from == &to ? std::nullopt : HXL3_constant_distance(from.end, to.end))
           add(from.number, to.number, *size, nullptr, true);
   return {std::move(gaps), things};
 }
@@ -291,10 +291,10 @@ bool do_gaps_fit(const std::vector<tie>& ties, const HXL3_parallel_registry&) {
 
 bool do_corners_fit(const std::vector<tie>& ties, const HXL3_parallel_registry& shared) {
   return std::ranges::all_of(ties, [&](const tie& each) {
-    const std::vector<HXL3_part_of_gap> parts = HXL3_find_parts_of_gap(each, ties, shared.all());
+    const std::vector<HXL3_gap_component> parts = HXL3_find_gap_components(each, ties, shared.all());
     if (parts.empty()) return true;
     const HXL3_ranges rest = HXL3_find_rest_for(parts.back(), parts, *each.gap);
-    return std::ranges::any_of(parts.back().apart, [&rest](const auto& apart) {
+    return std::ranges::any_of(parts.back().ranges, [&rest](const auto& apart) {
       return std::ranges::any_of(rest, [&apart](const auto& left) {
         return apart.first <= left.second && left.first <= apart.second;
       });
@@ -312,7 +312,7 @@ std::vector<std::vector<tie>> find_rings(std::vector<tie> ties) {
   std::vector<std::vector<tie>> rings;
   if (ties.size() < 2) return rings;
   const auto joins_same = [&ties](const tie& each) {
-    return each.end_on(ties.front().ends[0].on) && each.end_on(ties.front().ends[1].on);
+    return each.end_on(ties.front().ends[0].body) && each.end_on(ties.front().ends[1].body);
   };
   if (std::ranges::all_of(ties, joins_same)) {
     rings.push_back(std::move(ties));
@@ -321,8 +321,8 @@ std::vector<std::vector<tie>> find_rings(std::vector<tie> ties) {
   std::vector<std::vector<int>> joined;
   int last = 0;
   for (const tie& each : ties) {
-    joined.push_back({each.ends[0].on, each.ends[1].on});
-    last = std::max({last, each.ends[0].on, each.ends[1].on});
+    joined.push_back({each.ends[0].body, each.ends[1].body});
+    last = std::max({last, each.ends[0].body, each.ends[1].body});
   }
   const auto do_many_join_one = [&](const std::vector<int>& constraints) {
     if (constraints.size() <= HXL3_many) return false;
@@ -343,8 +343,8 @@ std::vector<std::vector<tie>> find_rings(std::vector<tie> ties) {
 // Whether its ends can't part along this way.
 bool holds_along(const tie& each, const HXL3_dir_3d& way) {
   const auto slides = [&](const tie::end& end) {
-    return each.has(shape::plane) ? end.is == shape::plane && HXL3_lie_square(end.along, way)
-                                  : end.is == shape::line && HXL3_lie_parallel(end.along, way);
+    return each.has(shape::plane) ? end.kind == shape::plane && HXL3_are_perpendicular(end.along, way)
+                                  : end.kind == shape::line && HXL3_are_parallel(end.along, way);
   };
   return (each.gap || each.most) && std::ranges::none_of(each.ends, slides);
 }
@@ -352,13 +352,13 @@ bool holds_along(const tie& each, const HXL3_dir_3d& way) {
 // Whether the others hold its ends to each other, all the way round. Else there is a place for it.
 bool is_closed_by(const std::vector<tie>& others, const tie& open) {
   const std::optional<HXL3_dir_3d> shift = HXL3_find_closing_translation(open);
-  std::vector<int> reached{open.ends[0].on};
+  std::vector<int> reached{open.ends[0].body};
   for (std::size_t next = 0; next < reached.size(); ++next)
     for (const tie& each : others) {
       const tie::end* const here = &each == &open ? nullptr : each.end_on(reached[next]);
       if (!here || (shift && !holds_along(each, *shift))) continue;
-      const int there = each.other_than(*here).on;
-      if (there == open.ends[1].on) return true;
+      const int there = each.other_than(*here).body;
+      if (there == open.ends[1].body) return true;
       if (std::ranges::find(reached, there) == reached.end()) reached.push_back(there);
     }
   return false;
@@ -369,7 +369,7 @@ const proof* find_against(const std::vector<tie>& asked, std::span<const proof> 
   const auto may_be_wrong = [&asked](const tie& each) { return !each.holds && is_closed_by(asked, each); };
   if (std::ranges::none_of(asked, may_be_wrong)) return nullptr;
   std::vector<tie> ties = asked;
-  HXL3_add_joined(ties);
+  HXL3_add_derived_relations(ties);
   HXL3_parallel_registry shared;
   const bool do_only_gaps_count = by.size() == 1 && by.front() == do_gaps_fit;
   if (!do_only_gaps_count && !shared.find(ties)) return by.data();
@@ -394,7 +394,7 @@ std::vector<HXL3_v_node*> find_asked(const std::vector<tie>& ties) {
 // between points is too long for them.
 std::vector<HXL3_v_node*> find_shorter_round(const std::vector<tie>& ring, const HXL3_v_node* one = nullptr) {
   std::vector<tie> all = ring, around;
-  HXL3_add_joined(all);
+  HXL3_add_derived_relations(all);
   for (const way& each : find_shorter_round(find_gaps(all), one))
     if (each.by) around.push_back(*each.by);
   const auto follows = [](const tie& each) { return !each.by; };

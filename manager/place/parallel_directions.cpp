@@ -11,14 +11,14 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "place/turned_over.h"
-#include "preproc/certain_ties.h"
-#include "preproc/line_up.h"
+#include "preproc/feature_relations.h"
+#include "preproc/offset_network.h"
 #include "preproc/parallel_registry.h"
 
 namespace {
 
-using tie = HXL3_certain_tie;
-using line_places = std::vector<HXL3_line_up::wish>;
+using tie = HXL3_feature_relation;
+using line_places = std::vector<HXL3_offset_network::position>;
 
 // A body of which more and more directions are known. It turns about its origin.
 class moved_body {
@@ -62,7 +62,7 @@ class moved_body {
 std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
   std::vector<moved_body> bodies(count);
   for (const tie& each : ties)
-    for (const tie::end& end : each.ends) bodies[end.on].start_from(end.from);
+    for (const tie::end& end : each.ends) bodies[end.body].start_from(end.origin);
   bodies.front().fix();
   return bodies;
 }
@@ -73,10 +73,10 @@ std::vector<tie> with_origins_in_middles(std::vector<tie> ties, const HXL3_linke
   for (const HXL3_g_node* body : linked.bodies) middles.push_back(body->centroid());
   for (tie& each : ties)
     for (tie::end& end : each.ends) {
-      if (end.on == 0) continue;
-      const HXL3_vec_3d& middle = middles[end.on - 1];
-      end.at += end.from - middle;
-      end.from = middle;
+      if (end.body == 0) continue;
+      const HXL3_vec_3d& middle = middles[end.body - 1];
+      end.at += end.origin - middle;
+      end.origin = middle;
     }
   return ties;
 }
@@ -102,12 +102,12 @@ class directions_search {
  public:
   directions_search(const std::vector<tie>& ties, const std::vector<HXL3_parallel_class>& directions)
       : ties_(ties), directions_(directions) {
-    for (const tie& each : ties) parts_.push_back(HXL3_find_parts_of_gap(each, ties, directions));
+    for (const tie& each : ties) parts_.push_back(HXL3_find_gap_components(each, ties, directions));
   }
 
   bool is_feasible() const {
-    return std::ranges::all_of(directions_,
-                               [this](const auto& each) { return HXL3_line_up(ties_, each).can_be(); });
+    return std::ranges::all_of(
+        directions_, [this](const auto& each) { return HXL3_offset_network(ties_, each).is_feasible(); });
   }
   bool run(std::vector<moved_body>& bodies) {
     constexpr int most_exceptions = 4;
@@ -123,7 +123,7 @@ class directions_search {
     HXL3_dir_3d along;  // that way now
     line_places before;
     std::vector<moved_body> bodies_before;
-    HXL3_line_up places;
+    HXL3_offset_network places;
   };
 
   bool place(std::vector<moved_body>& bodies, int exceptions) {
@@ -131,7 +131,7 @@ class directions_search {
     while (choices.size() < directions_.size()) {
       if (std::optional<choice> next = find_choice(directions_[choices.size()], bodies)) {
         next->places.start_near(next->before,
-                                choices.empty() ? exceptions : choices.back().places.others_left());
+                                choices.empty() ? exceptions : choices.back().places.exceptions_left());
         choices.push_back(std::move(*next));
       } else if (!backtrack(choices, bodies)) {
         return false;
@@ -150,7 +150,7 @@ class directions_search {
     const HXL3_dir_3d along = bodies[first.body].now(first.along);
     std::vector<tie> left;
     if (!find_rest(left, bodies, shared)) return {};
-    choice found{shared, along, {}, {}, HXL3_line_up(left, shared)};
+    choice found{shared, along, {}, {}, HXL3_offset_network(left, shared)};
     for (const auto& [number, drawn] : shared.places()) {
       const moved_body& body = bodies[number];
       found.before.push_back(
@@ -166,7 +166,7 @@ class directions_search {
       const auto& [body, drawn] = last.shared.places()[i];
       const auto& [way, at, is_known] = (*found)[i];
       if (body != 0)
-        bodies[body].align(drawn, way > 0.0 ? last.along : -last.along, way * (at - last.before[i].at));
+        bodies[body].align(drawn, way > 0.0 ? last.along : -last.along, way * (at - last.before[i].offset));
     }
     return true;
   }
@@ -183,13 +183,13 @@ class directions_search {
   bool find_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
                  const HXL3_parallel_class& shared) const {
     for (std::size_t i = 0; i < ties_.size(); ++i) {
-      if (!HXL3_counts_along(ties_[i], shared)) continue;
+      if (!HXL3_has_gap_along(ties_[i], shared)) continue;
       left.push_back(ties_[i]);
-      std::vector<HXL3_part_of_gap> parts = parts_[i];
-      const auto here = std::ranges::find(parts, &shared, &HXL3_part_of_gap::along);
+      std::vector<HXL3_gap_component> parts = parts_[i];
+      const auto here = std::ranges::find(parts, &shared, &HXL3_gap_component::along);
       if (here == parts.end()) continue;
-      for (HXL3_part_of_gap& each : parts)
-        if (each.along < &shared) each.apart = {apart_along(*each.along, ties_[i], bodies)};
+      for (HXL3_gap_component& each : parts)
+        if (each.along < &shared) each.ranges = {apart_along(*each.along, ties_[i], bodies)};
       left.back().left = HXL3_find_rest_for(*here, parts, *ties_[i].gap);
       if (left.back().left.empty()) return false;
     }
@@ -198,15 +198,15 @@ class directions_search {
   // A range, since places are rounded.
   static std::pair<double, double> apart_along(const HXL3_parallel_class& shared, const tie& of,
                                                const std::vector<moved_body>& bodies) {
-    const auto at = [&](const tie::end& end) { return bodies[end.on].place_of(end.at); };
-    const int body = of.ends[0].on;
+    const auto at = [&](const tie::end& end) { return bodies[end.body].place_of(end.at); };
+    const int body = of.ends[0].body;
     const double apart = std::abs(dot(at(of.ends[0]) - at(of.ends[1]), bodies[body].now(*shared.on(body))));
     return {apart - HXL3_near_length(apart), apart + HXL3_near_length(apart)};
   }
 
   const std::vector<tie>& ties_;
   const std::vector<HXL3_parallel_class>& directions_;
-  std::vector<std::vector<HXL3_part_of_gap>> parts_;  // of the gap of each tie
+  std::vector<std::vector<HXL3_gap_component>> parts_;  // of the gap of each tie
   int tries_left_ = 0;
 };
 

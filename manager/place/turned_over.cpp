@@ -13,7 +13,7 @@
 #include "nodes/motion_within_set.h"
 #include "nodes/set_g_node.h"
 #include "place/local_subdiagram.h"
-#include "preproc/certain_ties.h"
+#include "preproc/feature_relations.h"
 
 namespace {
 
@@ -132,17 +132,18 @@ bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, 
                              [&sides](HXL3_d_node* d) { return sides.forbid(find_turn(d), *d); });
 }
 
-std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked, bool may_turn_over) {
-  std::vector<HXL3_certain_tie> ties = HXL3_find_certain_ties(linked, may_turn_over);
+std::vector<HXL3_feature_relation> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
+                                                          bool may_turn_over) {
+  std::vector<HXL3_feature_relation> ties = HXL3_find_feature_relations(linked, may_turn_over);
   lasting_sides sides(linked.constraints);
-  for (HXL3_certain_tie& tie : ties) {
-    using enum HXL3_certain_tie::shape;
+  for (HXL3_feature_relation& tie : ties) {
+    using enum HXL3_feature_relation::shape;
     if (!tie.by || !tie.has(plane)) continue;
     const outlook drawn = find_drawn_outlook(*tie.by);
-    const double way = tie.is_all(plane) ? drawn.sense : tie.way;
-    double& side = tie.ends[tie.ends[0].is == plane ? 0 : 1].side;
+    const double way = tie.is_all(plane) ? drawn.sense : tie.sense;
+    double& side = tie.ends[tie.ends[0].kind == plane ? 0 : 1].side;
     const double drawn_side = drawn.side != 0 ? drawn.side : side;
-    if (sides.forbid({way != tie.way, false}, *tie.by)) tie.way = way;
+    if (sides.forbid({way != tie.sense, false}, *tie.by)) tie.sense = way;
     if (sides.forbid({false, drawn_side != side}, *tie.by)) side = drawn_side;
   }
   return ties;

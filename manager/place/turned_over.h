@@ -3,7 +3,7 @@
 #include <span>
 #include <vector>
 
-#include "preproc/certain_ties.h"
+#include "preproc/feature_relations.h"
 
 class HXL3_d_node;
 
@@ -13,5 +13,5 @@ class HXL3_d_node;
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_loose_turn = true);
 
 // The certain ties, with how their ends have to look and lie because nothing may turn over for a value.
-std::vector<HXL3_certain_tie> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
-                                                     bool may_turn_over = false);
+std::vector<HXL3_feature_relation> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
+                                                          bool may_turn_over = false);

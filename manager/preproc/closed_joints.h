@@ -8,11 +8,11 @@
 
 class HXL3_random;
 
-// All that joints can do one after the other, seen from one place. None where that leads on to other motions.
+// The motions of the last body in a chain of joints, all seen from one centre. None where they are no group:
+// then they change with each step.
 std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints);
 
-// Joints lead round from a body to itself, all seen from one place, with turns as in this size. Answers a
-// small motion of each, chosen by chance, that they can make together: what moves then can go on. None where
-// more than that would be needed to tell whether they can.
+// A random small motion of each joint in a closed loop, so that the loop stays closed. None where they are no
+// group: then the loop may lock after an instant.
 std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const HXL3_motion_space> joints,
                                                                HXL3_random& random);

@@ -9,7 +9,7 @@
 
 using kind = HXL3_g_node_type;
 
-// With those that lie on these.
+// Also the planes that are coincident with these.
 const std::vector<HXL3_g_node*>& HXL3_common_planes::planes_through(const HXL3_g_node& node) {
   const auto [entry, is_new] = known_.try_emplace(&node);
   std::vector<HXL3_g_node*>& planes = entry->second;
@@ -26,8 +26,8 @@ const std::vector<HXL3_g_node*>& HXL3_common_planes::planes_through(const HXL3_g
   return planes;
 }
 
-// Where known geometry lies needs no constraint.
-HXL3_g_node* HXL3_common_planes::find(const HXL3_d_node& d) {
+// Fixed geometry lies in a plane without a constraint.
+HXL3_g_node* HXL3_common_planes::find_common_plane(const HXL3_d_node& d) {
   const HXL3_g_node *end = d.g_node_1(), *other = d.g_node_2();
   if (end->is_fixed()) std::swap(end, other);
   const auto holds_other = [&](const HXL3_g_node* plane) {
@@ -57,8 +57,8 @@ void HXL3_common_planes::note(HXL3_d_node& d) {
     record->joins_images = lies_in(*d.g_node_1(), *mirror) || lies_in(*d.g_node_2(), *mirror);
   const bool can_lie_flat = (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) &&
                             d.g_node_1()->has_type(flat) && d.g_node_2()->has_type(flat);
-  HXL3_g_node* plane = can_lie_flat ? find(d) : nullptr;
+  HXL3_g_node* plane = can_lie_flat ? find_common_plane(d) : nullptr;
   record->common_plane = plane ? plane->reference() : nullptr;
-  record->runs_side_by_side = !plane && can_lie_flat && stacks_.lay_side_by_side(d);
+  record->runs_side_by_side = !plane && can_lie_flat && heights_.make_parallel(d);
   if (!plane) record->flat_side = HXL3_flat_side::none;
 }

@@ -3,22 +3,23 @@
 #include <unordered_map>
 #include <vector>
 
-#include "preproc/plane_stacks.h"
+#include "preproc/plane_heights.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
 
-// In which plane constraints hold both ends of a distance or tangency, and what else follows from planes. As
-// long as this lives, it knows the planes of what thousands may hang on.
+// The planes in which constraints hold geometry. It keeps them, since thousands may lie in one.
 class HXL3_common_planes {
  public:
-  void note(HXL3_d_node& d);  // in its record
+  // Notes in the record of a distance or tangency in which plane both ends lie, so that they have sides
+  // there, and whether they have to be parallel.
+  void note(HXL3_d_node& d);
   bool lies_in(const HXL3_g_node& node, const HXL3_g_node& plane);
 
  private:
-  HXL3_g_node* find(const HXL3_d_node& d);
+  HXL3_g_node* find_common_plane(const HXL3_d_node& d);
   const std::vector<HXL3_g_node*>& planes_through(const HXL3_g_node& node);
 
   std::unordered_map<const HXL3_g_node*, std::vector<HXL3_g_node*>> known_;
-  HXL3_plane_stacks stacks_;
+  HXL3_plane_heights heights_;
 };

@@ -14,135 +14,112 @@
 #include "model/dimension_data.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/g_node.h"
-#include "preproc/common_places.h"
 #include "preproc/common_plane.h"
-#include "preproc/known_places.h"
+#include "preproc/shared_features.h"
 
 namespace {
 
-// What is driven or measured at places of its own may change without the other one.
-bool asks_by_itself(const HXL3_d_node& d) {
+// A value that is driven, or measured at given points, may change without that of the other one.
+bool has_own_value(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
   return data && !d.variable_link && !d.angle_axis() && !d.symmetry_plane() && !data->has_parameter_nodes &&
          data->n_help_points() == 0;
 }
 
 bool is_duplicate_constraint(const HXL3_d_node& a, const HXL3_d_node& b) {
-  if (!HXL3_say_the_same(a, b) || !asks_by_itself(a) || !asks_by_itself(b)) return false;
+  if (!HXL3_say_the_same(a, b) || !has_own_value(a) || !has_own_value(b)) return false;
   const HXL3_dimension_data &data_a = *a.dimension_data(), &data_b = *b.dimension_data();
-  const auto end_alike = [&](const HXL3_g_node* end) {
+  const auto is_end_alike = [&](const HXL3_g_node* end) {
     const HXL3_geometry& g = *end->geometry;
     return data_a.half_space(g) == data_b.half_space(g) && data_a.help_status(g) == data_b.help_status(g);
   };
   const auto sides = [](const HXL3_dimension_data& data) {
     return std::tuple(data.alignment(), data.surface_orientation(), data.sides());
   };
-  return sides(data_a) == sides(data_b) && end_alike(a.g_node_1()) && end_alike(a.g_node_2());
+  return sides(data_a) == sides(data_b) && is_end_alike(a.g_node_1()) && is_end_alike(a.g_node_2());
 }
 
 }  // namespace
 
 HXL3_implied HXL3_find_duplicate_constraints(std::span<HXL3_v_node* const> constraints) {
-  using between = std::pair<std::pair<int, int>, const HXL3_d_node*>;
-  std::vector<between> sorted;
+  using entry = std::pair<std::pair<int, int>, const HXL3_d_node*>;  // by both ends
+  std::vector<entry> sorted;
   sorted.reserve(constraints.size());
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node())
       sorted.push_back({{d->g_node_1()->number, d->g_node_2()->number}, d});
-  if (!std::ranges::is_sorted(sorted, std::greater(), &between::first))  // as they mostly are listed
-    std::ranges::stable_sort(sorted, std::greater(), &between::first);
-  HXL3_implied repeated;
+  if (!std::ranges::is_sorted(sorted, std::greater(), &entry::first))  // as they mostly are listed
+    std::ranges::stable_sort(sorted, std::greater(), &entry::first);
+  HXL3_implied duplicates;
   for (auto first = sorted.begin(), next = first; next != sorted.end(); ++next) {
     if (next->first != first->first) first = next;
-    const auto asks_again = [next](const between& before) {
+    const auto is_same = [next](const entry& before) {
       return is_duplicate_constraint(*before.second, *next->second);
     };
-    if (std::any_of(first, next, asks_again)) repeated.insert(next->second);
+    if (std::any_of(first, next, is_same)) duplicates.insert(next->second);
   }
-  return repeated;
+  return duplicates;
 }
 
 namespace {
 
-using tie = HXL3_certain_tie;
-using shape = tie::shape;
+using relation = HXL3_feature_relation;
+using shape = HXL3_feature::shape;
 
-// Than what it holds together. Round geometry that is one also has one size, and a point on a circle is as
-// far from its centre.
-bool asks_for_no_more(const HXL3_d_node& d) {
-  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-  return !d.is_dimension(HXL3_COINCIDENT) || g1.is_plane() || g2.is_plane() ||
-         (!g1.has_radius() && !g2.has_radius());
-}
+// --- Rules by which a relation states that two bodies share a feature ---
 
-std::optional<HXL3_common_place> find_common_place(const tie& of) {
-  HXL3_common_place found{of.ends[0], of.ends[1]};
-  auto& [here, there, is_place] = found;
+// Two points, lines or planes of one kind coincide, or directions are parallel; or parallel planes have a
+// distance, which makes one of them coincide with an offset plane of the other.
+std::optional<HXL3_shared_feature> find_shared_feature(const relation& of) {
+  HXL3_shared_feature found{of.ends[0], of.ends[1]};
+  auto& [here, there, is_coincident] = found;
   const bool are_directions = of.by->is_dimension(HXL3_PARALLEL);
-  if ((here.is != there.is && !are_directions) ||
-      (here.is != shape::point && (!of.angle || !HXL3_is_zero_angle(*of.angle))))
+  if ((here.kind != there.kind && !are_directions) ||
+      (here.kind != shape::point && (!of.angle || !HXL3_is_zero_angle(*of.angle))))
     return {};
-  if (here.is != shape::point) {
+  if (here.kind != shape::point) {
     const double cosine = dot(here.along, there.along);
     if (std::abs(cosine) < HXL3_slight) return {};
-    there.along = oriented((of.way != 0.0 ? of.way : cosine) < 0.0, there.along);
+    there.along = oriented((of.sense != 0.0 ? of.sense : cosine) < 0.0, there.along);
   }
   if (are_directions) {
-    is_place = false;
-  } else if (here.is == shape::plane) {
-    const auto over = HXL3_find_over(of, 0);
-    if (!over) return {};
-    here = *over;
+    is_coincident = false;
+  } else if (here.kind == shape::plane) {
+    const auto offset = HXL3_find_offset_plane(of, 0);
+    if (!offset) return {};
+    here = *offset;
   } else if (of.gap != 0.0) {
     return {};
   }
   return found;
 }
 
-struct stated {
-  HXL3_common_place place;
-  const HXL3_d_node* by;
-};
-
-// Who hangs on one body by more than on others shall hang on that alone. So the bodies that most joins come
-// first, and then the older.
-void put_in_order(std::vector<stated>& all) {
-  struct joint {
-    int count = 0, first = std::numeric_limits<int>::max();
-  };
-  std::map<std::pair<int, int>, joint> joints;
-  const auto joint_of = [&joints](const stated& each) -> joint& {
-    return joints[std::minmax({each.place.here.on, each.place.there.on})];
-  };
-  for (const stated& each : all) {
-    joint& at = joint_of(each);
-    ++at.count;
-    at.first = std::min(at.first, each.by->number);
-  }
-  std::vector<std::tuple<int, int, int, const stated*>> order;
-  for (const stated& each : all)
-    order.emplace_back(-joint_of(each).count, joint_of(each).first, each.by->number, &each);
-  std::ranges::sort(order);
-  std::vector<stated> sorted;
-  sorted.reserve(all.size());
-  for (const auto& each : order) sorted.push_back(*std::get<3>(each));
-  all.swap(sorted);
+// Coincident round geometry also has one radius, and a point on a circle is as far from its centre.
+bool states_only_feature(const HXL3_d_node& d) {
+  const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
+  return !d.is_dimension(HXL3_COINCIDENT) || g1.is_plane() || g2.is_plane() ||
+         (!g1.has_radius() && !g2.has_radius());
 }
 
-struct look {
-  bool (*is_for)(const tie&);
-  std::optional<HXL3_common_place> (HXL3_known_places::*find)(const tie&);
-};
-constexpr look looks[] = {
-    {[](const tie& of) { return of.gap && of.has(shape::line) && of.has(shape::plane); },
-     &HXL3_known_places::find_through},
-    {[](const tie& of) { return of.by->is_dimension(HXL3_ANGLE) || of.by->is_dimension(HXL3_PERPENDICULAR); },
-     &HXL3_known_places::find_turned},
-    {[](const tie& of) { return of.gap && of.is_all(shape::line); }, &HXL3_known_places::find_beside}};
+bool is_line_over_plane(const relation& of) { return of.gap && of.has(shape::line) && of.has(shape::plane); }
+bool is_angle(const relation& of) {
+  return of.by->is_dimension(HXL3_ANGLE) || of.by->is_dimension(HXL3_PERPENDICULAR);
+}
+bool are_lines_apart(const relation& of) { return of.gap && of.is_all(shape::line); }
 
-// A point on a line or circle lies in the plane in which that lies. But a plane that can move needs its
-// points: without them it is placed by the lines alone, and all may go far.
-bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
+// The first rule suffices for most. The others need what it has found.
+constexpr struct {
+  bool (*applies)(const relation&);
+  std::optional<HXL3_shared_feature> (HXL3_shared_features::*find)(const relation&);
+} further_rules[] = {
+    {is_line_over_plane, &HXL3_shared_features::find_plane_through_line},
+    {is_angle, &HXL3_shared_features::find_rotated_direction},
+    {are_lines_apart, &HXL3_shared_features::find_planes_through_lines},
+};
+
+// A point on a line or circle lies in each fixed plane in which that lies. A plane that can move still needs
+// its points: by lines alone it might be placed far off.
+bool lies_on_line_in_plane(const HXL3_d_node& d, HXL3_common_planes& planes) {
   constexpr std::uint32_t flat =
       HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::circle);
   HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
@@ -157,14 +134,42 @@ bool lies_there_anyway(const HXL3_d_node& d, HXL3_common_planes& planes) {
   return false;
 }
 
-// Such distances follow from nothing else that is certain.
-bool keeps_points_apart(const HXL3_d_node* d) {
-  return d->is_dimension(HXL3_DISTANCE) && d->joins_points() && d->dof() == 1;
+// --- Their order ---
+
+struct stated {
+  HXL3_shared_feature feature;
+  const HXL3_d_node* by;
+  std::tuple<int, int, int> order = {};
+};
+
+// The last constraint of a loop counts as implied. So that a body hangs on one neighbour by as much as
+// possible, the bodies come first that share most, and then the older constraints.
+void put_in_order(std::vector<stated>& all) {
+  struct joint {
+    int count = 0, first = std::numeric_limits<int>::max();
+  };
+  std::map<std::pair<int, int>, joint> joints;
+  const auto joint_of = [&joints](const stated& each) -> joint& {
+    return joints[std::minmax({each.feature.here.body, each.feature.there.body})];
+  };
+  for (const stated& each : all) {
+    joint& at = joint_of(each);
+    ++at.count;
+    at.first = std::min(at.first, each.by->number);
+  }
+  for (stated& each : all) each.order = {-joint_of(each).count, joint_of(each).first, each.by->number};
+  std::ranges::stable_sort(all, {}, &stated::order);
 }
 
-// Nor is any point of such a drawing told by others that it lies on the paper.
-bool is_drawn_of_points(std::span<HXL3_d_node* const> constraints) {
+// --- Where nothing can be implied ---
+
+// In a sketch of points, distances are independent, and a point lies on the paper only if a constraint says
+// so.
+bool is_sketch_of_points(std::span<HXL3_d_node* const> constraints) {
   const HXL3_g_node* paper = nullptr;
+  const auto is_distance_of_points = [](const HXL3_d_node& d) {
+    return d.is_dimension(HXL3_DISTANCE) && d.joins_points() && d.dof() == 1;
+  };
   const auto lays_on_paper = [&paper](HXL3_d_node& d) {
     HXL3_g_node *point = d.g_node_1(), *plane = d.g_node_2();
     if (point->geometry->is_plane()) std::swap(point, plane);
@@ -175,45 +180,52 @@ bool is_drawn_of_points(std::span<HXL3_d_node* const> constraints) {
     return plane == paper;
   };
   return std::ranges::all_of(constraints,
-                             [&](HXL3_d_node* d) { return keeps_points_apart(d) || lays_on_paper(*d); });
+                             [&](HXL3_d_node* d) { return is_distance_of_points(*d) || lays_on_paper(*d); });
+}
+
+// A line is parallel to another one, or at an angle: two relations may imply a third one.
+bool are_too_few(const std::vector<stated>& shared, const std::vector<relation>& others) {
+  const auto may_share = [](const relation& of) { return !of.gap || of.is_all(shape::line); };
+  return shared.size() + others.size() < 3 ||
+         (shared.empty() && std::ranges::count_if(others, may_share) < 2);
 }
 
 }  // namespace
 
 HXL3_implied HXL3_find_implied(const HXL3_linked_bodies& linked, HXL3_common_planes& planes) {
-  if (is_drawn_of_points(linked.constraints)) return {};
-  HXL3_implied implied, asking;  // some say several things
-  std::vector<stated> all;
-  std::vector<tie> others;
+  if (is_sketch_of_points(linked.constraints)) return {};
+  HXL3_implied implied, needed;  // a constraint may state several relations
   for (const HXL3_d_node* d : linked.constraints)
-    if (lies_there_anyway(*d, planes)) implied.insert(d);
-  HXL3_for_each_certain_tie(linked, [&](const tie& each) {
+    if (lies_on_line_in_plane(*d, planes)) implied.insert(d);
+  std::vector<stated> shared;
+  std::vector<relation> others;
+  HXL3_for_each_feature_relation(linked, [&](const relation& each) {
     if (implied.contains(each.by)) return;
-    if (const auto place = find_common_place(each))
-      all.push_back({*place, each.by});
+    if (const auto feature = find_shared_feature(each))
+      shared.push_back({*feature, each.by});
     else
       others.push_back(each);
   });
-  const auto may_be_told = [](const tie& of) { return !of.gap || of.is_all(shape::line); };
-  if (all.size() + others.size() < 3 || (all.empty() && std::ranges::count_if(others, may_be_told) < 2))
-    return implied;
-  HXL3_known_places known(linked);
-  put_in_order(all);
-  const auto take_up = [&](const HXL3_common_place& place, const HXL3_d_node& by) {
-    const bool is_told = known.tell(place);
-    if (!is_told) known.add(place);
-    (is_told && asks_for_no_more(by) ? implied : asking).insert(&by);
+  if (are_too_few(shared, others)) return implied;
+
+  HXL3_shared_features known(linked);
+  const auto add = [&](const HXL3_shared_feature& feature, const HXL3_d_node& by) {
+    const bool is_implied = known.implies(feature);
+    if (!is_implied) known.add(feature);
+    (is_implied && states_only_feature(by) ? implied : needed).insert(&by);
   };
-  for (const auto& [place, by] : all) take_up(place, *by);
-  for (const look& next : looks)
-    std::erase_if(others, [&](const tie& each) {
-      const auto place = next.is_for(each) ? (known.*next.find)(each) : std::nullopt;
-      if (place) take_up(*place, *each.by);
-      return place.has_value();
+  put_in_order(shared);
+  for (const stated& each : shared) add(each.feature, *each.by);
+  for (const auto& [applies, find] : further_rules)
+    std::erase_if(others, [&](const relation& each) {
+      const auto feature = applies(each) ? (known.*find)(each) : std::nullopt;
+      if (feature) add(*feature, *each.by);
+      return feature.has_value();
     });
-  std::ranges::sort(others, std::greater(), [](const tie& each) { return each.by->number; });
-  for (const tie& each : others) known.note_asked(each);
-  for (const tie& each : others) (known.is_asked_again(each, implied) ? implied : asking).insert(each.by);
-  std::erase_if(implied, [&asking](const HXL3_v_node* v) { return asking.contains(v); });
+
+  std::ranges::sort(others, std::greater(), [](const relation& each) { return each.by->number; });
+  for (const relation& each : others) known.add_relation(each);
+  for (const relation& each : others) (known.is_repeated(each, implied) ? implied : needed).insert(each.by);
+  std::erase_if(implied, [&needed](const HXL3_v_node* v) { return needed.contains(v); });
   return implied;
 }

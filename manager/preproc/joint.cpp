@@ -14,36 +14,35 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-// What a motion may not lead away, where that is all that a constraint asks for.
-struct kept {
+// A feature of the body that stays in place, where that is all that a constraint asks for.
+struct fixed_feature {
   kind is;
   HXL3_vec_3d at;
   HXL3_dir_3d along;
 };
 
-// It leaves no more than if they were parallel.
-bool is_angle_of_nothing(const HXL3_d_node& d) {
+bool is_zero_angle(const HXL3_d_node& d) {
   double angle = 0.0;
   return d.is_dimension(HXL3_ANGLE) && d.stated_value(angle) && d.brings_together(angle) &&
          HXL3_joins_only_its_ends(d);
 }
 
-std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
+std::optional<fixed_feature> find_fixed_feature(const HXL3_g_node& body, const HXL3_d_node& d) {
   const bool is_first = HXL3_free_body_of(*d.g_node_1()) == &body;
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry, &own = is_first ? g1 : g2;
-  const auto both = [&](kind first, kind second) -> std::optional<kept> {
+  const auto both = [&](kind first, kind second) -> std::optional<fixed_feature> {
     const bool is_simple =
         first == kind::point || first == kind::line || first == kind::plane || first == kind::circle;
     if (first != second || !is_simple) return {};
-    return kept{first, own.position(), first == kind::point ? HXL3_dir_3d() : own.direction()};
+    return fixed_feature{first, own.position(), first == kind::point ? HXL3_dir_3d() : own.direction()};
   };
   switch (d.dimension_type()) {
     case HXL3_ANGLE:
-      if (!is_angle_of_nothing(d)) return {};
+      if (!is_zero_angle(d)) return {};
       [[fallthrough]];
     case HXL3_PARALLEL:
       if (!g1.has_direction() || !g2.has_direction()) return {};
-      return kept{kind::none, {}, own.direction()};
+      return fixed_feature{kind::none, {}, own.direction()};
     case HXL3_COINCIDENT:
       if (g1.solving_kind() != g2.solving_kind()) return {};  // anywhere on it
       return both(g1.surface_centre_kind(), g2.surface_centre_kind());
@@ -53,32 +52,32 @@ std::optional<kept> find_kept(const HXL3_g_node& body, const HXL3_d_node& d) {
       [[fallthrough]];
     case HXL3_TANGENT:
       if (!g1.is_plane() || !g2.is_plane()) return {};
-      return kept{kind::plane, own.position(), own.direction()};
+      return fixed_feature{kind::plane, own.position(), own.direction()};
     default: return {};
   }
 }
 
-void keep(HXL3_motion_space& open, const kept& place, const HXL3_vec_3d& centre, double size,
-          double tolerance) {
-  const auto keep_along = [&](const HXL3_vec_3d& way) {
-    open.withstand({1.0 / size * cross(place.at - centre, way), way}, tolerance);
+void fix(HXL3_motion_space& open, const fixed_feature& feature, const HXL3_vec_3d& centre, double size,
+         double tolerance) {
+  const auto fix_along = [&](const HXL3_vec_3d& direction) {
+    open.withstand({1.0 / size * cross(feature.at - centre, direction), direction}, tolerance);
   };
   HXL3_dir_3d first(1, 0, 0), second(0, 1, 0);
-  if (place.is != kind::point) {
-    complete_frame(place.along, first, second);
+  if (feature.is != kind::point) {
+    complete_frame(feature.along, first, second);
     open.withstand({first, {}}, tolerance);
     open.withstand({second, {}}, tolerance);
   }
-  if (place.is != kind::none && place.is != kind::plane) {
-    keep_along(first);
-    keep_along(second);
+  if (feature.is != kind::none && feature.is != kind::plane) {
+    fix_along(first);
+    fix_along(second);
   }
-  if (place.is == kind::point || place.is == kind::circle) keep_along(cross(first, second));
-  if (place.is == kind::plane) keep_along(place.along);
+  if (feature.is == kind::point || feature.is == kind::circle) fix_along(cross(first, second));
+  if (feature.is == kind::plane) fix_along(feature.along);
 }
 
-// What only turns about one axis changes any angle but those with that axis. None where it turns in more
-// ways.
+// A rotation about the only axis changes all angles but those with the axis itself. None where there are more
+// rotations.
 std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const HXL3_d_node& d) {
   const HXL3_motion_space turns = open.at_right_angles_to(open.translations());
   if (turns.freedoms() != 1) return turns.is_empty() ? std::optional(open) : std::nullopt;
@@ -88,7 +87,7 @@ std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const
   };
   return std::ranges::any_of(d.ends(), lies_along) ? open : open.translations();
 }
-// None where it turns: then the height may need both.
+// None where the body can rotate: rotation and translation together may keep the height.
 std::optional<HXL3_motion_space> keep_height(const HXL3_motion_space& open, const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   if (open.translations().freedoms() < open.freedoms()) return {};
@@ -114,7 +113,7 @@ HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_mot
   const kind is = g.surface_centre_kind();
   if (is != kind::point && is != kind::line && is != kind::plane && is != kind::circle) return {};
   HXL3_motion_space left = motions;
-  keep(left, {is, g.position(), is == kind::point ? HXL3_dir_3d() : g.direction()}, centre, size, tolerance);
+  fix(left, {is, g.position(), is == kind::point ? HXL3_dir_3d() : g.direction()}, centre, size, tolerance);
   return left;
 }
 
@@ -130,7 +129,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
   std::vector<const HXL3_d_node*> angles, heights;
   for (const HXL3_d_node* d : constraints) {
     if (!HXL3_joins_only_its_ends(*d)) return {};
-    const std::optional<kept> found = find_kept(body, *d);
+    const std::optional<fixed_feature> found = find_fixed_feature(body, *d);
     if (!found) {
       if (!may_have_mirror_places) return {};
       const bool is_angle = d->is_purely_angular();
@@ -138,9 +137,9 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
       (is_angle ? angles : heights).push_back(d);
       continue;
     }
-    keep(*open, *found, centre, size, HXL3_hardly_any);
+    fix(*open, *found, centre, size, HXL3_hardly_any);
   }
-  // A line in a plane keeps its angle to that, too.
+  // A line over a plane is parallel to it.
   for (const HXL3_d_node* d : heights)
     if (d->implies_perpendicular()) angles.push_back(d);
   for (const HXL3_d_node* d : angles)
@@ -151,7 +150,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
 }
 
 int HXL3_freedoms_taken(const HXL3_d_node& d) {
-  if (is_angle_of_nothing(d)) return 2;
+  if (is_zero_angle(d)) return 2;
   return d.dof() + static_cast<int>(d.implied_directions());
 }
 
@@ -170,15 +169,15 @@ bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
 
 namespace {
 
-// Along which a distance or an angle pushes its ends apart. None where that isn't clear.
-std::optional<HXL3_motion_basis> find_pushes(const HXL3_d_node& d, const HXL3_motion_space& open,
-                                             const HXL3_vec_3d& centre, double size) {
+// The gradients of a distance or an angle. None where they aren't clear.
+std::optional<HXL3_motion_basis> find_gradients(const HXL3_d_node& d, const HXL3_motion_space& open,
+                                                const HXL3_vec_3d& centre, double size) {
   const HXL3_geometry *end = d.g_node_1()->geometry.get(), *on = d.g_node_2()->geometry.get();
   if (on->solving_kind() < end->solving_kind()) std::swap(end, on);
   const kind is = end->solving_kind(), is_on = on->solving_kind();
-  HXL3_motion_basis pushes;
-  const auto push = [&](const HXL3_vec_3d& at, const HXL3_dir_3d& way) {
-    pushes.push_back({1.0 / size * cross(at - centre, way), way});
+  HXL3_motion_basis gradients;
+  const auto add = [&](const HXL3_vec_3d& at, const HXL3_dir_3d& away) {
+    gradients.push_back({1.0 / size * cross(at - centre, away), away});
   };
   HXL3_dir_3d across;
   const bool have_directions = end->has_direction() && on->has_direction(),
@@ -186,30 +185,30 @@ std::optional<HXL3_motion_basis> find_pushes(const HXL3_d_node& d, const HXL3_mo
                  have_directions && normalise(cross(end->direction(), on->direction()), across) > HXL3_slight;
   if (d.is_purely_angular() || (is == kind::line && is_on == kind::plane)) {
     if (!do_cross) return {};
-    pushes.push_back({across, {}});
-    if (d.is_purely_angular()) return pushes;
+    gradients.push_back({across, {}});
+    if (d.is_purely_angular()) return gradients;
   }
   const bool is_distance = d.is_dimension(HXL3_DISTANCE), lies_on = d.is_dimension(HXL3_COINCIDENT);
   if ((!is_distance && !lies_on) || (is != kind::point && is != kind::line)) return {};
   HXL3_vec_3d at = end->position();
   if (is_on == kind::plane) {
-    push(at, on->direction());
-    return pushes;
+    add(at, on->direction());
+    return gradients;
   }
   if (is_on != kind::point && is_on != kind::line) return {};
   if (is == kind::point && (lies_on || d.brings_centres_together())) {
     HXL3_dir_3d first, second;
     complete_frame(on->direction(), first, second);
-    push(at, first);
-    push(at, second);
-    return pushes;
+    add(at, first);
+    add(at, second);
+    return gradients;
   }
   HXL3_vec_3d way = at - on->closest_point_to(at);
   if (do_cross) {
     HXL3_vec_3d there;
     HXL3_ray_3d(*end).closest_points(at, there, HXL3_ray_3d(*on));
     way = across;
-  } else if (is == kind::line) {  // side by side, if they stay so
+  } else if (is == kind::line) {  // parallel lines, if they stay so
     const auto turns = [on](const HXL3_small_motion& m) {
       return length(cross(m.turn, on->direction())) > HXL3_hardly_any;
     };
@@ -217,8 +216,8 @@ std::optional<HXL3_motion_basis> find_pushes(const HXL3_d_node& d, const HXL3_mo
   }
   HXL3_dir_3d along;
   if (normalise(way, along) < HXL3_hardly_any) return {};
-  push(at, along);
-  return pushes;
+  add(at, along);
+  return gradients;
 }
 
 }  // namespace
@@ -231,7 +230,7 @@ std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
   std::vector<const HXL3_d_node*> values;
   for (const HXL3_d_node* d : constraints) {
     if (!HXL3_joins_only_its_ends(*d)) return {};
-    const std::optional<kept> found = find_kept(body, *d);
+    const std::optional<fixed_feature> found = find_fixed_feature(body, *d);
     if (!found) {
       values.push_back(d);
       continue;
@@ -239,17 +238,17 @@ std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
     const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
     if (found->is != kind::point && length(cross(g1.direction(), g2.direction())) > HXL3_hardly_any)
       return {};
-    keep(joint, *found, centre, size, HXL3_hardly_any);
+    fix(joint, *found, centre, size, HXL3_hardly_any);
   }
   HXL3_open_motions open{joint, joint};
   for (const HXL3_d_node* d : values) {
-    const auto pushes = find_pushes(*d, joint, centre, size);
-    if (!pushes) return {};
-    for (const HXL3_small_motion& push : *pushes) {
-      const double felt = length(open.now.part_within(push));
-      if (felt > HXL3_hardly_any && felt < HXL3_slight) return {};
-      open.can_go_on &= felt >= HXL3_slight;
-      open.now.withstand(push);
+    const auto gradients = find_gradients(*d, joint, centre, size);
+    if (!gradients) return {};
+    for (const HXL3_small_motion& gradient : *gradients) {
+      const double left = length(open.now.part_within(gradient));
+      if (left > HXL3_hardly_any && left < HXL3_slight) return {};
+      open.can_go_on &= left >= HXL3_slight;
+      open.now.withstand(gradient);
     }
   }
   open.can_go_on |= open.now.is_empty();

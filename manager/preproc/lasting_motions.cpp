@@ -12,7 +12,7 @@
 std::optional<HXL3_motion_space> HXL3_find_lasting_motions(const HXL3_g_node& body,
                                                            const HXL3_linked_nodes& linked,
                                                            const HXL3_vec_3d& centre, double size) {
-  std::vector<const HXL3_g_node*> bodies{nullptr};  // what stands comes first
+  std::vector<const HXL3_g_node*> bodies{nullptr};  // known geometry comes first
   std::unordered_map<const HXL3_g_node*, int> numbers;
   for (HXL3_basic_g_node* node : linked.nodes) {
     HXL3_g_node* const g = node->as_any_g_node();
@@ -36,7 +36,7 @@ std::optional<HXL3_motion_space> HXL3_find_lasting_motions(const HXL3_g_node& bo
   for (int here = numbers[&body]; here != 0; here = ring_of[here]->top) {
     std::vector<HXL3_d_node*> constraints;
     for (const int i : ring_of[here]->constraints) constraints.push_back(linked.constraints[i]->as_d_node());
-    // An angle that is stretched gives way at first sight, which no joint tells.
+    // A joint doesn't tell whether an angle is at its limit, where it can't change.
     const auto joint = HXL3_find_joint(*bodies[here], constraints, centre, size, false);
     if (!joint || ring_of[here]->bodies.size() > 1) return {};
     joints.push_back(*joint);

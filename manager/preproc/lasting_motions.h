@@ -7,9 +7,9 @@
 class HXL3_g_node;
 struct HXL3_linked_nodes;
 
-// All that a body can do where each body on the way to what stands hangs on the next one alone: what their
-// joints allow adds up, and it has the same motions wherever it goes by them. Seen from a place, with turns
-// as in this size. None where that changes on the way, or only equations know.
+// The motions of a body at the end of a chain of joints from known geometry, which it keeps wherever it goes
+// by them. They are seen from a centre, with rotations as lengths on a lever of this size. None where they
+// change on the way, where a loop takes part, or where only equations can tell.
 std::optional<HXL3_motion_space> HXL3_find_lasting_motions(const HXL3_g_node& body,
                                                            const HXL3_linked_nodes& linked,
                                                            const HXL3_vec_3d& centre, double size);

@@ -26,7 +26,7 @@ class moving_points {
         if (node->tag != none) points_[node->tag].held_by.push_back(v);
   }
 
-  // False when some can't follow the others.
+  // By repeatedly removing a point that has few constraints left. False where some remain.
   bool put_in_order() {
     std::vector<point*> waiting;
     for (point& each : points_) waiting.push_back(&each);
@@ -45,7 +45,7 @@ class moving_points {
     return order_.size() == points_.size();
   }
 
-  // The last one goes first, each by chance as far as those before it leave it a choice.
+  // The last point moves first. Each moves at random, as far as its constraints leave it free.
   std::vector<HXL3_basic_g_node*> find() {
     HXL3_random random;
     std::vector<HXL3_basic_g_node*> moving;
@@ -53,10 +53,10 @@ class moving_points {
       HXL3_vec_3d& way = each->way;
       for (double* part : {&way.x, &way.y, &way.z}) *part = 2.0 * random.uniform() - 1.0;
       double longest = 1.0;
-      for (const tie& held : each->ties) {
-        const HXL3_vec_3d with = held.to ? held.to->way : HXL3_vec_3d();
-        longest = std::max(longest, length(with));
-        way = way + dot(held.slope, with - way) / dot(held.slope, held.across) * held.across;
+      for (const equation& by : each->equations) {
+        const HXL3_vec_3d other = by.to ? by.to->way : HXL3_vec_3d();
+        longest = std::max(longest, length(other));
+        way = way + dot(by.gradient, other - way) / dot(by.gradient, by.across) * by.across;
       }
       constexpr double nothing = 1e-9;
       if (length(way) > nothing * longest) moving.push_back(each->node);
@@ -68,14 +68,14 @@ class moving_points {
   static constexpr int none = -1;
 
   struct point;
-  struct tie {
-    HXL3_vec_3d slope, across;  // the ties before it
-    const point* to;            // null: what can't move
+  struct equation {
+    HXL3_vec_3d gradient, across;  // its part that is perpendicular to those before it
+    const point* to;               // null: known geometry
   };
   struct point {
     HXL3_basic_g_node* node;
     std::vector<HXL3_v_node*> held_by;
-    std::vector<tie> ties;
+    std::vector<equation> equations;
     bool is_in_order = false;
     HXL3_vec_3d way;
   };
@@ -86,20 +86,21 @@ class moving_points {
     return nullptr;
   }
 
-  // In up to three directions that cross each other clearly.
+  // Whether all its constraints are independent.
   bool can_follow(point& next) {
-    next.ties.clear();
+    next.equations.clear();
     for (HXL3_v_node* v : next.held_by) {
       HXL3_d_node* const d[] = {v->as_d_node()};
       if (!d[0] || d[0]->variable_link || HXL3_brings_centres_together(*d[0])) return false;
       auto alone = HXL3_point_resolver::read(*next.node->as_g_node(), d);
       if (!alone) return false;
-      for (const auto& [residual, slope] : alone->evaluate()) {
-        HXL3_vec_3d across = slope;
-        for (const tie& known : next.ties) across = across - dot(across, known.across) * known.across;
-        const double left = length(across);
-        if (left < HXL3_hardly_crossing) return false;
-        next.ties.push_back({slope, 1.0 / left * across, other_end(*v, next)});
+      for (const auto& [residual, gradient] : alone->evaluate()) {
+        HXL3_vec_3d across = gradient;
+        for (const equation& known : next.equations)
+          across = across - dot(across, known.across) * known.across;
+        const double size = length(across);
+        if (size < HXL3_hardly_crossing) return false;
+        next.equations.push_back({gradient, 1.0 / size * across, other_end(*v, next)});
       }
     }
     return true;

@@ -10,20 +10,13 @@
 
 namespace {
 
-constexpr double hardly = 1e-5;  // apart: so near, two directions may still be meant to be one
+constexpr double nearly_parallel = 1e-5;  // radians: as drawn, such directions may be meant to be one
 
 // On a body that has both.
-bool are_square(const HXL3_parallel_class& a, const HXL3_parallel_class& b) {
+bool are_perpendicular(const HXL3_parallel_class& a, const HXL3_parallel_class& b) {
   for (const auto& [body, along] : a.places())
-    if (const HXL3_dir_3d* other = b.on(body)) return HXL3_lie_square(along, *other);
+    if (const HXL3_dir_3d* other = b.on(body)) return HXL3_are_perpendicular(along, *other);
   return false;
-}
-
-auto* find_in(auto& directions, int body, const HXL3_dir_3d& along) {
-  const auto found = std::ranges::find_if(directions, [&](const HXL3_parallel_class& each) {
-    return each.on(body) && HXL3_lie_parallel(*each.on(body), along);
-  });
-  return found == directions.end() ? nullptr : &*found;
 }
 
 }  // namespace
@@ -33,67 +26,72 @@ int HXL3_parallel_class::find(int body) const {
   return found != places_.end() && found->body == body ? static_cast<int>(found - places_.begin()) : -1;
 }
 bool HXL3_parallel_class::add(int body, const HXL3_dir_3d& along) {
-  if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < hardly;
+  if (const HXL3_dir_3d* known = on(body)) return HXL3_line_angle(*known, along) < nearly_parallel;
   places_.insert(std::ranges::upper_bound(places_, body, {}, &place::body), {body, along});
   return true;
 }
 
-bool HXL3_parallel_registry::find(const std::vector<HXL3_certain_tie>& ties) {
-  constexpr int most_looks = 4;  // each goes on from what the last one has found
+bool HXL3_parallel_registry::find(const std::vector<HXL3_feature_relation>& relations) {
+  constexpr int most_rounds = 4;  // each goes on from what the last one has found
   std::size_t found = 0;
-  for (const HXL3_certain_tie& each : ties)
+  for (const HXL3_feature_relation& each : relations)
     if (each.angle && HXL3_is_zero_angle(*each.angle))
       found += known_.add({each.ends[0], each.ends[1], false});
-  for (int look = 0; found > 0 && can_be_; ++look) {
-    read();
+  for (int round = 0; found > 0 && is_feasible_; ++round) {
+    read_classes();
     found = 0;
-    for (std::size_t i = 1; i < all_.size() && look < most_looks; ++i)
-      for (std::size_t k = 0; k < i && all_.size() + found < HXL3_few; ++k) found += share_across(i, k);
+    for (std::size_t i = 1; i < all_.size() && round < most_rounds; ++i)
+      for (std::size_t k = 0; k < i && all_.size() + found < HXL3_few; ++k)
+        found += share_perpendicular(all_[i], all_[k]);
   }
-  return can_be_;
+  return is_feasible_;
 }
 
-// It can't be where a body would have two of them that aren't one.
-void HXL3_parallel_registry::read() {
+void HXL3_parallel_registry::read_classes() {
   all_.clear();
   for (const auto& each : known_.find_parallel()) {
     HXL3_parallel_class& next = all_.emplace_back();
-    for (const HXL3_certain_tie::end* place : each) can_be_ &= next.add(place->on, place->along);
+    for (const HXL3_feature* place : each) is_feasible_ &= next.add(place->body, place->along);
   }
 }
 
-std::size_t HXL3_parallel_registry::number_of(const HXL3_certain_tie::end& end) {
-  if (const HXL3_parallel_class* known = find_in(all_, end.on, end.along)) return known - all_.data();
-  all_.emplace_back().add(end.on, end.along);
-  return all_.size() - 1;
+std::size_t HXL3_parallel_registry::number_of(const HXL3_feature& end) {
+  const auto has_direction = [&end](const HXL3_parallel_class& each) {
+    const HXL3_dir_3d* const own = each.on(end.body);
+    return own && HXL3_are_parallel(*own, end.along);
+  };
+  const auto known = std::ranges::find_if(all_, has_direction);
+  const std::size_t number = known - all_.begin();
+  if (known == all_.end()) all_.emplace_back().add(end.body, end.along);
+  return number;
 }
 
-// Two are at the same angle on each body, and there is only one that is square to both. True when somebody
-// has it who wasn't known to.
-bool HXL3_parallel_registry::share_across(std::size_t i, std::size_t k) {
-  const HXL3_parallel_class &first = all_[i], &second = all_[k];
+// The angle between both directions is the same on each body that has them. True when a body has a new
+// direction.
+bool HXL3_parallel_registry::share_perpendicular(const HXL3_parallel_class& first,
+                                                 const HXL3_parallel_class& second) {
   std::optional<double> angle;
-  std::vector<HXL3_parallel_class::place> across;
+  std::vector<HXL3_parallel_class::place> perpendicular;
   for (const auto& [body, along] : first.places()) {
     const HXL3_dir_3d* other = second.on(body);
     if (!other) continue;
     const double here = HXL3_line_angle(along, *other);
-    if (std::abs(here - angle.value_or(here)) > hardly) can_be_ = false;
+    if (std::abs(here - angle.value_or(here)) > nearly_parallel) is_feasible_ = false;
     if (here < HXL3_slight) return false;
     angle = here;
-    across.push_back({body, unit(cross(along, *other))});
+    perpendicular.push_back({body, unit(cross(along, *other))});
   }
   if (!angle) return false;
   for (const HXL3_parallel_class& each : all_)
-    if (are_square(each, first) && are_square(each, second)) {
-      std::erase_if(across, [&each](const auto& there) { return each.on(there.body) != nullptr; });
-      across.push_back(each.places().front());
+    if (are_perpendicular(each, first) && are_perpendicular(each, second)) {
+      std::erase_if(perpendicular, [&each](const auto& there) { return each.on(there.body) != nullptr; });
+      perpendicular.push_back(each.places().front());
     }
-  const auto end_of = [](const HXL3_parallel_class::place& at) {
-    return HXL3_certain_tie::end{at.body, HXL3_certain_tie::shape::plane, {}, at.along};
+  const auto feature_of = [](const HXL3_parallel_class::place& at) {
+    return HXL3_feature{at.body, HXL3_feature::shape::plane, {}, at.along};
   };
   bool is_new = false;
-  for (const HXL3_parallel_class::place& each : std::span(across).subspan(1))
-    is_new |= known_.add({end_of(across.front()), end_of(each), false});
+  for (const HXL3_parallel_class::place& each : std::span(perpendicular).subspan(1))
+    is_new |= known_.add({feature_of(perpendicular.front()), feature_of(each), false});
   return is_new;
 }

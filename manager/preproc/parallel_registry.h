@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "preproc/certain_ties.h"
+#include "preproc/feature_relations.h"
 #include "preproc/relation_classes.h"
 
 // A class of parallel directions: one on each of several bodies, wherever these are.
@@ -16,13 +16,13 @@ class HXL3_parallel_class {
   const std::vector<place>& places() const { return places_; }  // in the order of the bodies
   int number_of(int body) const {                               // among these, or -1
     const bool may_be = !places_.empty() && places_.front().body <= body && body <= places_.back().body;
-    return may_be ? find(body) : -1;  // mostly it is far from those few that share a direction
+    return may_be ? find(body) : -1;
   }
   const HXL3_dir_3d* on(int body) const {
     const int number = number_of(body);
     return number < 0 ? nullptr : &places_[number].along;
   }
-  // False when it is known there, and another one.
+  // False when the body has another direction of this class.
   bool add(int body, const HXL3_dir_3d& along);
 
  private:
@@ -31,21 +31,20 @@ class HXL3_parallel_class {
   std::vector<place> places_;
 };
 
-// All parallel classes. Faces and axes that have to be parallel are in one, and bodies that two classes have
-// in common are in a third one, perpendicular to both.
+// All parallel classes. Where two bodies share two directions, they also share the perpendicular to both.
 class HXL3_parallel_registry {
  public:
-  // False when they can't be as the ties ask, and then nothing can.
-  bool find(const std::vector<HXL3_certain_tie>& ties);
+  // False when the relations contradict each other.
+  bool find(const std::vector<HXL3_feature_relation>& relations);
 
   const std::vector<HXL3_parallel_class>& all() const { return all_; }
-  std::size_t number_of(const HXL3_certain_tie::end& end);  // among all; it needn't be shared
+  std::size_t number_of(const HXL3_feature& end);  // among all; it needn't be shared
 
  private:
-  void read();
-  bool share_across(std::size_t i, std::size_t k);
+  void read_classes();
+  bool share_perpendicular(const HXL3_parallel_class& first, const HXL3_parallel_class& second);
 
   HXL3_relation_classes known_;
   std::vector<HXL3_parallel_class> all_;
-  bool can_be_ = true;
+  bool is_feasible_ = true;
 };

@@ -7,13 +7,13 @@
 #include "nodes/dimensions/d_node.h"
 #include "preproc/repeated_symmetries.h"
 
-HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto find_anew) {
+HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto find) {
   known.resize(HXL3_current_graph().node_count + 1);
   if (std::ranges::any_of(constraints,
-                          [&known](const auto* v) { return known[v->number] == answer::none; })) {
-    const HXL3_implied found = find_anew();
+                          [&known](const auto* v) { return known[v->number] == answer::unknown; })) {
+    const HXL3_implied found = find();
     for (const HXL3_v_node* v : constraints)
-      known[v->number] = !found.empty() && found.contains(v) ? answer::is_implied : answer::says_something;
+      known[v->number] = !found.empty() && found.contains(v) ? answer::is_implied : answer::is_needed;
     return found;
   }
   HXL3_implied found;

@@ -9,24 +9,22 @@
 #include "preproc/implied.h"
 #include "preproc/symmetry_bonds.h"
 
-// What constraints imply together is found out once, by who asks first: mostly that is the order, and then
-// the verdicts read it. It counts until the graph is prepared anew, or bodies are left without places: then
-// some constraints don't hold, and nothing follows from these.
+// What constraints imply together. Each answer is found once, for whoever asks first, and counts until the
+// graph is prepared anew, or constraints are left out since they can't hold.
 class HXL3_preproc {
  public:
   HXL3_common_planes planes;
 
-  // Constraints that say again what others of these say, whatever else is asked: copies, and what is seen in
-  // a mirror.
+  // Duplicates, and symmetries that follow from others.
   HXL3_implied find_repeated(std::span<HXL3_v_node* const> constraints);
-  // Those that follow from several others.
+  // Constraints that follow from several others of different kinds.
   HXL3_implied find_implied(const HXL3_linked_bodies& linked);
   const HXL3_symmetry_bonds& symmetry_bonds();
 
  private:
-  enum class answer : char { none, says_something, is_implied };
+  enum class answer : char { unknown, is_needed, is_implied };
   using answers = std::vector<answer>;  // by the numbers of the constraints
-  static HXL3_implied look_up(answers& known, const auto& constraints, auto find_anew);
+  static HXL3_implied look_up(answers& known, const auto& constraints, auto find);
 
   answers repeated_, implied_;
   std::optional<HXL3_symmetry_bonds> symmetry_bonds_;
@@ -34,5 +32,5 @@ class HXL3_preproc {
 
 // That of the current system.
 inline HXL3_preproc& HXL3_current_preproc() { return *HXL3_current_graph().preproc; }
-// Some constraints no longer count: what others have told together with these is found out anew.
+// Some constraints no longer count, so what follows from them doesn't either.
 void HXL3_restart_preproc();

@@ -4,6 +4,6 @@
 
 #include "preproc/implied.h"
 
-// Symmetries that say nothing new: three points and their images tell all of two bodies, and each further
-// pair lies where it has to.
+// Three points and their mirror images determine how two bodies are placed relative to each other. Symmetries
+// of further pairs are redundant.
 HXL3_implied HXL3_find_repeated_symmetries(std::span<HXL3_v_node* const> constraints);

@@ -9,38 +9,38 @@
 #include "preproc/joint.h"
 
 HXL3_g_node* HXL3_same_bodies::representative_of(HXL3_g_node* body) const {
-  for (auto next = leaders_.find(body); next != leaders_.end(); next = leaders_.find(body))
+  for (auto next = parents_.find(body); next != parents_.end(); next = parents_.find(body))
     body = next->second;
   return body;
 }
 
-// Who has become one with another may leave a third one no motion either.
+// Two bodies that have become one may together leave a third one no motion.
 HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size) {
   std::vector<HXL3_d_node*> between;
   for (HXL3_d_node* d : constraints)
     if (HXL3_joins_only_its_ends(*d)) between.push_back(d);
-  for (bool are_fewer = true; are_fewer;) {
-    are_fewer = false;
-    std::map<std::pair<int, int>, std::vector<HXL3_d_node*>> joints;  // by numbers, so that chance has no say
-    std::map<int, HXL3_g_node*> leaders{{0, nullptr}};
+  for (bool is_any_found = true; is_any_found;) {
+    is_any_found = false;
+    std::map<std::pair<int, int>, std::vector<HXL3_d_node*>> joints;  // by numbers, for a certain order
+    std::map<int, HXL3_g_node*> bodies{{0, nullptr}};
     for (HXL3_d_node* d : between) {
       HXL3_g_node *a = representative_of(HXL3_free_body_of(*d->g_node_1())),
                   *b = representative_of(HXL3_free_body_of(*d->g_node_2()));
       if (a == b) continue;
-      const auto number = [&leaders](HXL3_g_node* body) {
+      const auto number = [&bodies](HXL3_g_node* body) {
         const int found = body ? body->number : 0;
-        leaders.emplace(found, body);
+        bodies.emplace(found, body);
         return found;
       };
       joints[std::minmax(number(a), number(b))].push_back(d);
     }
     for (const auto& [ends, joining] : joints) {
-      HXL3_g_node *first = representative_of(leaders[ends.first]), *second = leaders[ends.second];
+      HXL3_g_node *first = representative_of(bodies[ends.first]), *second = bodies[ends.second];
       if (joining.size() < 2 || representative_of(second) != second || first == second) continue;
       const auto joint = HXL3_find_joint(*second, joining, second->centroid(), size, false);
       if (!joint || !joint->is_empty()) continue;
-      leaders_[second] = first;
-      are_fewer = true;
+      parents_[second] = first;
+      is_any_found = true;
     }
   }
 }

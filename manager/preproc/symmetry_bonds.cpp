@@ -25,31 +25,30 @@ bool is_lone(HXL3_g_node& g) { return is_known(g) || HXL3_free_body_of(g) == &g;
 class symmetry_bond_search {
  public:
   explicit symmetry_bond_search(const HXL3_node_lists& lists)
-      : near_(HXL3_noticeable * HXL3_size_of(lists.bounding_box)) {
+      : most_error_(HXL3_noticeable * HXL3_size_of(lists.bounding_box)) {
     for (HXL3_d_node& d : lists.d_nodes)
-      if (!d.between_known && d.symmetry_plane() && is_known(*d.symmetry_plane())) asked_.push_back(&d);
-    if (asked_.empty()) return;
+      if (!d.between_known && d.symmetry_plane() && is_known(*d.symmetry_plane())) symmetries_.push_back(&d);
+    if (symmetries_.empty()) return;
     for (HXL3_d_node& d : lists.d_nodes)
       if (!d.between_known)
-        for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) around_[end].push_back(&d);
+        for (const HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) constraints_at_[end].push_back(&d);
   }
 
   HXL3_symmetry_bonds find() {
-    for (const HXL3_d_node* d : asked_) {
+    for (const HXL3_d_node* d : symmetries_) {
       HXL3_g_node *original = d->g_node_1(), *image = d->g_node_2();
       if (is_known(*image) || (!is_known(*original) && image->number < original->number))
         std::swap(original, image);
-      find_further(*original, *image, *d->symmetry_plane());
+      find_bonds_from(*original, *image, *d->symmetry_plane());
     }
-    leave_out_others();
-    if (symmetry_bonds_.size() <= HXL3_few)
-      symmetry_bonds_.clear();  // these are placed as fast as they are found
+    leave_out_unlike();
+    if (symmetry_bonds_.size() <= HXL3_few) symmetry_bonds_.clear();  // without them, few are placed as fast
     return std::move(symmetry_bonds_);
   }
 
  private:
-  // What hangs on others than its original does finds its own place, and so do those around it.
-  void leave_out_others() {
+  // An image with other constraints than its original is placed by these, and so are its neighbours.
+  void leave_out_unlike() {
     std::vector<const HXL3_g_node*> waiting;
     for (const auto& [image, as] : symmetry_bonds_) waiting.push_back(image);
     while (!waiting.empty()) {
@@ -57,21 +56,21 @@ class symmetry_bond_search {
       waiting.pop_back();
       const auto found = symmetry_bonds_.find(next);
       if (found == symmetry_bonds_.end() ||
-          is_held_alike(*found->second.original, *next, *found->second.mirror))
+          have_same_constraints(*found->second.original, *next, *found->second.mirror))
         continue;
       symmetry_bonds_.erase(found);
-      for (const HXL3_d_node* d : around_[next]) waiting.push_back(&end_beside(*d, *next));
+      for (const HXL3_d_node* d : constraints_at_[next]) waiting.push_back(&other_end(*d, *next));
     }
   }
 
-  // From a pair, others are found in turn.
-  void find_further(HXL3_g_node& first, HXL3_g_node& its_image, HXL3_g_node& mirror) {
+  // A breadth-first search from a pair whose symmetry is stated.
+  void find_bonds_from(HXL3_g_node& first, HXL3_g_node& its_image, HXL3_g_node& mirror) {
     std::vector<std::pair<HXL3_g_node*, HXL3_g_node*>> pairs;
     const auto add = [&](HXL3_g_node& original, HXL3_g_node& image) {
       if (&original == &image || is_known(image) || !is_lone(original) || !is_lone(image) ||
           symmetry_bonds_.contains(&original) || symmetry_bonds_.contains(&image) ||
           originals_.contains(&image) || originals_.contains(&original) ||
-          around_[&original].size() > HXL3_many || around_[&image].size() > HXL3_many)
+          constraints_at_[&original].size() > HXL3_many || constraints_at_[&image].size() > HXL3_many)
         return;
       symmetry_bonds_.emplace(&image, HXL3_symmetry_bond{&original, &mirror});
       originals_.insert(&original);
@@ -80,35 +79,36 @@ class symmetry_bond_search {
     add(first, its_image);
     for (std::size_t next = 0; next < pairs.size(); ++next) {
       const auto [original, image] = pairs[next];
-      for (HXL3_d_node* d : around_[original]) {
-        HXL3_g_node& other = end_beside(*d, *original);
+      for (HXL3_d_node* d : constraints_at_[original]) {
+        HXL3_g_node& other = other_end(*d, *original);
         if (d->symmetry_plane() || is_known(other) || originals_.contains(&other)) continue;
         if (HXL3_g_node* found = find_image(*d, other, *image, mirror)) add(other, *found);
       }
     }
   }
 
-  static HXL3_g_node& end_beside(const HXL3_d_node& d, const HXL3_g_node& end) {
+  static HXL3_g_node& other_end(const HXL3_d_node& d, const HXL3_g_node& end) {
     return d.g_node_1() == &end ? *d.g_node_2() : *d.g_node_1();
   }
 
-  // Where the same is asked of an image, the nearest one to where the other end is seen in the mirror.
+  // The neighbour of an image by the same constraint that is nearest to the reflected neighbour of the
+  // original.
   HXL3_g_node* find_image(const HXL3_d_node& d, HXL3_g_node& other, const HXL3_g_node& image,
                           const HXL3_g_node& mirror) {
     HXL3_g_node* found = nullptr;
-    double nearest = near_;
-    for (const HXL3_d_node* each : around_[&image]) {
-      HXL3_g_node& beside = end_beside(*each, image);
-      if (!ask_alike(d, *each) || !is_alike(other, beside)) continue;
-      const double way = way_between(other, beside, mirror);
-      if (way > nearest) continue;
-      nearest = way;
+    double nearest = most_error_;
+    for (const HXL3_d_node* each : constraints_at_[&image]) {
+      HXL3_g_node& beside = other_end(*each, image);
+      if (!are_alike(d, *each) || !is_alike(other, beside)) continue;
+      const double error = error_of(other, beside, mirror);
+      if (error > nearest) continue;
+      nearest = error;
       found = &beside;
     }
     return found;
   }
 
-  static bool ask_alike(const HXL3_d_node& a, const HXL3_d_node& b) {
+  static bool are_alike(const HXL3_d_node& a, const HXL3_d_node& b) {
     const HXL3_dimension_data *data_a = a.dimension_data(), *data_b = b.dimension_data();
     const auto is_plain = [](const HXL3_d_node& d, const HXL3_dimension_data* data) {
       return data && (!d.variable_link || d.variable_node()->is_told) && !d.angle_axis() &&
@@ -124,37 +124,37 @@ class symmetry_bond_search {
            a.geometry->solving_kind() < kind::ellipse &&
            HXL3_may_have_any_radius(a) == HXL3_may_have_any_radius(b);
   }
-  // With turns as in the size of the model.
-  double way_between(const HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) const {
+  // As a distance; a rotation counts as that on a lever of the model's size.
+  double error_of(const HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) const {
     const auto [directions, incidence] =
         HXL3_conditions_of_image(*image.geometry, *original.geometry, HXL3_pla_3d(*mirror.geometry));
     const double sine = directions ? length(cross(directions->from, directions->to)) : 0.0;
-    return length(incidence.shortest_translation()) + sine / HXL3_noticeable * near_;
+    return length(incidence.shortest_translation()) + sine / HXL3_noticeable * most_error_;
   }
 
-  bool is_held_alike(HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) {
-    const auto &here = around_[&original], &there = around_[&image];
+  bool have_same_constraints(HXL3_g_node& original, const HXL3_g_node& image, const HXL3_g_node& mirror) {
+    const auto &here = constraints_at_[&original], &there = constraints_at_[&image];
     return (is_known(original) || here.size() == there.size()) &&
            std::ranges::all_of(there, [&](const HXL3_d_node* d) {
-             HXL3_g_node& other = end_beside(*d, image);
+             HXL3_g_node& other = other_end(*d, image);
              return d->symmetry_plane() ? &other == &original
                                         : std::ranges::any_of(here, [&](const HXL3_d_node* each) {
-                                            return ask_alike(*each, *d) &&
-                                                   is_image(end_beside(*each, original), other, mirror);
+                                            return are_alike(*each, *d) &&
+                                                   is_image(other_end(*each, original), other, mirror);
                                           });
            });
   }
   bool is_image(HXL3_g_node& original, HXL3_g_node& image, const HXL3_g_node& mirror) const {
     if (is_known(image))
       return is_known(original) && is_alike(original, image) &&
-             way_between(original, image, mirror) <= HXL3_hardly_any * near_;
+             error_of(original, image, mirror) <= HXL3_hardly_any * most_error_;
     const auto known = symmetry_bonds_.find(&image);
     return known != symmetry_bonds_.end() && known->second.original == &original;
   }
 
-  const double near_;
-  std::vector<HXL3_d_node*> asked_;
-  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> around_;
+  const double most_error_;  // of what was drawn as a mirror image
+  std::vector<HXL3_d_node*> symmetries_;
+  std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> constraints_at_;
   HXL3_symmetry_bonds symmetry_bonds_;
   std::unordered_set<const HXL3_g_node*> originals_;
 };

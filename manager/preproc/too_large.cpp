@@ -7,7 +7,7 @@
 #include "model/nearest_ends.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
-#include "preproc/line_up.h"
+#include "preproc/offset_network.h"
 #include "values/extent.h"
 
 namespace {

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <limits>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "preproc/feature_relations.h"
+#include "preproc/parallel_registry.h"
+
+// A difference that may only come from rounding what was drawn, along a way of this length.
+double HXL3_near_length(double length);
+
+// Whether the gap counts along this direction: as it is, or as an upper bound.
+bool HXL3_has_gap_along(const HXL3_feature_relation& each, const HXL3_parallel_class& along);
+
+// Along a direction that bodies share, each of them has one of two senses and an offset. Distances allow
+// ranges of the difference between two offsets. Whether all have a solution is found in two steps: a body
+// with at most two neighbours is eliminated, which gives a range between these; for those that are left, all
+// ranges are tried with backtracking. So a loop takes no longer than its bodies one by one.
+class HXL3_offset_network {
+ public:
+  HXL3_offset_network(const std::vector<HXL3_feature_relation>& relations, const HXL3_parallel_class& along,
+                      const std::vector<int>& kept = {});
+
+  bool is_feasible();  // also when in doubt
+
+  // Least and greatest distances between features of two bodies that were kept. None where nothing connects
+  // these.
+  HXL3_ranges find_distances(const HXL3_feature& from, const HXL3_feature& to,
+                             const HXL3_parallel_class& along) const;
+
+  struct position {
+    double sense = 1.0, offset = 0.0;
+    bool is_sense_known = false;
+  };
+  // Of each body on the direction, in their order. Up to so many bodies don't take the nearest range.
+  void start_near(std::vector<position> positions, int exceptions);
+  // The next solution, and how many exceptions are left then. None when there are no more, or it takes long.
+  std::optional<std::vector<position>> find_next();
+  int exceptions_left() const { return exceptions_left_; }
+
+  // Of one body, as another one sees it.
+  struct range {
+    double sense = 1.0;
+    double least = 0.0, most = 0.0;  // of its offset
+  };
+  using ranges = std::vector<range>;
+
+ private:
+  // A body, with its ranges as those see it that come before. Bodies have their numbers on the direction.
+  struct step {
+    int body;
+    std::map<int, ranges> seen_from;
+    ranges open = {};       // the nearest first
+    std::size_t tried = 0;  // so many of these
+  };
+
+  void add(const HXL3_feature_relation& each, const HXL3_parallel_class& along, double rounding);
+  bool restrict(int from, int to, ranges allowed);  // false when nothing is left
+  bool eliminate(std::vector<bool> stays);
+  void order_rest(bool is_first_known);
+  bool place_up_to(std::size_t end);
+  bool backtrack();
+  ranges find_open_ranges(const step& next) const;
+
+  std::vector<std::map<int, ranges>> neighbours_;  // of each body
+  std::vector<step> order_;
+  std::size_t core_size_ = 0;  // so many first ones couldn't be eliminated
+  std::size_t placed_ = 0;
+  bool is_feasible_ = true;
+  std::vector<range> found_;
+  std::vector<position> start_;
+  double rounding_ = 0.0;  // of all ranges together
+  int steps_left_ = 0, exceptions_left_ = std::numeric_limits<int>::max();
+};
+
+// Bodies that share three perpendicular directions are only translated against each other. Then a distance of
+// points has a component along each of these, and that of two parallel axes along two.
+struct HXL3_gap_component {
+  const HXL3_parallel_class* along;
+  HXL3_ranges ranges;
+};
+// None where the components don't determine the gap.
+std::vector<HXL3_gap_component> HXL3_find_gap_components(const HXL3_feature_relation& of,
+                                                         const std::vector<HXL3_feature_relation>& relations,
+                                                         const std::vector<HXL3_parallel_class>& shared);
+// What the other components leave for this one (Pythagoras).
+HXL3_ranges HXL3_find_rest_for(const HXL3_gap_component& component,
+                               const std::vector<HXL3_gap_component>& all, double gap);
