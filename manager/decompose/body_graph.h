@@ -14,58 +14,61 @@ struct HXL3_model_part {
   std::vector<HXL3_d_node*> constraints;
 };
 
-// The constraint graph with bodies as vertices, by numbers, which their nodes have as tags: free rigid sets,
-// and free geometry that is in none. Some are left out: contacts that may lie at several places, and what
-// numbers drive that aren't told yet. What a constraint says again joins nobody.
+// The constraint graph with free bodies as vertices: rigid sets, and geometry that is in none. Vertices are
+// numbers, and all nodes of a body have its number as their tag. Constraints are the edges, but for redundant
+// ones.
+//
+// A body is excluded where the graph doesn't tell how it is placed: a constraint may hold it at several
+// places of a curve, or is driven by a variable without a value yet.
 class HXL3_body_graph {
  public:
   static constexpr int none = -1;
-  struct joint {
+  // As one of its bodies sees it.
+  struct edge {
     HXL3_d_node* constraint;
-    int other;         // none when it is known
-    int third = none;  // where a plane mirrors two others, and all three can move apart
+    int other;         // none when that is known
+    int third = none;  // of a symmetry between three bodies
   };
 
   explicit HXL3_body_graph(const HXL3_node_lists& lists);
   explicit HXL3_body_graph(const HXL3_model_part& part);
 
   int count() const { return static_cast<int>(bodies.size()); }
-  std::span<const joint> joints_of(int body) const {
-    return std::span(joints_).subspan(starts_[body], ends_[body] - starts_[body]);
+  std::span<const edge> edges_at(int body) const {
+    return std::span(edges_).subspan(starts_[body], ends_[body] - starts_[body]);
   }
 
-  bool is_left_out(int body) const { return are_left_out_[body]; }
-  void leave_out(int body) {
-    if (body != none) are_left_out_[body] = true;
+  bool is_excluded(int body) const { return are_excluded_[body]; }
+  void exclude(int body) {
+    if (body != none) are_excluded_[body] = true;
   }
-  // As if the constraints on these bodies weren't asked.
-  void leave_out_joints_of(const std::vector<char>& are_left_out);
-  // What others say of these bodies, and of them and what has its place, joins nobody from now on. False when
-  // there is nothing of the kind.
-  bool leave_out_implied(const std::vector<int>& among, const std::vector<char>& is_placed);
-  bool do_implied_hold() const;
-  // Whether a plane mirrors what moves apart from it and from each other. All have their numbers still.
-  static bool has_free_mirror(HXL3_d_node& d);
+  void remove_edges_at(const std::vector<char>& are_among);
+  // Among these bodies, and between them and placed ones. False when no constraint is redundant there.
+  bool remove_redundant(const std::vector<int>& among, const std::vector<char>& is_placed);
+  bool do_redundant_hold() const;  // all that have been removed
+  // Whether a symmetry plane can move apart from both bodies between which it lies. All have their numbers
+  // still.
+  static bool has_free_plane(HXL3_d_node& d);
 
   std::vector<HXL3_g_node*> bodies;
 
  private:
-  struct edge {
+  struct hyperedge {
     HXL3_d_node* constraint;
     int first, second, third;
   };
 
-  int enter(HXL3_g_node* body);
-  void enter_node(HXL3_basic_g_node& node);
-  std::vector<edge> find_edges(auto&& constraints);
-  void leave_out_repeated(std::vector<edge>& edges);
-  static edge with_mirror(const edge& ends, int mirror);
-  void enter_joints(const std::vector<edge>& edges);
-  void erase_joints(int body, auto is_left_out);
+  int add(HXL3_g_node* body);
+  void add_body_of(HXL3_basic_g_node& node);
+  std::vector<hyperedge> find_edges(auto&& constraints);
+  void remove_repeated(std::vector<hyperedge>& edges);
+  static hyperedge with_symmetry_plane(const hyperedge& ends, int plane);
+  void set_edges(const std::vector<hyperedge>& all);
+  void erase_edges(int body, auto is_removed);
 
-  std::vector<int> starts_, ends_;  // of the joints of each body
-  std::vector<joint> joints_;
-  std::vector<char> are_left_out_;
-  std::vector<char> is_before_;  // in what is being looked through
-  std::vector<const HXL3_d_node*> implied_;
+  std::vector<int> starts_, ends_;  // of the edges of each body
+  std::vector<edge> edges_;
+  std::vector<char> are_excluded_;
+  std::vector<char> is_seen_;  // while redundant constraints are looked for
+  std::vector<const HXL3_d_node*> redundant_;
 };

@@ -15,34 +15,39 @@
 
 namespace {
 
-using ring = HXL3_body_ring;
-
-// By the numbers of their bodies, what constraints join.
-class joining {
+// The vertices that constraints join: nodes have the numbers from 1 on, and all that is known is vertex 0.
+class joined_vertices {
  public:
-  explicit joining(const auto& nodes) {
+  explicit joined_vertices(const auto& nodes) {
     for (const auto* node : nodes) numbers_.emplace(node, static_cast<int>(numbers_.size()) + 1);
   }
-  int number_of(const HXL3_basic_g_node* node) const {  // others are known
+  int number_of(const HXL3_basic_g_node* node) const {
     const auto found = numbers_.find(node);
     return found == numbers_.end() ? 0 : found->second;
   }
-  std::vector<int> joined_by(const HXL3_d_node& d) {
+  std::vector<int> at(const HXL3_d_node& d) {
     std::vector<int> joined;
     for (HXL3_g_node* end : HXL3_ends_of(d)) {
       if (!end) continue;
       joined.push_back(number_of(HXL3_free_body_of(*end)));
       if (end->n_parameters() == 0) continue;
-      const std::vector<int>& followed = followed_by(*end);
-      joined.insert(joined.end(), followed.begin(), followed.end());
+      const std::vector<int>& shaping = bodies_shaping(*end);
+      joined.insert(joined.end(), shaping.begin(), shaping.end());
     }
     return joined;
   }
+  // What a fixed member holds is joined to vertex 0. These edges come after those of the constraints.
+  void add_fixed(std::vector<std::vector<int>>& joined, const auto& nodes) const {
+    for (HXL3_basic_g_node* node : nodes)
+      if (HXL3_g_node* body = node->as_any_g_node(); body && HXL3_has_fixed_member(body))
+        joined.push_back({0, number_of(node)});
+  }
+  int count() const { return static_cast<int>(numbers_.size()) + 1; }
 
  private:
-  // What holds a shape holds all that this follows.
-  const std::vector<int>& followed_by(HXL3_g_node& shape) {
-    const auto [known, is_new] = followed_.try_emplace(&shape);
+  // A curve or surface may depend on others, which then take part in its constraints.
+  const std::vector<int>& bodies_shaping(HXL3_g_node& shape) {
+    const auto [known, is_new] = bodies_shaping_.try_emplace(&shape);
     if (!is_new) return known->second;
     std::vector<HXL3_g_node*> shapes{&shape};
     std::unordered_set<const HXL3_g_node*> seen{&shape};
@@ -58,66 +63,46 @@ class joining {
   }
 
   std::unordered_map<const HXL3_basic_g_node*, int> numbers_;
-  std::unordered_map<const HXL3_g_node*, std::vector<int>> followed_;  // by each shape
+  std::unordered_map<const HXL3_g_node*, std::vector<int>> bodies_shaping_;  // by curve or surface
 };
 
-// What a fixed member holds hangs on what is known. Such ties come after those of the constraints.
-void add_held(std::vector<std::vector<int>>& joined, const auto& nodes) {
-  for (int i = 0; i < std::ssize(nodes); ++i)
-    if (HXL3_g_node* body = nodes[i]->as_any_g_node(); body && HXL3_has_fixed_member(body))
-      joined.push_back({0, i + 1});
-}
-
 struct block {
-  HXL3_linked_bodies linked;
-  HXL3_g_node* top;  // on which it hangs; none when that is known
+  HXL3_linked_bodies linked;  // with the cut body
+  HXL3_g_node* cut_body;      // by which it is joined to earlier blocks; null where that is known geometry
 };
 
 std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
-  joining bodies(linked.bodies);
+  joined_vertices vertices(linked.bodies);
   std::vector<std::vector<int>> joined;
-  for (const HXL3_d_node* d : linked.constraints) joined.push_back(bodies.joined_by(*d));
-  add_held(joined, linked.bodies);
+  for (const HXL3_d_node* d : linked.constraints) joined.push_back(vertices.at(*d));
+  vertices.add_fixed(joined, linked.bodies);
   std::vector<block> blocks;
-  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.bodies.size()) + 1)) {
-    auto& [alone, top] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
-    if (each.top > 0) alone.bodies.push_back(top = linked.bodies[each.top - 1]);
-    for (const int body : each.bodies) alone.bodies.push_back(linked.bodies[body - 1]);
+  for (const HXL3_body_ring& each : HXL3_find_body_rings(joined, vertices.count())) {
+    auto& [own, cut_body] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
+    if (each.top > 0) own.bodies.push_back(cut_body = linked.bodies[each.top - 1]);
+    for (const int body : each.bodies) own.bodies.push_back(linked.bodies[body - 1]);
     for (const int constraint : each.constraints)
       if (constraint < std::ssize(linked.constraints))
-        alone.constraints.push_back(linked.constraints[constraint]);
+        own.constraints.push_back(linked.constraints[constraint]);
   }
   return blocks;
 }
 
-void carry(const HXL3_linked_bodies& linked, const HXL3_transform_3d& motion) {
-  for (HXL3_g_node* body : linked.bodies) body->geometry->apply_current(motion);
-  HXL3_let_members_follow(linked.bodies);
-}
-
-// Each by itself was found where these say.
-void put_on_each_other(const std::vector<block>& blocks, const std::vector<HXL3_kept_places>& found) {
+// Each block has a solution of its own. Rigidly, it goes to where its cut body is by now.
+void join_at_cut_bodies(const std::vector<block>& blocks, const std::vector<HXL3_kept_places>& solutions) {
   for (std::size_t i = 0; i < blocks.size(); ++i) {
-    const auto& [alone, top] = blocks[i];
-    const HXL3_transform_3d now = top ? top->geometry->current_transform() : HXL3_transform_3d();
-    found[i].put_back();
-    if (top) carry(alone, now * top->geometry->current_transform().inverse());
+    const auto& [own, cut_body] = blocks[i];
+    const HXL3_transform_3d now = cut_body ? cut_body->geometry->current_transform() : HXL3_transform_3d();
+    solutions[i].put_back();
+    if (cut_body) HXL3_move_rigidly(own.bodies, now * cut_body->geometry->current_transform().inverse());
   }
 }
 
-bool is_tied_to_others(const HXL3_linked_bodies& linked) {
-  const std::unordered_set<const HXL3_g_node*> own(linked.bodies.begin(), linked.bodies.end());
-  const auto is_other = [&own](HXL3_g_node* end) { return end && !own.contains(HXL3_free_body_of(*end)); };
-  return std::ranges::any_of(linked.bodies, HXL3_has_fixed_member) ||
-         std::ranges::any_of(linked.constraints, [&](const HXL3_d_node* d) {
-           return std::ranges::any_of(HXL3_ends_of(*d), is_other);
-         });
-}
-
-// Where nothing holds all of them, any could have stood: the many stay, and the few go.
-void let_many_stay(const HXL3_linked_bodies& linked) {
-  if (is_tied_to_others(linked)) return;
-  std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // and how many have gone by each
+// Where nothing fixes them, any body could have stayed. So all move back rigidly by the motion that most of
+// them have in common: the many stay, and the few move.
+void return_most(const HXL3_linked_bodies& linked) {
+  if (linked.are_joined_to_others()) return;
+  std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // and how many bodies have moved so
   for (const HXL3_g_node* body : linked.bodies) {
     const HXL3_transform_3d motion = body->geometry->current_transform(), back = motion.inverse();
     const auto same =
@@ -129,74 +114,70 @@ void let_many_stay(const HXL3_linked_bodies& linked) {
   }
   const auto most = std::ranges::max_element(motions, {}, &std::pair<HXL3_transform_3d, int>::second);
   if (most->second <= std::max(1, motions.front().second)) return;
-  carry(linked, most->first.inverse());
+  HXL3_move_rigidly(linked.bodies, most->first.inverse());
 }
 
 }  // namespace
 
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
-                          const std::function<bool(const HXL3_linked_bodies&)>& place) {
+                          const std::function<bool(const HXL3_linked_bodies&)>& solve) {
   const HXL3_kept_places start(linked);
   const std::vector<block> blocks = find_blocks(linked);
-  std::vector<HXL3_kept_places> found;
-  bool have_places = true;
-  for (const auto& [alone, top] : blocks) {
-    const HXL3_kept_places here(alone);
-    have_places &= alone.hold() || place(alone);
-    found.emplace_back(alone);
+  std::vector<HXL3_kept_places> solutions;
+  bool are_all_solved = true;
+  for (const auto& [own, cut_body] : blocks) {
+    const HXL3_kept_places here(own);
+    are_all_solved &= own.hold() || solve(own);
+    solutions.emplace_back(own);
     here.put_back();
   }
-  put_on_each_other(blocks, found);
-  if (!have_places) return false;
+  join_at_cut_bodies(blocks, solutions);
+  if (!are_all_solved) return false;
   if (linked.hold()) {
-    let_many_stay(linked);
+    return_most(linked);
     return true;
   }
-  start.put_back();  // they share more than places, such as a radius
-  return place(linked);
+  start.put_back();  // blocks share more than places, such as a radius
+  return solve(linked);
 }
 
-void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
-                      const HXL3_kept_places& start) {
+void HXL3_let_blocks_follow(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
+                            const HXL3_kept_places& start) {
   if (moved.bodies.size() == linked.bodies.size()) return;
-  const std::unordered_set<const HXL3_d_node*> met(moved.constraints.begin(), moved.constraints.end());
-  const auto is_met = [&met](const HXL3_d_node* d) { return met.contains(d); };
+  const std::unordered_set<const HXL3_d_node*> solved(moved.constraints.begin(), moved.constraints.end());
+  const auto is_solved = [&solved](const HXL3_d_node* d) { return solved.contains(d); };
   const HXL3_kept_places there(moved);
   start.put_back();
   const std::vector<block> blocks = find_blocks(linked);
-  std::vector<HXL3_kept_places> found;
-  for (const auto& [alone, top] : blocks) {
-    const HXL3_kept_places here(alone);
-    if (std::ranges::any_of(alone.constraints, is_met)) there.put_back();
-    found.emplace_back(alone);
+  std::vector<HXL3_kept_places> solutions;
+  for (const auto& [own, cut_body] : blocks) {
+    const HXL3_kept_places here(own);
+    if (std::ranges::any_of(own.constraints, is_solved)) there.put_back();
+    solutions.emplace_back(own);
     here.put_back();
   }
-  put_on_each_other(blocks, found);
+  join_at_cut_bodies(blocks, solutions);
 }
 
-namespace {
-
-// By each constraint, and then by what is held.
-std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked) {
-  joining nodes(linked.nodes);
+// By each constraint, and then by what is fixed.
+static std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked) {
+  joined_vertices vertices(linked.nodes);
   std::vector<std::vector<int>> joined;
   for (HXL3_v_node* v : linked.constraints) {
     const HXL3_d_node* d = v->as_d_node();
-    std::vector<int>& here = joined.emplace_back(d ? nodes.joined_by(*d) : std::vector<int>());
+    std::vector<int>& here = joined.emplace_back(d ? vertices.at(*d) : std::vector<int>());
     if (d && !d->variable_link && !d->angle_axis()) continue;  // it joins nothing but its ends
     for (const HXL3_basic_g_node* node : HXL3_nodes_at(*v))
-      if (const int number = nodes.number_of(node)) here.push_back(number);
+      if (const int number = vertices.number_of(node)) here.push_back(number);
   }
-  add_held(joined, linked.nodes);
+  vertices.add_fixed(joined, linked.nodes);
   return joined;
 }
 
-}  // namespace
-
-HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+HXL3_linked_nodes HXL3_find_block_around(HXL3_v_node& constraint, const HXL3_linked_nodes& linked) {
   const std::vector<std::vector<int>> joined = find_joined(linked);
-  const auto at = std::ranges::find(linked.constraints, &one) - linked.constraints.begin();
-  for (const ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
+  const auto at = std::ranges::find(linked.constraints, &constraint) - linked.constraints.begin();
+  for (const HXL3_body_ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
     std::vector<bool> is_here(linked.nodes.size() + 1);
     is_here[each.top] = true;
@@ -212,17 +193,18 @@ HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_node
   return linked;
 }
 
-std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& one,
-                                                                 const HXL3_linked_nodes& ring) {
-  const auto at = static_cast<int>(std::ranges::find(ring.constraints, &one) - ring.constraints.begin());
-  std::vector<HXL3_linked_nodes> pieces;
+std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& constraint,
+                                                                 const HXL3_linked_nodes& block) {
+  const auto at =
+      static_cast<int>(std::ranges::find(block.constraints, &constraint) - block.constraints.begin());
+  std::vector<HXL3_linked_nodes> components;
   for (const std::vector<int>& each :
-       HXL3_find_body_split_components(find_joined(ring), static_cast<int>(ring.nodes.size()) + 1, at)) {
-    std::vector<HXL3_v_node*> own{&one};
+       HXL3_find_body_split_components(find_joined(block), static_cast<int>(block.nodes.size()) + 1, at)) {
+    std::vector<HXL3_v_node*> own{&constraint};
     for (const int i : each)
-      if (i != at && i < std::ssize(ring.constraints)) own.push_back(ring.constraints[i]);
-    if (own.size() < ring.constraints.size()) pieces.push_back(ring.with_only(std::move(own)));
+      if (i != at && i < std::ssize(block.constraints)) own.push_back(block.constraints[i]);
+    if (own.size() < block.constraints.size()) components.push_back(block.with_only(std::move(own)));
   }
-  pieces.push_back(ring);
-  return pieces;
+  components.push_back(block);
+  return components;
 }

@@ -8,21 +8,23 @@ class HXL3_v_node;
 struct HXL3_linked_bodies;
 struct HXL3_linked_nodes;
 
-// What hangs on a single body can follow it wherever that goes. So only those that hold each other round a
-// ring have to find their places together: each such block is placed by itself where it doesn't hold, and
-// then they are put on each other. False when one of them finds no place: the others go to theirs all the
-// same.
+// Where a single body joins two parts of a constraint graph (a cut vertex), either part can go with it
+// wherever it goes. So only within a block, which no single body cuts apart (a biconnected component), bodies
+// have to be solved simultaneously.
+
+// Solves each block alone whose constraints don't hold, and then moves the blocks rigidly until they meet in
+// their cut bodies. False when one has no solution: the others are placed all the same.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
-                          const std::function<bool(const HXL3_linked_bodies&)>& place);
+                          const std::function<bool(const HXL3_linked_bodies&)>& solve);
 
-// Some that hold each other have found another place than at the start. All others are brought along.
-void HXL3_bring_along(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
-                      const HXL3_kept_places& start);
+// The bodies of some blocks have moved since the start. The other blocks follow rigidly.
+void HXL3_let_blocks_follow(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
+                            const HXL3_kept_places& start);
 
-// What contradicts a constraint is in the same ring. All, where it is in none.
-HXL3_linked_nodes HXL3_find_ring_around(HXL3_v_node& one, const HXL3_linked_nodes& linked);
+// The block with a constraint: what contradicts the constraint is there. All nodes, where it is in no block.
+HXL3_linked_nodes HXL3_find_block_around(HXL3_v_node& constraint, const HXL3_linked_nodes& linked);
 
-// Where others hold its ends to each other, that is mostly said by few of them: the smallest pieces of the
-// ring that it is in (foundation/split_components.h), and at last the ring.
-std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& one,
-                                                                 const HXL3_linked_nodes& ring);
+// Mostly few constraints of a block contradict one of them: those of its split components, which no two
+// bodies cut apart (foundation/split_components.h). The smallest come first, and at last the block.
+std::vector<HXL3_linked_nodes> HXL3_find_split_components_around(HXL3_v_node& constraint,
+                                                                 const HXL3_linked_nodes& block);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 #include <memory_resource>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -22,31 +23,36 @@
 
 namespace {
 
-class placing {
+class super_set_solver {
  public:
-  placing(const HXL3_linked_bodies& linked, const std::vector<HXL3_super_set>& super_sets,
-          bool only_one_by_one)
+  super_set_solver(const HXL3_linked_bodies& linked, const std::vector<HXL3_super_set>& super_sets,
+                   bool only_one_by_one)
       : linked_(linked), super_sets_(super_sets), only_one_by_one_(only_one_by_one) {}
 
   bool run() {
-    bool is_any_placed = false;
+    bool is_any_solved = false;
     for (std::size_t i = 0; i < super_sets_.size(); ++i) {
-      const bool is_placed = place_alone(super_sets_[i], static_cast<int>(i));
-      if (!is_placed && only_one_by_one_) return false;
-      is_any_placed |= is_placed;
+      const bool is_solved = solve_alone(super_sets_[i], static_cast<int>(i));
+      if (!is_solved && only_one_by_one_) return false;
+      is_any_solved |= is_solved;
     }
-    if (!is_any_placed) return false;
-    for (const auto& [body, place] : found_) body->geometry->set_change(place);
+    if (!is_any_solved) return false;
+    for (const auto& [body, place] : solutions_) body->geometry->set_change(place);
     HXL3_let_members_follow(linked_.bodies);
-    return place_together() && (linked_.hold() || HXL3_settle_group(linked_));
+    return solve_between() && (linked_.hold() || HXL3_settle_group(linked_));
   }
 
  private:
-  // From where all were drawn. One that finds no place is none: then its bodies are placed as they are.
-  bool place_alone(const HXL3_super_set& super_set, int number) {
+  static constexpr int none = -1;
+
+  // --- Within a super set ---
+
+  // From where its bodies were, and then rigidly back to there. Without a solution, they are placed one by
+  // one between the others.
+  bool solve_alone(const HXL3_super_set& super_set, int number) {
     const HXL3_linked_bodies own{super_set.bodies, super_set.constraints};
     if (!own.hold()) {
-      const HXL3_trial alone(own);  // taken over when all are placed
+      const HXL3_trial alone(own);  // the solution counts once there is one for all
       std::vector<HXL3_moved_place> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
       if (!place_one_by_one(super_set, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
@@ -56,33 +62,32 @@ class placing {
       for (std::size_t i = 0; i < places.size(); ++i) {
         HXL3_geometry& g = *own.bodies[i]->geometry;
         g.apply_current(back);
-        if (!super_set.are_shared[i]) found_.emplace_back(own.bodies[i], g.current_change());
+        if (!super_set.are_shared[i]) solutions_.emplace_back(own.bodies[i], g.current_change());
       }
     }
     for (std::size_t i = 0; i < super_set.bodies.size(); ++i)
       if (!super_set.are_shared[i]) super_set_of_[super_set.bodies[i]] = number;
     return true;
   }
-  // Each goes along with those that hold it, and so stays on its side of them.
-  bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_moved_place>& drawn) const {
+  // Each body starts from where the bodies that place it have moved on average: so it stays on its side of
+  // them.
+  bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_moved_place>& before) const {
     std::pmr::monotonic_buffer_resource memory;
-    std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> ways(super_set.bodies.size(), &memory);
+    std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> displacements(super_set.bodies.size(), &memory);
     for (std::size_t i = 0; i < super_set.bodies.size(); ++i) {
-      HXL3_g_node& body = *super_set.bodies[i];
-      HXL3_vec_3d way;
+      HXL3_g_node* const& body = super_set.bodies[i];
+      const std::span<HXL3_d_node* const> constraints = super_set.constraints_placing(i);
+      HXL3_vec_3d sum;
       int count = 0;
-      for (HXL3_d_node* d : super_set.held_by(i))
-        for (const HXL3_g_node* by : HXL3_free_bodies_at(*d))
-          if (by != &body) {
-            way += ways[by];
+      for (HXL3_d_node* d : constraints)
+        for (const HXL3_g_node* other : HXL3_free_bodies_at(*d))
+          if (other != body) {
+            sum += displacements[other];
             ++count;
           }
-      if (count > 0) {
-        body.geometry->apply_current(HXL3_transform_3d::translation_by(1.0 / count * way));
-        HXL3_let_members_follow(std::vector{&body});
-      }
-      if (HXL3_place_body(body, super_set.held_by(i), true) != HXL3_placed::there) return false;
-      ways[&body] = body.centroid() - drawn[i].to;
+      if (count > 0) HXL3_move_rigidly({&body, 1}, HXL3_transform_3d::translation_by(1.0 / count * sum));
+      if (HXL3_place_body(*body, constraints, true) != HXL3_placed::there) return false;
+      displacements[body] = body->centroid() - before[i].to;
     }
     return true;
   }
@@ -91,11 +96,12 @@ class placing {
     return HXL3_place_group(own, own.size()) == HXL3_placed::there;
   }
 
+  // --- Between them ---
+
   int super_set_of(const HXL3_g_node* body) const {
     const auto found = super_set_of_.find(body);
     return found == super_set_of_.end() ? none : found->second;
   }
-  // What super sets hold within themselves is met wherever they go.
   bool is_within_one(const HXL3_d_node& d) const {
     int super_set = none;
     for (HXL3_g_node* end : HXL3_ends_of(d)) {
@@ -108,15 +114,15 @@ class placing {
     return true;
   }
 
-  // What super sets don't hold within themselves. A rigid one lies on a known plane where three of its points
-  // do, the further apart the better.
-  std::vector<HXL3_d_node*> find_rows() const {
-    struct held_point {
-      HXL3_d_node* by;
+  // A super set lies on a known plane where three of its points do, the further apart the better. Further
+  // points are redundant.
+  std::vector<HXL3_d_node*> constraints_between() const {
+    struct point_on_plane {
+      HXL3_d_node* constraint;
       HXL3_vec_3d at;
     };
-    std::vector<HXL3_d_node*> rows;
-    std::map<std::pair<int, int>, std::vector<held_point>> on_planes;  // of each super set, by their numbers
+    std::vector<HXL3_d_node*> found;
+    std::map<std::pair<int, int>, std::vector<point_on_plane>> on_planes;  // by super set and plane
     for (HXL3_d_node* d : linked_.constraints) {
       if (is_within_one(*d)) continue;
       HXL3_g_node *point = d->g_node_1(), *plane = d->g_node_2();
@@ -126,28 +132,30 @@ class placing {
       if (super_set != none && plane->geometry->is_plane() && !HXL3_free_body_of(*plane))
         on_planes[{super_set, plane->number}].push_back({d, point->geometry->position()});
       else
-        rows.push_back(d);
+        found.push_back(d);
     }
     for (const auto& [of, points] : on_planes) {
       const HXL3_vec_3d first = points.front().at;
-      const auto way_to = [&first](const held_point& each) { return each.at - first; };
-      const held_point& second =
-          *std::ranges::max_element(points, {}, [&](const held_point& each) { return length(way_to(each)); });
-      const held_point& third = *std::ranges::max_element(
-          points, {}, [&](const held_point& each) { return length(cross(way_to(each), way_to(second))); });
-      std::vector<HXL3_d_node*> three{points.front().by, third.by, second.by};
+      const auto way_to = [&first](const point_on_plane& each) { return each.at - first; };
+      const point_on_plane& second = *std::ranges::max_element(
+          points, {}, [&](const point_on_plane& each) { return length(way_to(each)); });
+      const point_on_plane& third = *std::ranges::max_element(points, {}, [&](const point_on_plane& each) {
+        return length(cross(way_to(each), way_to(second)));
+      });
+      std::vector<HXL3_d_node*> three{points.front().constraint, third.constraint, second.constraint};
       three.erase(std::unique(three.begin(), three.end()), three.end());
-      rows.insert(rows.end(), three.begin(), three.end());
+      found.insert(found.end(), three.begin(), three.end());
     }
-    return rows;
+    return found;
   }
 
-  bool place_together() const {
-    const HXL3_linked_bodies apart{{}, find_rows()};
-    HXL3_subdiagram system(apart.size());
-    std::vector<HXL3_v_node*> rows(apart.constraints.begin(), apart.constraints.end());
+  // The unknowns are the motions of the super sets, and of the bodies in none.
+  bool solve_between() const {
+    const HXL3_linked_bodies between{{}, constraints_between()};
+    HXL3_subdiagram system(between.size());
+    std::vector<HXL3_v_node*> rows(between.constraints.begin(), between.constraints.end());
     std::unordered_set<const HXL3_g_node*> ends;
-    for (HXL3_d_node* d : apart.constraints)
+    for (HXL3_d_node* d : between.constraints)
       for (const HXL3_g_node* body : HXL3_free_bodies_at(*d)) ends.insert(body);
     std::vector<HXL3_g_node*> leaders(super_sets_.size());
     std::vector<HXL3_transform_3d> before(super_sets_.size());
@@ -175,13 +183,12 @@ class placing {
     return true;
   }
 
-  static constexpr int none = -1;
   const HXL3_linked_bodies& linked_;
   const std::vector<HXL3_super_set>& super_sets_;
   const bool only_one_by_one_;
   std::pmr::monotonic_buffer_resource memory_;
   std::pmr::unordered_map<const HXL3_g_node*, int> super_set_of_{&memory_};
-  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> found_;
+  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> solutions_;  // of each super set alone
 };
 
 }  // namespace
@@ -190,7 +197,7 @@ bool HXL3_place_by_super_sets(const HXL3_linked_bodies& linked,
                               const std::vector<HXL3_super_set>& super_sets) {
   if (super_sets.empty()) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(linked, super_sets, false).run());
+  return trial.keep(super_set_solver(linked, super_sets, false).run());
 }
 
 bool HXL3_place_one_by_one_in_super_sets(const HXL3_linked_bodies& linked,
@@ -199,5 +206,5 @@ bool HXL3_place_one_by_one_in_super_sets(const HXL3_linked_bodies& linked,
   for (const HXL3_super_set& each : super_sets) rest -= std::ranges::count(each.are_shared, false);
   if (rest > HXL3_few) return false;
   HXL3_trial trial(linked);
-  return trial.keep(placing(linked, super_sets, true).run());
+  return trial.keep(super_set_solver(linked, super_sets, true).run());
 }

@@ -9,7 +9,7 @@
 #include "linked/mobility.h"
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 #include "preproc/lasting_motions.h"
 
 // How a rigid set can still move. All that its constraints allow where it stands is a space of small motions.
@@ -286,7 +286,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   if (is_contradicted(set) || std::ranges::any_of(members, is_contradicted)) return HXL3_DOF_UNKNOWN;
 
   HXL3_set_g_node& body = *set;
-  std::optional<HXL3_linked_nodes> leading = outward_order_.surroundings_of(body);
+  std::optional<HXL3_linked_nodes> leading = plan_.mobility_scope_of(body);
   HXL3_linked_nodes linked =
       leading ? std::move(*leading) : HXL3_find_linked_with(std::array{g}, node_lists_);
   const HXL3_vec_3d middle = middle_of(members);

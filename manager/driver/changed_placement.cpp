@@ -19,8 +19,10 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
-#include "order/told_numbers.h"
+#include "order/construction_plan.h"
+#include "order/plan_execution.h"
+#include "order/planning.h"
+#include "order/variable_propagation.h"
 #include "preproc/preproc.h"
 
 bool HXL3_ends_on_evaluated(const HXL3_d_node& d) {
@@ -99,11 +101,11 @@ void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) 
 
 // Geometry that the application has put on another side of its neighbours belongs there. What hangs on it
 // goes along, unless all constraints hold where it was put.
-void read_sides_where_put(HXL3_basic_g_node& node, const HXL3_outward_order& order) {
+void read_sides_where_put(HXL3_basic_g_node& node, const HXL3_construction_plan& plan) {
   HXL3_g_node* g = node.as_any_g_node();
   const HXL3_g_node* const body = g && g->is_put_there ? HXL3_free_body_of(*g) : nullptr;
   if (!body) return;
-  const std::span<HXL3_d_node* const> own = order.held_by(*body);
+  const std::span<HXL3_d_node* const> own = plan.step_placing(*body).constraints;
   for (const HXL3_h_node& half : g->h_nodes) {
     HXL3_d_node& d = half.d_node();
     HXL3_kept_sides before;
@@ -121,7 +123,7 @@ class changed_placement : HXL3_driver_part {
   bool run() {
     const bool has_changed = found_.has_new_plan || !changes_.are_none();
     if (!has_changed && !system_.chirality.has_chosen()) return true;
-    const std::optional<HXL3_tied_numbers> variables = propagate_equations();
+    const std::optional<HXL3_linked_variables> variables = propagate_equations();
     if (!variables) return false;
     std::optional<HXL3_linked_bodies> moved = place();
     if (!moved || moves_listed(*moved) || leaves_unmet()) return false;
@@ -136,8 +138,8 @@ class changed_placement : HXL3_driver_part {
     // A new constraint that holds between fixed ends is reported as well.
     for (HXL3_v_node* v : changes_.constraints())
       if (HXL3_d_node* d = v->as_d_node(); d && d->between_known) found_.moved.constraints.push_back(d);
-    found_.moved.numbers.insert(found_.moved.numbers.end(), variables->numbers.begin(),
-                                variables->numbers.end());
+    found_.moved.numbers.insert(found_.moved.numbers.end(), variables->variables.begin(),
+                                variables->variables.end());
     found_.moved.equations = variables->equations;
     judge_blamed();
     return true;
@@ -148,7 +150,7 @@ class changed_placement : HXL3_driver_part {
 
   // Solves the equations that have changed, come or gone, and notes the constraints whose values they change.
   // Answers all variables that hang together with them; none when geometry has to be solved for as well.
-  std::optional<HXL3_tied_numbers> propagate_equations() {
+  std::optional<HXL3_linked_variables> propagate_equations() {
     std::vector<HXL3_e_node*> changed;
     bool can_follow = true;
     const auto add_all_on = [&](HXL3_basic_g_node& node) {
@@ -172,19 +174,19 @@ class changed_placement : HXL3_driver_part {
     }
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
     if (!can_follow) return {};
-    if (changed.empty()) return HXL3_tied_numbers();
-    HXL3_tied_numbers tied = HXL3_find_tied_numbers(changed);
+    if (changed.empty()) return HXL3_linked_variables();
+    HXL3_linked_variables tied = HXL3_find_linked_variables(changed);
     std::vector<std::pair<bool, double>> before;  // whether it was determined, and its value
-    for (HXL3_variable_g_node* number : tied.numbers) {
+    for (HXL3_variable_g_node* number : tied.variables) {
       present_step_.bring(*number);
       before.emplace_back(number->is_told, number->value());
       number->is_told = false;
     }
-    if (!HXL3_find_told_numbers(tied.equations)) return {};
+    if (!HXL3_propagate_equations(tied.equations)) return {};
     const bool is_same_graph =
         system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
-    for (std::size_t i = 0; i < tied.numbers.size(); ++i) {
-      HXL3_variable_g_node& number = *tied.numbers[i];
+    for (std::size_t i = 0; i < tied.variables.size(); ++i) {
+      HXL3_variable_g_node& number = *tied.variables[i];
       const bool is_told = number.is_told, was_told = before[i].first,
                  is_new = number.list() == &node_lists_.unknown_g_nodes;
       is_plan_valid_ &= is_same_graph ? is_told == was_told : is_told && (was_told || is_new);
@@ -219,13 +221,13 @@ class changed_placement : HXL3_driver_part {
     const std::vector<HXL3_g_node*> chosen = system_.chirality.go_to_chosen(prepare, changes_.are_none());
     HXL3_changes all = changes_;
     for (HXL3_g_node* node : chosen) all.note(static_cast<HXL3_basic_g_node&>(*node));
-    for (HXL3_basic_g_node* node : changes_.geometry()) read_sides_where_put(*node, outward_order_);
+    for (HXL3_basic_g_node* node : changes_.geometry()) read_sides_where_put(*node, plan_);
     for (HXL3_v_node* v : changes_.constraints())  // the application may ask for the other side
       if (HXL3_d_node* d = v->as_d_node();
           d && (d->half_space_of(*d->g_node_1()) || d->half_space_of(*d->g_node_2())))
         HXL3_read_sides(*d);
 
-    std::optional<HXL3_linked_bodies> moved = outward_order_.follow(all, prepare);
+    std::optional<HXL3_linked_bodies> moved = HXL3_follow_changes(plan_, all, prepare);
     const auto is_missed = [](const HXL3_d_node* d) {
       return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_satisfied();
     };
@@ -239,7 +241,7 @@ class changed_placement : HXL3_driver_part {
   // Constraints or geometry have come or gone: the bodies around them get new steps in the plan.
   std::optional<HXL3_linked_bodies> place_open() {
     for (HXL3_v_node* v : changes_.constraints()) {
-      if (HXL3_d_node* d = v->as_d_node()) outward_order_.open_around(*d);
+      if (HXL3_d_node* d = v->as_d_node()) plan_.invalidate_around(*d);
       if (HXL3_r_node* r = v->as_r_node()) system_.last_solution.open(r->g_node());
     }
     for (HXL3_basic_g_node* node : changes_.geometry()) {
@@ -248,7 +250,7 @@ class changed_placement : HXL3_driver_part {
     }
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) system_.last_solution.open(node);
 
-    const std::vector<HXL3_g_node*> bodies = outward_order_.open_bodies();
+    const std::vector<HXL3_g_node*> bodies = plan_.invalid_bodies();
     HXL3_model_part part = part_around(bodies);
     if (!is_self_contained(part)) return {};
 
@@ -269,7 +271,7 @@ class changed_placement : HXL3_driver_part {
       start.move_here();
       initialise(part);
     }
-    if (!outward_order_.place_open(part)) return {};
+    if (!HXL3_extend_plan(plan_, part)) return {};
     node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
     system_.state = HXL3_driver_state::computed;
     return HXL3_linked_bodies{std::move(moved), part.constraints};
@@ -303,7 +305,7 @@ class changed_placement : HXL3_driver_part {
   HXL3_evaluated& found_;
   HXL3_changes& changes_;
   const HXL3_g_node_span listed_;
-  bool is_plan_valid_ = outward_order_.is_known();
+  bool is_plan_valid_ = plan_.is_complete;
 };
 
 }  // namespace

@@ -8,7 +8,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/each_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 #include "place/mirror_images.h"
 
 // Constraints often leave a few places for a geometry, which are mirror images of each other. The application
@@ -117,7 +117,7 @@ HXL3_chirality_status HXL3_chirality::answer(HXL3_g_node* node, int* n_placement
   if (known == mirror_places.end()) {
     if (node->is_fixed()) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     const std::optional<HXL3_mirror_places> found =
-        find_places(*node, outward_order_.held_by(*node), node_lists_);
+        find_places(*node, plan_.step_placing(*node).constraints, node_lists_);
     if (!found) return HXL3_CHIRALITY_NOT_CHANGEABLE;
     known = mirror_places.insert(known, *found);
   }

@@ -11,7 +11,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
 // In every call that then goes where the hand is, as far as it can, and the application hears what has moved.

@@ -8,7 +8,7 @@
 class HXL3_contradictions;
 class HXL3_g_node;
 class HXL3_idimension_system;
-class HXL3_outward_order;
+class HXL3_construction_plan;
 class HXL3_present_step;
 
 // Geometry as the application lists it; entries may be null.
@@ -36,7 +36,7 @@ class HXL3_driver_part {
 
   HXL3_idimension_system& system_;
   HXL3_node_lists& node_lists_;
-  HXL3_outward_order& outward_order_;
+  HXL3_construction_plan& plan_;
   HXL3_contradictions& contradictions_;
   HXL3_present_step& present_step_;
 };

@@ -13,7 +13,7 @@
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
 #include "nodes/each_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // What has changed; whether the last plan of placement still serves for that; where the geometry goes; what
 // has become of it. Where the plan doesn't serve, or leads nowhere, all nodes are concerned.
@@ -115,8 +115,7 @@ HXL3_evaluated HXL3_evaluation::place_all(const HXL3_evaluation_request& asked, 
   contradictions_.forget();
   HXL3_model_placement(system_, asked.listed).run(start, !are_new_parts_stuck);
   std::vector<HXL3_g_node*> bodies = HXL3_find_free_bodies(node_lists_);
-  if (outward_order_.is_known() && outward_order_.leaves_any_loose())
-    HXL3_make_motion_sparse(system_, bodies);
+  if (plan_.is_complete && plan_.has_underdetermined_steps()) HXL3_make_motion_sparse(system_, bodies);
   HXL3_choose_among_solutions(system_, asked.listed);
   find_reasons();
   return {.moved = {std::move(bodies)}};

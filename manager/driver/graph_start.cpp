@@ -8,7 +8,7 @@
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // What an evaluation makes for itself in the graph, and how it ends.
 
@@ -16,7 +16,7 @@ void HXL3_evaluation::reset() {
   system_.last_solution.expect_any_change();
   free_determined_sets();
   if (system_.state == HXL3_driver_state::reset) return;
-  if (!outward_order_.is_known()) {  // then the next evaluation reads everything again
+  if (!plan_.is_complete) {  // then the next evaluation reads everything again
     node_lists_.answers_about_geometry.forget_all();
     node_lists_.answers_about_dimensions.forget_all();
   }
@@ -52,7 +52,7 @@ void destroy_internal(List& nodes) {
 }  // namespace
 
 void HXL3_evaluation::clear_graph() {
-  outward_order_.forget();
+  plan_.clear();
   destroy_internal(node_lists_.d_nodes);
   destroy_internal(node_lists_.r_nodes);
   for (HXL3_d_node& d : node_lists_.d_nodes)

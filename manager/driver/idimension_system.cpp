@@ -5,12 +5,12 @@
 #include "judge/contradictions.h"
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // --- Life ---
 
 HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double model_size)
-    : outward_order(std::make_unique<HXL3_outward_order>()),
+    : plan(std::make_unique<HXL3_construction_plan>()),
       contradictions(std::make_unique<HXL3_contradictions>(node_lists)) {
   node_lists.preproc = &preproc;
   HXL3_globals& globals = HXL3_current_globals();
@@ -43,7 +43,7 @@ HXL3_idimension_system::~HXL3_idimension_system() {
 void HXL3_idimension_system::output_statistics() const {
   if (!report_statistics) return;
   HXL3_resolution_statistics all = statistics;
-  outward_order->count(all);
+  plan->add_to(all);
   constexpr int split_off = 0;  // nothing is
   report_statistics(all.alone, all.held_by_set, split_off, all.in_groups, all.groups, all.largest_group);
 }
@@ -51,6 +51,6 @@ void HXL3_idimension_system::output_statistics() const {
 HXL3_driver_part::HXL3_driver_part(HXL3_idimension_system& system)
     : system_(system),
       node_lists_(system.node_lists),
-      outward_order_(*system.outward_order),
+      plan_(*system.plan),
       contradictions_(*system.contradictions),
       present_step_(system.present_step) {}

@@ -49,8 +49,7 @@ class HXL3_idimension_system {
   // --- What is known of the graph ---
 
   HXL3_preproc preproc;
-  const std::unique_ptr<HXL3_outward_order>
-      outward_order;  // known when the last evaluation has placed all by it
+  const std::unique_ptr<HXL3_construction_plan> plan;  // complete when all have been placed by it
   const std::unique_ptr<HXL3_contradictions> contradictions;
   HXL3_present_step present_step;
   HXL3_resolution_statistics statistics;

@@ -6,7 +6,7 @@
 #include "foundation/node_walk.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 bool HXL3_last_solution::is_graph_known() const {
   return system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty() &&
@@ -21,10 +21,10 @@ bool HXL3_last_solution::has_new_graph() const {
 bool HXL3_last_solution::is_rest_known() const { return is_rest_known(system_.state); }
 
 bool HXL3_last_solution::is_rest_known(HXL3_driver_state reached) const {
-  if (!node_lists_.changes.are_known() || outward_order_.has_changed_much()) return false;
+  if (!node_lists_.changes.are_known() || plan_.is_mostly_invalid()) return false;
   return reached == HXL3_driver_state::changed ||
          (reached == HXL3_driver_state::computed && system_.mode == HXL3_EVALUATE_STANDARD &&
-          outward_order_.is_known() && !system_.p3_set);
+          plan_.is_complete && !system_.p3_set);
 }
 
 // --- Before a change ---
@@ -47,14 +47,14 @@ void HXL3_last_solution::expect_any_change() {
 
 void HXL3_last_solution::open(HXL3_basic_g_node& node) {
   HXL3_g_node* const body = HXL3_free_body_of(node);
-  if (body) outward_order_.open({&body, 1});
+  if (body) plan_.invalidate({&body, 1});
 }
 
 void HXL3_last_solution::open_around(HXL3_g_node& g) {
-  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { outward_order_.open_around(d); });
+  HXL3_for_each_d_node_at(g, [this](HXL3_d_node& d) { plan_.invalidate_around(d); });
 }
 
-void HXL3_last_solution::open_for_new(HXL3_d_node& d) { outward_order_.open_around(d); }
+void HXL3_last_solution::open_for_new(HXL3_d_node& d) { plan_.invalidate_around(d); }
 
 // Its constraints go with it.
 void HXL3_last_solution::open_for_erasing(HXL3_g_node& g) {
@@ -78,11 +78,11 @@ std::vector<HXL3_g_node*> HXL3_last_solution::take_unjudged() { return std::exch
 // may move where the other members stay.
 void HXL3_last_solution::take_in_members() {
   if (!is_rest_known()) return;
-  std::erase_if(unjudged_, [this](const HXL3_g_node* body) { return !outward_order_.has_place(*body); });
+  std::erase_if(unjudged_, [this](const HXL3_g_node* body) { return !plan_.contains(*body); });
   for (HXL3_basic_g_node& node : HXL3_removable(node_lists_.unknown_g_nodes)) {
     HXL3_g_node* g = node.as_g_node();
     HXL3_g_node* body = g && g->set_entry ? HXL3_free_body_of(*g) : nullptr;
-    if (!body || !outward_order_.has_place(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
+    if (!body || !plan_.contains(*body) || !g->h_nodes.is_empty() || !g->symmetries.empty() ||
         !g->radius_entries.is_empty() || g->is_itself_fixed)
       continue;
     present_step_.bring(*g);
@@ -91,8 +91,7 @@ void HXL3_last_solution::take_in_members() {
     unjudged_.push_back(body);
   }
   if (unjudged_.empty()) return;
-  const bool are_others_known =
-      node_lists_.unknown_g_nodes.is_empty() && outward_order_.open_bodies().empty();
+  const bool are_others_known = node_lists_.unknown_g_nodes.is_empty() && plan_.invalid_bodies().empty();
   if (system_.state == HXL3_driver_state::changed && are_others_known)
     system_.state = HXL3_driver_state::computed;
 }

@@ -20,7 +20,7 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // A change of the model takes back what the last evaluation found out, before anything is touched. What a
 // change can't disturb is kept: then only the count of freedoms is out of date.
@@ -227,7 +227,7 @@ void HXL3_model_building::erase_node(HXL3_node* node) {
 void HXL3_model_building::erase_d(HXL3_d_node* d) {
   if (!d) return;
   contradictions_.leave(*d, node_lists_.changes);
-  if (system_.last_solution.keeps_rest()) outward_order_.open_around(*d);
+  if (system_.last_solution.keeps_rest()) plan_.invalidate_around(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
@@ -308,7 +308,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
     system_.last_solution.expect_any_change();
     system_.evaluation.reset();
   }
-  outward_order_.leave_out(*g);
+  plan_.erase(*g);
   system_.last_solution.leave_out(*g);
   system_.way_back.forget();
   // One by one, so that the constraints between the members of a set count again.

@@ -14,8 +14,9 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
-#include "order/joint_placement.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
+#include "order/planning.h"
+#include "order/simultaneous_placement.h"
 #include "place/motion_reduction.h"
 #include "place/soft_references.h"
 #include "preproc/preproc.h"
@@ -149,7 +150,7 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
 void HXL3_model_placement::place(const std::optional<HXL3_kept_state>& reached) {
   const auto is_known = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };
-    return outward_order_.knows(node) || std::ranges::any_of(listed_, is_its);
+    return plan_.determines(node) || std::ranges::any_of(listed_, is_its);
   };
   if (place_by_plan()) return;
   if (reached) {
@@ -166,24 +167,24 @@ void HXL3_model_placement::place(const std::optional<HXL3_kept_state>& reached) 
 bool HXL3_model_placement::place_by_plan() {
   shape_curves();
   if (node_lists_.seen.has_help_points()) start_pass();  // where constraints end on curves and surfaces
-  return has_plan_ && outward_order_.place(node_lists_);
+  return has_plan_ && HXL3_place_by_new_plan(plan_, node_lists_);
 }
 
 bool HXL3_model_placement::place_together(const HXL3_known_nodes& are_known, bool one_by_one,
                                           HXL3_contradictions* contradictions) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   HXL3_reshape_dependent_geometry(node_lists_);
-  return HXL3_place_failed_together(node_lists_, are_known, one_by_one, contradictions);
+  return HXL3_place_simultaneously(node_lists_, are_known, one_by_one, contradictions);
 }
 
 // Changes can follow a plan that leads to where the bodies are now.
 void HXL3_model_placement::find_plan_from_here() {
   if (has_plan_ && contradictions_.count_unmet() == 0) {
     const HXL3_kept_places found({HXL3_find_free_bodies(node_lists_)});
-    if (!outward_order_.place(node_lists_)) found.put_back();
+    if (!HXL3_place_by_new_plan(plan_, node_lists_)) found.put_back();
   }
-  if (outward_order_.is_known()) return;
-  outward_order_.forget();
+  if (plan_.is_complete) return;
+  plan_.clear();
   system_.preproc = {};
 }
 

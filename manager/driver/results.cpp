@@ -13,7 +13,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
+#include "order/construction_plan.h"
 
 // The last stages of an evaluation: statuses, and the report to the application.
 
@@ -24,7 +24,7 @@ void HXL3_evaluation::judge(HXL3_evaluated& found) {
   if (!found.is_whole_model) {
     if (judge_part(found)) return;
     present_step_.bring_all(node_lists_);
-    outward_order_.settle();
+    plan_.mark_all_placed();
     found.is_whole_model = true;
   }
   HXL3_reshape_dependent_geometry(node_lists_);
@@ -69,22 +69,22 @@ bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
   // A value can free what was only held by touching others, and lock a linkage that only moved for its
   // proportions. And of a rigid set that can move, other members may stay now.
   const auto may_move_otherwise = [this](const HXL3_g_node* body) {
-    return !outward_order_.holds(*body) &&
+    return !plan_.determines(*body) &&
            (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set ||
-            outward_order_.is_in_closed_group(*body));
+            plan_.step_placing(*body).bodies.size() > 1);
   };
   if (!found.has_new_plan && unjudged.empty() && std::ranges::none_of(concerned.bodies, may_move_otherwise) &&
       std::ranges::none_of(found.changes.constraints(), takes_more_at_this_value))
     return true;
   concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
-  return outward_order_.is_known() && judge_around(concerned, found);
+  return plan_.is_complete && judge_around(concerned, found);
 }
 
 // The concerned bodies, and all whose freedoms may be others because of them. In a new graph that is the
 // whole connected component of what can move.
 bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_evaluated& found) {
-  const auto is_held = [this](HXL3_basic_g_node& node) { return outward_order_.knows(node); };
-  const auto hanging = found.has_new_plan ? std::nullopt : outward_order_.who_hangs_with(concerned.bodies);
+  const auto is_held = [this](HXL3_basic_g_node& node) { return plan_.determines(node); };
+  const auto hanging = found.has_new_plan ? std::nullopt : plan_.find_changed_mobility(concerned.bodies);
   const auto is_judged = [&](HXL3_basic_g_node* node) {
     const HXL3_g_node* body = node->as_any_g_node();
     return !body || is_held(*node) || hanging->contains(body);
@@ -121,7 +121,7 @@ bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_eva
   for (const HXL3_linked_nodes& part : parts) {
     for (HXL3_basic_g_node* node : part.nodes) {
       present_step_.bring_body(*node);
-      if (const HXL3_g_node* body = node->as_any_g_node()) outward_order_.settle(*body);
+      if (HXL3_g_node* const body = node->as_any_g_node()) plan_.mark_placed({&body, 1});
     }
     for (HXL3_v_node* v : part.constraints) present_step_.bring(*v);
     HXL3_judge(part, node_lists_, contradictions_);

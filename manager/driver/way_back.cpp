@@ -13,8 +13,8 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
-#include "order/outward_order.h"
-#include "order/told_numbers.h"
+#include "order/construction_plan.h"
+#include "order/variable_propagation.h"
 
 namespace {
 
@@ -140,7 +140,7 @@ std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes)
     measure_numbers(moved);
     // Without an order, more may hang on them.
     const auto do_all_hold = [&] {
-      return moved.hold() && (outward_order_.is_known() || HXL3_do_all_hold(node_lists_));
+      return moved.hold() && (plan_.is_complete || HXL3_do_all_hold(node_lists_));
     };
     const HXL3_kept_sides all_sides = sides_of(moved.constraints);
     if (held_there(all_sides, do_all_hold)) {
@@ -201,8 +201,8 @@ HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count,
         add_equations(d);
       });
     });
-  HXL3_tied_numbers tied = HXL3_find_tied_numbers(equations);
-  moved.numbers = std::move(tied.numbers);
+  HXL3_linked_variables tied = HXL3_find_linked_variables(equations);
+  moved.numbers = std::move(tied.variables);
   moved.equations = std::move(tied.equations);
   return moved;
 }

@@ -20,7 +20,7 @@ bool are_duplicates(HXL3_v_node& a, HXL3_v_node& b) {
   if (const HXL3_r_node* r = a.as_r_node(), *other = b.as_r_node(); r && other)
     return &r->g_node() == &other->g_node() &&
            HXL3_equal_lengths(r->required_value(), other->required_value());
-  return a.as_d_node() && b.as_d_node() && HXL3_say_the_same(*a.as_d_node(), *b.as_d_node());
+  return a.as_d_node() && b.as_d_node() && HXL3_are_duplicates(*a.as_d_node(), *b.as_d_node());
 }
 
 bool has_duplicate_in(const constraints& some, HXL3_v_node& v) {

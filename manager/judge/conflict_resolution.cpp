@@ -79,7 +79,7 @@ class HXL3_conflict_resolution {
       if (contains(unmet, v))
         has_found |= resolve(component, [&] {
           return known_.is_set_aside(*v) ? constraints()
-                                         : HXL3_prove_conflict(*v, HXL3_find_ring_around(*v, component));
+                                         : HXL3_prove_conflict(*v, HXL3_find_block_around(*v, component));
         });
     return has_found;
   }
@@ -288,7 +288,7 @@ std::optional<HXL3_conflict> HXL3_contradictions::prove_again(const HXL3_conflic
   std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(component.constraints, v); });
   constraints found = HXL3_find_proven_conflict(beside.with_numbers());
   if (!contains(found, &culprit))
-    found = HXL3_prove_conflict(culprit, HXL3_find_ring_around(culprit, component));
+    found = HXL3_prove_conflict(culprit, HXL3_find_block_around(culprit, component));
   if (!contains(found, &culprit)) return {};
   std::ranges::copy(known.set_aside, std::back_inserter(component.constraints));
   HXL3_conflict again(std::move(found), component);

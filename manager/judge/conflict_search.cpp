@@ -97,7 +97,7 @@ bool close_loop(HXL3_v_node& last, const HXL3_linked_nodes& component) {
   if (std::ranges::any_of(all.bodies, HXL3_has_fixed_member)) return false;
   HXL3_trial closed(all);
   loop->go_there();
-  HXL3_bring_along(all, component.with_only(std::move(own)).with_numbers(), closed.before.places);
+  HXL3_let_blocks_follow(all, component.with_only(std::move(own)).with_numbers(), closed.before.places);
   closed.before.sides.update();
   return closed.keep(all.hold() && !HXL3_have_turned_over_for_value(all.constraints));
 }
@@ -271,7 +271,7 @@ HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& pr
   const HXL3_linked_bodies all = problem.component.with_numbers();
   // Bodies can follow the block around the constraint, but numbers can't.
   const HXL3_linked_nodes block =
-      all.numbers.empty() ? HXL3_find_ring_around(unmet, problem.component) : problem.component;
+      all.numbers.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
   if (constraints found = HXL3_prove_conflict(unmet, block); !found.empty()) return {found, true};
   if (close_loop(unmet, problem.component)) return {};
   const HXL3_kept_state start(all);
@@ -283,7 +283,7 @@ HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& pr
     if (found.empty() && !unmet.is_satisfied()) found = candidate;
   }
   if (found.empty())
-    HXL3_bring_along(all, block.with_numbers(), start.places);
+    HXL3_let_blocks_follow(all, block.with_numbers(), start.places);
   else
     start.put_back();
   return {found};

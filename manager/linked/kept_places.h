@@ -10,8 +10,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/dependent_geometries.h"
 
-// Where bodies are, where constraints end on them, and what numbers say, so that trials can begin there
-// again.
+// Places of bodies, parameters of help points and values of variables, so that a trial can be undone.
 class HXL3_kept_places {
  public:
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
@@ -37,7 +36,7 @@ class HXL3_kept_places {
     for (const auto& [geometry, change] : places_) geometry->clear_change();
     begin_again();
   }
-  // To where the last step began, with these radii.
+  // To where the evaluation step began, with these radii.
   void undo_step() const {
     put_numbers_back();
     for (const auto& [geometry, change] : places_) {
@@ -51,12 +50,12 @@ class HXL3_kept_places {
   void put_numbers_back() const {
     for (const auto& [variable, value] : numbers_) variable->set_value(value);
   }
-  // What has its shape or its place from these.
+  // Updates what depends on the places.
   void begin_again() const {
     HXL3_update_dependent_geometries(constraints_);
     for_each_record([](HXL3_dimension_data& data) { data.reset_help_points(); });
   }
-  // Of those that may end on what is curved.
+  // Of constraints that may end on curves and surfaces.
   template <typename Step>
   void for_each_record(Step step) const {
     if (!HXL3_current_graph().seen.has_help_points()) return;
@@ -67,5 +66,5 @@ class HXL3_kept_places {
   std::vector<HXL3_d_node*> constraints_;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
   std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
-  std::vector<std::pair<HXL3_dd_help_point*, HXL3_stored_place>> ends_;  // of constraints, on what is curved
+  std::vector<std::pair<HXL3_dd_help_point*, HXL3_stored_place>> ends_;  // on curves and surfaces
 };

@@ -6,14 +6,14 @@
 
 #include "nodes/dimensions/d_node.h"
 
-// Where its ends are: on which side, and whether next to what is round or in it.
+// Reads off where the geometry is now: on which side, and whether outside or inside of round geometry.
 inline void HXL3_read_sides(HXL3_d_node& d) {
   d.update_record();
   d.update_position_code();
   d.recompute_position_code(false);
 }
 
-// Geometry may touch where that wasn't known to be possible from where it began.
+// A tangency may be satisfied on other sides than those read off at the start.
 inline bool HXL3_is_met_here(HXL3_d_node& d) {
   if (d.is_satisfied()) return true;
   if (!d.is_dimension(HXL3_TANGENT)) return false;
@@ -21,8 +21,7 @@ inline bool HXL3_is_met_here(HXL3_d_node& d) {
   return d.is_satisfied();
 }
 
-// The sides on which constraints hold. All constraints of a model together may have told them, so they come
-// back after trials with others. Between points there are none.
+// The sides of constraints, so that a trial on others can be undone. Constraints between points have none.
 class HXL3_kept_sides {
  public:
   HXL3_kept_sides() = default;
@@ -46,7 +45,7 @@ class HXL3_kept_sides {
       if (!(sides(*d->dimension_data()) == kept)) found.push_back(d);
     return found;
   }
-  // Reads them anew from where the geometry is. False when they are the same.
+  // Reads all sides off again. False when they are the same.
   bool update() const {
     bool is_changed = false;
     for (const auto& [d, kept] : kept_) {
@@ -64,7 +63,7 @@ class HXL3_kept_sides {
       record.sides() = drawn;
       record.contact = contact;
     }
-    // Next to its place a contact moves on by itself.
+    // The place of a contact moves with the geometry; only its sides count.
     bool operator==(const sides& other) const {
       return drawn == other.drawn && bool(contact) == bool(other.contact) &&
              (!contact || contact->sides == other.contact->sides);

@@ -1,7 +1,7 @@
 #include "linked/linked_bodies.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <unordered_set>
 #include <utility>
 
 #include "foundation/bounding_box.h"
@@ -18,7 +18,7 @@
 
 namespace {
 
-// At a parameter of the curve.
+// The point lies at a parameter of the curve.
 bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.has_fixed_p_node; }
 
 }  // namespace
@@ -26,7 +26,7 @@ bool ties_point_to_spline(const HXL3_d_node& d) { return d.is_internal() && d.ha
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d) {
   std::array<HXL3_g_node*, 3> ends{};
   d.g_nodes(3, ends.data(), nullptr);
-  // Which was picked first doesn't matter. The older body comes first, in all that joins the two.
+  // The older body comes first, whichever end was picked first.
   const auto age = [](HXL3_g_node* end) { return end->set_or_self()->number; };
   if (ends[0] && ends[1] && age(ends[1]) < age(ends[0])) std::swap(ends[0], ends[1]);
   return ends;
@@ -62,7 +62,7 @@ bool HXL3_is_about_points(const HXL3_d_node& d) {
   return points == 2 || (points == 1 && d.is_dimension(HXL3_COINCIDENT));
 }
 
-bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b) {
+bool HXL3_are_duplicates(const HXL3_d_node& a, const HXL3_d_node& b) {
   const auto ends = [](const HXL3_d_node& d) {
     std::array<HXL3_g_node*, 3> sorted = HXL3_ends_of(d);
     std::ranges::sort(sorted);
@@ -120,13 +120,27 @@ bool HXL3_linked_bodies::hold() const {
          std::ranges::all_of(equations, &HXL3_e_node::is_satisfied);
 }
 
+bool HXL3_linked_bodies::are_joined_to_others() const {
+  const std::unordered_set<const HXL3_g_node*> own(bodies.begin(), bodies.end());
+  const auto is_other = [&own](HXL3_g_node* end) { return end && !own.contains(HXL3_free_body_of(*end)); };
+  return std::ranges::any_of(bodies, HXL3_has_fixed_member) ||
+         std::ranges::any_of(constraints, [&](const HXL3_d_node* d) {
+           return std::ranges::any_of(HXL3_ends_of(*d), is_other);
+         });
+}
+
 void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place) {
   body.geometry->set_change(place);
   if (HXL3_set_g_node* const set = body.as_set_g_node()) set->rebase_free_members();
 }
 
+void HXL3_move_rigidly(std::span<HXL3_g_node* const> bodies, const HXL3_transform_3d& motion) {
+  for (HXL3_g_node* body : bodies) body->geometry->apply_current(motion);
+  HXL3_let_members_follow(bodies);
+}
+
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
-  double gone = 0.0, turned = 0.0;  // it would go as far from here as it has come
+  double gone = 0.0, turned = 0.0;
   HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
     const HXL3_vec_3d at = g.geometry->position();
     if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, motion.apply_to_point(at)));
@@ -138,7 +152,7 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
     for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
       turn(axis);
   else if (body.geometry->has_direction() || HXL3_has_evaluated_axis(*body.geometry))
-    turn(body.geometry->direction());  // nobody sees it turn about that
+    turn(body.geometry->direction());  // about which no rotation is seen
   return gone + 0.5 * size * turned;
 }
 
@@ -173,7 +187,7 @@ double HXL3_linked_bodies::size() const {
         if (counts(*end)) end->geometry->bounding_box(box);
     return box;
   };
-  // Known planes have their point anywhere.
+  // The point of a known plane may lie anywhere in it.
   const HXL3_bounding_box near =
       box_of_ends([](HXL3_g_node& end) { return !end.geometry->is_plane() || HXL3_free_body_of(end); });
   return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution()
@@ -210,7 +224,6 @@ bool has_driven_radius(HXL3_g_node* body) {
 
 }  // namespace
 
-// Numbers that are solved for are left to the stages that know them.
 bool HXL3_linked_bodies::can_be_placed() const {
   const auto is_plain = [&](const HXL3_d_node* d) {
     return (!d->variable_link || d->variable_node()->is_told) && !ties_point_to_spline(*d);

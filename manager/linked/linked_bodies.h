@@ -19,64 +19,69 @@ struct HXL3_geometry_change;
 struct HXL3_node_lists;
 struct HXL3_transform_3d;
 
-// What a node moves with: its rigid set, or the original alone. None for what is known.
+// --- Bodies at a constraint ---
+
+// The body with which a node moves: its rigid set, or itself. Null where it is fixed.
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 
-// Null behind the last one. A symmetry and equal parameters have three.
+// The geometry that a constraint joins: two, or three at a symmetry or equal parameters. Else the last is
+// null.
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d);
-// The free bodies there.
 using HXL3_bodies_there = HXL3_short_list<HXL3_g_node*, 3>;
 HXL3_bodies_there HXL3_free_bodies_at(HXL3_d_node& d);
 
-// The members of those that are rigid sets go where these are now.
-void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
-
-// Such a rigid set can only turn about it or slide along it.
-bool HXL3_has_fixed_member(HXL3_g_node* body);
-
-// By the application, or by the manager for it: what holds a spline to its points.
+// By the application, or by the manager for it, as between a spline and its points.
 bool HXL3_is_asked(HXL3_d_node& d);
-
-// Such have no sides, and nothing turns round.
+// Such constraints have no sides, and turn nothing over.
 bool HXL3_is_about_points(const HXL3_d_node& d);
+// The same constraint between the same geometry, with the same value.
+bool HXL3_are_duplicates(const HXL3_d_node& a, const HXL3_d_node& b);
 
-// Of the same geometry, with one value.
-bool HXL3_say_the_same(const HXL3_d_node& a, const HXL3_d_node& b);
+// --- A body ---
 
-// Nothing asks for one.
+// Then the rigid set can only turn about that member, or slide along it.
+bool HXL3_has_fixed_member(HXL3_g_node* body);
+// Its radius is free: no constraint gives it a value.
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node);
-// That stays so, if they are round.
+// Their radii are equal, and neither is free; or they have none.
 bool HXL3_have_one_size(HXL3_g_node& a, HXL3_g_node& b);
 
-// Free bodies that hang together by constraints of the application.
+void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place);  // with its members
+void HXL3_move_rigidly(std::span<HXL3_g_node* const> bodies, const HXL3_transform_3d& motion);
+// Updates the members after rigid sets have moved.
+void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
+
+// How far a motion takes the farthest point of a body from where it is now. Rotations count as far as they
+// take a point on a circle of the given size.
+double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
+// The sum over all bodies, since the evaluation step began. The nearer of two solutions has the smaller one.
+double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size);
+
+// --- Connected bodies ---
+
+// Free bodies with their constraints.
 struct HXL3_linked_bodies {
   std::vector<HXL3_g_node*> bodies = {};
   std::vector<HXL3_d_node*> constraints = {};
-  // Where these are solved for as well: the values that drive constraints, and what ties them together.
+  // Variables that are solved for with the bodies, and the equations between them.
   std::vector<HXL3_variable_g_node*> numbers = {};
   std::vector<HXL3_e_node*> equations = {};
-  // Those that count; else all that are asked of the bodies.
+  // The radii that count; else all that are asked of the bodies.
   std::optional<std::vector<HXL3_r_node*>> radii = {};
 
-  double size() const;                        // of all that they hang on
-  double longest_asked() const;               // of all lengths
-  double way_between() const;                 // two that a constraint joins, on average
-  double greatest_motion(double size) const;  // of a body since the step began; with turns as in this size
-  // To where each stood when the step began, turned as it is now. What nothing holds, such as a part along
-  // its pin, may have gone anywhere: from there it finds a place close by.
+  double size() const;                        // of all geometry that the constraints join
+  double longest_asked() const;               // of all target lengths
+  double way_between() const;                 // the mean distance of two bodies that a constraint joins
+  double greatest_motion(double size) const;  // of a body, since the evaluation step began
+  // Translates all bodies to where the evaluation step began. What no constraint holds, such as a part along
+  // its pin, may have gone anywhere: from there, the nearest place is found.
   void slide_back() const;
   void add(const HXL3_linked_bodies& more);
   void add_with_constraints(HXL3_g_node& body);
   bool asks_for(const HXL3_r_node& radius) const;
-  // By which the radius of a geometry is given; none where it may have any, or an equation drives it.
+  // The constraint that gives a geometry its radius; null where that is free, or an equation drives it.
   HXL3_r_node* radius_asked_of(const HXL3_g_node& g) const;
   bool hold() const;
-  bool can_be_placed() const;  // by their constraints alone
+  bool can_be_placed() const;         // no variable without a value takes part
+  bool are_joined_to_others() const;  // known geometry, or bodies that aren't among these
 };
-
-void HXL3_put(HXL3_g_node& body, const HXL3_geometry_change& place);  // with its members
-
-// How far it takes this body, wherever that goes farthest; turns are added as in this size.
-double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
-// How far bodies are from where the step began, all together: of two solutions, the one with less is nearer.
-double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size);

@@ -33,7 +33,7 @@ int HXL3_linked_equations::freedoms_taken() {
   return system_.evaluate() ? HXL3_rank_of(system_, normal()) : 0;
 }
 
-// What follows the shape of others has been reshaped with them.
+// Curves and surfaces that depend on others have changed their shape with them.
 void HXL3_linked_equations::go_back() {
   system_.restore(start_);
   if (!system_.shapes().is_empty()) system_.evaluate();

@@ -7,15 +7,15 @@
 #include "linked/stated_constraints.h"
 #include "numeric/normal_equations.h"
 
-// The equations of linked nodes and their constraints, for those who look at the nodes elsewhere. Only the
-// equations go there: the model stays as it is, unless it is told to follow.
+// The equations of a part of the constraint graph. They can be evaluated elsewhere, while the model stays as
+// it is.
 class HXL3_linked_equations {
  public:
-  // By the size, turns are compared with shifts.
+  // The size compares rotations with translations.
   HXL3_linked_equations(const HXL3_linked_nodes& linked, double size);
 
-  bool is_defined() const { return is_defined_; }  // false where they can't be evaluated
-  int freedoms_taken();                            // by the constraints
+  bool is_defined() const { return is_defined_; }  // they can be evaluated here
+  int freedoms_taken();                            // the rank of the Jacobian
 
  private:
   HXL3_stated_constraints stated_;  // outlives the equations, which lead to it
@@ -29,7 +29,7 @@ class HXL3_linked_equations {
 
   const std::vector<HXL3_basic_g_node*> nodes_;
   HXL3_subdiagram system_;
-  int node_columns_ = 0;  // the others are places where dimensions end
+  int node_columns_ = 0;  // unknowns of nodes; the others are parameters on curves and surfaces
 
  private:
   std::optional<HXL3_normal_equations> normal_;  // made when first asked for

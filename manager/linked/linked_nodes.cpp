@@ -62,7 +62,7 @@ bool HXL3_do_all_hold(const HXL3_node_lists& lists) {
 
 namespace {
 
-// Also a body that others were merged into.
+// Also one that several rigid sets were merged into.
 bool lies_within_body(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
   if (!d || d->variable_link || d->symmetry_plane()) return false;
@@ -70,21 +70,21 @@ bool lies_within_body(HXL3_v_node& v) {
   return body && body == HXL3_free_body_of(*d->g_node_2());
 }
 
-bool ties_nodes(HXL3_v_node& v) {
+bool joins_nodes(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
   const bool is_asked = d ? HXL3_is_asked(*d) : !v.is_internal();
   return !v.between_known && is_asked && !lies_within_body(v);
 }
 
-// Constraints with the nodes that each of them ties together.
-class ties {
+// Constraints with the nodes that each of them joins, as a graph.
+class joined_nodes {
  public:
-  ties(const HXL3_known_nodes& is_known, const HXL3_counting_constraints& does_count)
+  joined_nodes(const HXL3_known_nodes& is_known, const HXL3_counting_constraints& does_count)
       : is_known_(is_known), does_count_(does_count) {}
 
-  // Answers its nodes: none when it ties nothing, or doesn't count.
+  // Answers its nodes: none when it joins nothing, or doesn't count.
   std::span<HXL3_basic_g_node* const> add(HXL3_v_node& v) {
-    if (!ties_nodes(v)) return {};
+    if (!joins_nodes(v)) return {};
     const std::size_t before = ends_.size();
     add_nodes_at(v, ends_);
     if (is_known_)
@@ -100,7 +100,7 @@ class ties {
     return std::span(ends_).subspan(before);
   }
 
-  std::vector<HXL3_linked_nodes> group() const {
+  std::vector<HXL3_linked_nodes> components() const {
     std::pmr::monotonic_buffer_resource memory;
     std::pmr::unordered_map<const HXL3_basic_g_node*, std::size_t> numbers(all_.size(), &memory);
     nodes joined;
@@ -129,20 +129,20 @@ class ties {
       return groups[place];
     };
     for (std::size_t i = 0; i < joined.size(); ++i) group_of(i).nodes.push_back(joined[i]);
-    for (const tie& each : all_) group_of(number_at[each.first_end]).constraints.push_back(each.constraint);
+    for (const edge& each : all_) group_of(number_at[each.first_end]).constraints.push_back(each.constraint);
     return groups;
   }
 
  private:
-  struct tie {
+  struct edge {
     HXL3_v_node* constraint;
     std::size_t first_end;
   };
 
   const HXL3_known_nodes& is_known_;
   const HXL3_counting_constraints& does_count_;
-  std::vector<tie> all_;
-  nodes ends_;  // of one tie after the other
+  std::vector<edge> all_;
+  nodes ends_;  // of one constraint after the other
 };
 
 }  // namespace
@@ -150,24 +150,24 @@ class ties {
 std::vector<HXL3_linked_nodes> HXL3_find_connected_components(const HXL3_node_lists& lists,
                                                               const HXL3_known_nodes& is_known,
                                                               const HXL3_counting_constraints& does_count) {
-  ties asked(is_known, does_count);
-  for (HXL3_d_node& d : lists.d_nodes) asked.add(d);
-  for (HXL3_r_node& r : lists.r_nodes) asked.add(r);
-  for (HXL3_e_node& e : lists.e_nodes) asked.add(e);
-  return asked.group();
+  joined_nodes graph(is_known, does_count);
+  for (HXL3_d_node& d : lists.d_nodes) graph.add(d);
+  for (HXL3_r_node& r : lists.r_nodes) graph.add(r);
+  for (HXL3_e_node& e : lists.e_nodes) graph.add(e);
+  return graph.components();
 }
 
 std::vector<HXL3_linked_nodes> HXL3_find_connected_components(std::span<HXL3_g_node* const> around,
                                                               const HXL3_known_nodes& is_known,
                                                               const HXL3_counting_constraints& does_count) {
-  ties asked(is_known, does_count);
+  joined_nodes graph(is_known, does_count);
   std::unordered_set<const void*> seen;
   nodes reached;
   const auto reach = [&](HXL3_basic_g_node* node) {
     if (seen.insert(node).second) reached.push_back(node);
   };
   const auto add = [&](HXL3_v_node& v) {
-    if (seen.insert(&v).second) std::ranges::for_each(asked.add(v), reach);
+    if (seen.insert(&v).second) std::ranges::for_each(graph.add(v), reach);
   };
   const auto add_all_on = [&add](const HXL3_g_node& g) {
     HXL3_for_each_d_node_at(g, add);
@@ -179,7 +179,7 @@ std::vector<HXL3_linked_nodes> HXL3_find_connected_components(std::span<HXL3_g_n
     if (HXL3_set_g_node* set = reached[next]->as_set_g_node())
       for (const HXL3_si_node& entry : set->member_list) add_all_on(entry.member);
   }
-  return asked.group();
+  return graph.components();
 }
 
 HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, const HXL3_node_lists& lists) {

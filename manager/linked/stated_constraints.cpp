@@ -19,13 +19,14 @@ namespace {
 constexpr std::uint32_t point_like =
     HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere);
 
-// Then the circle's axis runs through the centre.
+// The circle's axis runs through the centre of the sphere.
 bool is_section_of_sphere(const HXL3_d_node& d) {
   const auto is_sphere = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::sphere; };
   return d.is_circle_on_plane_or_sphere() && (is_sphere(d.g_node_1()) || is_sphere(d.g_node_2()));
 }
 
-// How far apart the centres are where one lies within the other. None where that has no room.
+// How far the centres of two round geometries are apart when one lies inside the other. None where both have
+// the same radius.
 std::optional<double> eccentricity(const HXL3_d_node& d) {
   const bool is_tangent = d.is_dimension(HXL3_TANGENT);
   const HXL3_dimension_data* data = d.dimension_data();
@@ -40,8 +41,8 @@ std::optional<double> eccentricity(const HXL3_d_node& d) {
   return room - std::abs(gap);
 }
 
-// In the middle, whichever way one left the other would lead it nearer. That holds as long as neither changes
-// its size.
+// The centres coincide, and the constraint holds them there: any displacement would change the distance in
+// the same sense. That counts as long as neither radius is free.
 bool rest_in_middle(const HXL3_d_node& d) {
   const std::optional<double> apart = eccentricity(d);
   const auto may_change = [](HXL3_g_node* end) {
@@ -55,7 +56,7 @@ bool rest_in_middle(const HXL3_d_node& d) {
          HXL3_closest_distance(*end1->geometry, *end2->geometry, now, true, true) && HXL3_is_zero_length(now);
 }
 
-// An angle of 0 or of half a turn that is there: then it takes two freedoms, which its slope doesn't tell.
+// An angle of 0 or 180 degrees that is satisfied takes two freedoms, which its gradient doesn't tell.
 bool is_closed(const HXL3_d_node& d) {
   double angle = 0.0;
   if (!d.is_dimension(HXL3_ANGLE) || d.variable_link || d.angle_axis() || !d.stated_value(angle))
@@ -79,15 +80,15 @@ bool HXL3_lies_within_other(const HXL3_d_node& d) {
   if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const std::optional<double> apart = eccentricity(d);
-  // A line on the wall may lean along that.
+  // A line on the wall of the bore may lean along it.
   const double widest = std::max(g1.radius_or_none(), g2.radius_or_none());
   return apart && !HXL3_equal_lengths(*apart, widest) && parallel(g1.direction(), g2.direction()) &&
          HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()), *apart);
 }
 
 HXL3_stated_constraints::~HXL3_stated_constraints() {
-  for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it stays with the original
-  lists_.unknown_g_nodes.destroy_nodes();                           // where held members stay
+  for (HXL3_d_node& d : lists_.d_nodes) d.variable_link = nullptr;  // it belongs to the original
+  lists_.unknown_g_nodes.destroy_nodes();                           // the places of fixed members
   lists_.d_nodes.destroy_nodes();
 }
 

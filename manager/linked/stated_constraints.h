@@ -9,15 +9,15 @@
 class HXL3_set_g_node;
 class HXL3_v_node;
 
-// A distance of nothing between points, or from an axis. It takes more than any other does, which its slope
-// doesn't tell.
+// A distance of 0 between points, or from an axis. It takes more freedoms than any other value, which its
+// gradient doesn't tell.
 bool HXL3_brings_centres_together(const HXL3_d_node& d);
-// A shaft in a wider bore, parallel to it. It has a distance from that only as long as it doesn't lean,
-// however little, which its slope doesn't tell either.
+// A shaft in a wider bore, parallel to it. It may not lean, however little, or there is no distance any more.
+// The gradient doesn't tell that either.
 bool HXL3_lies_within_other(const HXL3_d_node& d);
 
-// Constraints as the application has made them. What they imply about directions is stated apart. The
-// statements last as long as this.
+// States constraints by temporary ones, whose gradients tell all freedoms that they take: directions that a
+// constraint implies are constraints of their own. They end with this.
 class HXL3_stated_constraints {
  public:
   HXL3_stated_constraints() = default;
@@ -25,12 +25,13 @@ class HXL3_stated_constraints {
   HXL3_stated_constraints(const HXL3_stated_constraints&) = delete;
   HXL3_stated_constraints& operator=(const HXL3_stated_constraints&) = delete;
 
-  // Where it asks for no sense itself, parallel directions keep the given one.
+  // Parallel directions have the given sense, unless the constraint asks for one.
   void state(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
-  // Only what it implies about them. Axes may be said to lie side by side, and a circle flat.
+  // Only the directions. `lies_flat`: the geometry touches all along, as parallel axes or a circle in a
+  // plane.
   void make_implied_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
-  void state_radii(HXL3_g_node& body);            // that are asked of it
-  void state_held_members(HXL3_set_g_node& set);  // of a free set; they stay where they are
+  void state_radii(HXL3_g_node& body);
+  void state_held_members(HXL3_set_g_node& set);  // fixed members of a free set
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation
 
   const std::vector<HXL3_v_node*>& nodes() const { return nodes_; }

@@ -4,7 +4,7 @@
 #include "linked/kept_places.h"
 #include "linked/kept_sides.h"
 
-// Where bodies are, and on which sides.
+// Places of bodies, and sides of their constraints.
 struct HXL3_kept_state {
   explicit HXL3_kept_state(const HXL3_linked_bodies& linked) : places(linked), sides(linked.constraints) {}
   void put_back() const {
@@ -16,7 +16,7 @@ struct HXL3_kept_state {
   HXL3_kept_sides sides;
 };
 
-// Another place is tried for bodies. When it ends they are back where they were, unless that was kept.
+// Tries other places for bodies. At its end they are back where they were, unless the result is kept.
 class HXL3_trial {
  public:
   explicit HXL3_trial(const HXL3_linked_bodies& linked) : before(linked) {}
@@ -34,7 +34,8 @@ class HXL3_trial {
   bool is_kept_ = false;
 };
 
-// Looks for another solution, and keeps it if the bodies move clearly less: by default, more than rounding.
+// Looks for another solution, and keeps it if the total motion is clearly less: by default, by more than
+// rounding errors.
 template <typename Find>
 bool HXL3_find_nearer(const HXL3_linked_bodies& linked, double size, Find find,
                       double most = 1.0 - HXL3_hardly_any) {

@@ -26,7 +26,7 @@ struct HXL3_dimension_type {
   bool has_value = false;      // which the application gives
   bool is_logical = false;     // says without a value how its ends lie
   int direction_freedoms = 0;  // that it takes from a direction
-  bool goes_outward = false;   // known geometry places what it leads to at once (order/outward_order.h)
+  bool goes_outward = false;   // known geometry places what it leads to at once (order/construction_plan.h)
   // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
   double (*error)(const HXL3_geometry&, const HXL3_geometry&, double asked) = nullptr;
 

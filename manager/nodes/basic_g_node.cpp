@@ -23,7 +23,7 @@ void HXL3_basic_g_node::update_dependants() {
 
 void HXL3_basic_g_node::reset() {
   solve_state = HXL3_solve_state::unsolved;
-  rank = tag = -1;
+  plan_index = tag = -1;
   geometry_entry = nullptr;
 }
 

@@ -60,7 +60,7 @@ class HXL3_basic_g_node : public HXL3_told_node {
   HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
   bool is_itself_fixed = false;
   std::int32_t number = 0;  // in order of creation, from 1; 0 outside a model
-  std::int32_t rank = 0;    // its step in the order of placing (order/outward_order.h)
+  std::int32_t plan_index = 0;  // in the construction plan (order/construction_plan.h)
   std::int32_t tag = 0;     // the number of its body, while these are joined (decompose/body_graph.h)
   HXL3_status_history<HXL3_g_node_status> status;
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically

@@ -27,7 +27,7 @@ bool has_own_value(const HXL3_d_node& d) {
 }
 
 bool is_duplicate_constraint(const HXL3_d_node& a, const HXL3_d_node& b) {
-  if (!HXL3_say_the_same(a, b) || !has_own_value(a) || !has_own_value(b)) return false;
+  if (!HXL3_are_duplicates(a, b) || !has_own_value(a) || !has_own_value(b)) return false;
   const HXL3_dimension_data &data_a = *a.dimension_data(), &data_b = *b.dimension_data();
   const auto is_end_alike = [&](const HXL3_g_node* end) {
     const HXL3_geometry& g = *end->geometry;

@@ -1,4 +1,4 @@
-// Bodies that hold each other as firmly as if they were one are placed by themselves first.
+// Bodies that hold each other rigidly are solved by themselves first.
 
 #include <gtest/gtest.h>
 
@@ -59,7 +59,7 @@ class sheet {
   std::vector<geometry*> points_;
 };
 
-TEST(super_sets, far_off_three_strips_find_together_as_three_bars_do) {
+TEST(super_sets, three_strips_meet_like_three_bars_from_far_off) {
   constexpr int count = 300;
   sheet drawn(0.3);
   const std::array corners{drawn.point({}), drawn.point(0.5 * count * x),
@@ -69,7 +69,7 @@ TEST(super_sets, far_off_three_strips_find_together_as_three_bars_do) {
   EXPECT_TRUE(drawn.app.satisfied());
 }
 
-TEST(super_sets, they_follow_while_their_bars_change_come_and_go) {
+TEST(super_sets, follow_changed_and_replaced_bars) {
   constexpr int count = 20;
   sheet drawn(0.02);
   const std::array corners{drawn.point({}), drawn.point(0.5 * count * x),
@@ -95,9 +95,9 @@ TEST(super_sets, they_follow_while_their_bars_change_come_and_go) {
   }
 }
 
-// Each point hangs on three of the last ones, so that errors grow from one to the next, and none finds its
-// place by those before it in the end.
-TEST(super_sets, heaps_are_placed_at_once_where_errors_grow) {
+// Each point is placed by three of the last ones, so that errors grow from one to the next, until a point has
+// no place by those before it.
+TEST(super_sets, are_solved_simultaneously_where_errors_grow) {
   constexpr int count = 200;
   application app;
   std::mt19937 random{7};

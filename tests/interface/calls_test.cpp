@@ -396,7 +396,7 @@ TEST(a_profiler, hears_how_long_each_stage_took) {
   app.evaluate();
   for (const std::string stage :
        {"HXL3_idimension_system::resolve", "HXL3_idimension_system::compute", "HXL3_preproc::find_implied",
-        "HXL3_outward_order::place", "HXL3_find_closed_groups", "HXL3_find_implied_motions", "HXL3_judge"})
+        "HXL3_place_by_new_plan", "HXL3_find_coupled_groups", "HXL3_find_implied_motions", "HXL3_judge"})
     EXPECT_NE(stages.find("HXL3_timer <" + stage + " - "), std::string::npos) << stage;
   EXPECT_EQ(last_stage, "HXL3_timer <HXL3_idimension_system::evaluate");
 

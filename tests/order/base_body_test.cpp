@@ -1,4 +1,4 @@
-// Who stays where nothing is fixed.
+// Which body stays where nothing is fixed.
 
 #include <gtest/gtest.h>
 
@@ -12,8 +12,9 @@ namespace {
 
 using in_memory::geometry;
 
-// A row of blocks, each mated to the next by three faces. Few fit together, the others were drawn anywhere.
-TEST(standing, are_the_most_that_fit_as_they_were_drawn) {
+// A row of blocks, each mated to the next by three faces. A few fit together as drawn, the others were drawn
+// anywhere.
+TEST(base_body, is_one_of_the_most_that_fit_as_drawn) {
   constexpr int count = 21, fitting = 4;
   for (const int first : {0, 5, count - fitting}) {
     application app;
@@ -43,9 +44,8 @@ TEST(standing, are_the_most_that_fit_as_they_were_drawn) {
   }
 }
 
-// The distances nearly run along one line. So they hold the point within their resolution a good way from
-// where they meet.
-TEST(standing, is_what_holds_wherever_that_is) {
+// Both distances nearly run along one line, so they also hold a good way from where they meet.
+TEST(determined_body, stays_where_all_constraints_hold) {
   application app;
   geometry* const joint = app.point({3, 0.010002, 0});
   app.coincident(joint, app.fixed(app.plane({}, {0, 0, 1})));

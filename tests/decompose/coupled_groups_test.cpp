@@ -1,6 +1,6 @@
-// Bodies that hold each other, so that none can be placed before the others.
+// Bodies that have to be placed simultaneously.
 
-#include "decompose/closed_groups.h"
+#include "decompose/coupled_groups.h"
 
 #include <gtest/gtest.h>
 
@@ -59,14 +59,14 @@ struct linkages {
   }
 };
 
-TEST(closed_groups, are_placed_one_after_the_other) {
+TEST(coupled_groups, are_placed_one_after_the_other) {
   linkages model(4);
   model.app.evaluate();
   EXPECT_TRUE(model.app.satisfied());
   for (geometry* bar : model.bars) EXPECT_EQ(model.app.status(bar), HXL3_G_WELL_DEFINED);
 }
 
-TEST(closed_groups, move_only_when_a_change_leads_to_them) {
+TEST(coupled_groups, move_only_when_a_change_leads_to_them) {
   linkages model(4);
   model.app.evaluate();
   const auto middle = [](const geometry* bar) { return 0.5 * (bar->members[0]->at + bar->members[1]->at); };
@@ -79,7 +79,7 @@ TEST(closed_groups, move_only_when_a_change_leads_to_them) {
     EXPECT_EQ(length(middle(model.bars[i]) - before[i]) > 1e-3, i >= 6) << i;
 }
 
-TEST(closed_groups, stay_unfolded_however_far_a_change_leads) {  // the seat of a chair on crossed legs
+TEST(coupled_groups, stay_unfolded_however_far_a_change_leads) {  // the seat of a chair on crossed legs
   application app;
   geometry *table = app.fixed(app.plane({}, z)), *floor = app.fixed(app.plane({}, y));
   const double half = 5, height = std::sqrt(400 - 4 * half * half);
@@ -104,7 +104,7 @@ TEST(closed_groups, stay_unfolded_however_far_a_change_leads) {  // the seat of 
   }
 }
 
-TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {
+TEST(coupled_groups, keep_the_sense_of_angles_about_an_axis) {
   for (const double angle : {0.4, -0.4, 2.0, -2.0}) {
     application app;
     geometry *axis = app.fixed(app.line({}, z)), *side = app.fixed(app.plane({}, x));
@@ -120,9 +120,9 @@ TEST(closed_groups, keep_angles_about_an_axis_in_their_sense) {
   }
 }
 
-// Pins turn a plate upright as much as it turns them, however far apart they are: only its height is open,
+// Pins hold a plate upright, and the plate holds them, however far apart they are. Only its height is free,
 // and both heads lie on it.
-TEST(closed_groups, hold_a_large_plate_on_small_pins) {
+TEST(coupled_groups, join_a_large_plate_and_one_of_its_small_pins) {
   application app;
   geometry *base = app.set({}), *plate = app.set({}), *top = app.plane(z, z);
   app.move_to_set(top, plate);
@@ -146,14 +146,14 @@ TEST(closed_groups, hold_a_large_plate_on_small_pins) {
     for (geometry* member : body->members) part.nodes.push_back(app.node(member));
   }
   for (dimension* mate : mates) part.constraints.push_back(app.node(mate));
-  const auto groups = HXL3_find_closed_groups(HXL3_body_graph(part), {0, 1, 2}, {0, 0, 0}, 20);
+  const auto groups = HXL3_find_coupled_groups(HXL3_body_graph(part), {0, 1, 2}, {0, 0, 0}, 20);
   ASSERT_EQ(groups.size(), 2);
-  EXPECT_EQ(groups[0].size(), 1);  // the pin that leaves the height to the others
+  EXPECT_EQ(groups[0].size(), 1);  // the pin that doesn't determine the height
   EXPECT_EQ(groups[1].size(), 2);
 }
 
 // Each disc touches the two others, and one of them rests on the floor.
-TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
+TEST(coupled_groups, of_circles_in_a_plane_touch_as_drawn) {
   application app;
   geometry *paper = app.fixed(app.plane({}, z)), *floor = app.fixed(app.line({}, x));
   const vec drawn[] = {{0, 5.1, 0.02}, {7.1, 9, 0}, {1.6, 13.1, -0.03}};
@@ -176,8 +176,8 @@ TEST(closed_groups, of_circles_in_a_plane_touch_as_drawn) {
   }
 }
 
-// A roof of pyramids, with more bars than it needs: around a small core, its points come one after the other.
-TEST(closed_groups, leave_a_wide_roof_exact_and_where_it_was) {
+// A roof of pyramids with redundant bars: around a small core, its points are placed one after the other.
+TEST(coupled_groups, leave_a_wide_roof_exact_and_in_place) {
   constexpr int n = 38, row = n + 1;
   application app;
   std::vector<vec> places;

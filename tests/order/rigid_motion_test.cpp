@@ -1,4 +1,4 @@
-// What must move goes along with what carries it, as one with that.
+// Bodies move rigidly with those that place them.
 
 #include <gtest/gtest.h>
 
@@ -26,7 +26,7 @@ struct part {
   geometry* with(application& app, geometry* feature) const { return app.move_to_set(feature, set), feature; }
 };
 
-// Of which one stays as long as the other.
+// An equation keeps both equally long.
 void hang_by_two_threads(application& app, const part& frame, const part& arm) {
   app.fixed(frame.set);
   const auto thread = [&](int i) {
@@ -60,7 +60,7 @@ void hinge(application& app, const part& a, const part& b, const vec& at, const 
   app.coincident(a.with(app, app.plane(at, axis)), b.with(app, app.plane(at, axis)));
 }
 
-TEST(turned_joint, bends_no_other) {
+TEST(turned_joint, moves_no_other_joint) {
   const vec axes[] = {z, unit({0, 1, 1}), z, x};
   for (const bool was_evaluated : {false, true})
     for (int turned = 0; turned < 4; ++turned) {
@@ -94,7 +94,7 @@ TEST(turned_joint, bends_no_other) {
 }
 
 // An arm whose gripper is closed by a loop of four bars.
-TEST(turned_joint, carries_what_closes_a_loop) {
+TEST(turned_joint, moves_a_closed_loop_rigidly) {
   for (const bool is_fixed : {true, false}) {
     application app;
     const part ground(app, {}), upper(app, 10 * x), fore(app, 50 * x), left(app, 90 * x),
@@ -118,7 +118,7 @@ TEST(turned_joint, carries_what_closes_a_loop) {
 }
 
 // Nothing is fixed. Two shafts that turn together sit in a housing with a lid; one is turned.
-TEST(turned_joint, leaves_the_many_where_they_are) {
+TEST(turned_joint, moves_the_fewest_bodies) {
   application app;
   const part first(app, {}), second(app, 100 * x), housing(app, 50 * y), lid(app, 50 * z);
   hinge(app, housing, lid, 50 * z, z);
@@ -135,7 +135,7 @@ TEST(turned_joint, leaves_the_many_where_they_are) {
 }
 
 // Its end is drawn back.
-TEST(chain, goes_alike_where_nothing_is_asked_between_its_links) {
+TEST(chain, moves_alike_without_constraints_between_its_links) {
   const auto pull = [](bool by_distance) {
     application app;
     const auto join = [&](geometry* a, geometry* b) {
@@ -158,7 +158,7 @@ TEST(chain, goes_alike_where_nothing_is_asked_between_its_links) {
 }
 
 // A grip lies on a door and may slide there. The door is hung on a cabinet, and the grip touches its side.
-TEST(mated_group, comes_as_one_at_each_mate) {
+TEST(mated_group, moves_rigidly_for_each_mate) {
   for (const bool is_fixed : {true, false}) {
     application app;
     const part cabinet(app, {}), shelf(app, {0, 0, 40}), top(app, {0, 0, 80}), door(app, {300, 0, 50}),
@@ -184,7 +184,7 @@ TEST(mated_group, comes_as_one_at_each_mate) {
 
 // A roller with a loose guard first comes to a rail from below, where it was drawn. The next mate holds it
 // above.
-TEST(mated_group, goes_to_the_other_side_as_one) {
+TEST(mated_group, moves_rigidly_to_the_other_side) {
   application app;
   const part rail(app, {}), roller(app, {100, 0, -60}), guard(app, {100, 12, -60});
   app.fixed(rail.set);
@@ -216,8 +216,8 @@ TEST(mated_part, does_not_go_far_along_a_flat_wedge) {
   EXPECT_LT(length(rail.corners[0]->at - 10 * z), 2);
 }
 
-// Nothing holds either of them.
-TEST(mated_part, comes_to_the_only_other_one) {
+// Neither part is fixed.
+TEST(mated_part, moves_to_the_only_other_part) {
   for (const bool is_younger_first : {false, true}) {
     application app;
     const part table(app, {}), lamp(app, {30, 12, 20});
@@ -235,7 +235,7 @@ TEST(mated_part, comes_to_the_only_other_one) {
   }
 }
 
-TEST(mated_part, comes_to_what_an_equation_holds) {
+TEST(mated_part, moves_to_a_part_that_an_equation_places) {
   application app;
   const part frame(app, {}), arm(app, {2, 0, -6}), hook(app, {9, 9, 9});
   hang_by_two_threads(app, frame, arm);
@@ -247,7 +247,7 @@ TEST(mated_part, comes_to_what_an_equation_holds) {
   EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
 }
 
-TEST(mated_part, comes_with_its_rail) {
+TEST(mated_part, moves_with_its_rail) {
   application app;
   const part frame(app, {}), arm(app, {2, 0, -6}), slide(app, {4, 4, 4});
   app.fixed(frame.set);
@@ -262,8 +262,9 @@ TEST(mated_part, comes_with_its_rail) {
   EXPECT_LT(length(arm.corners[2]->at - before), 1e-9);
 }
 
-// All were drawn as one, elsewhere. Six rods leave a part many places, such as its mirror image close by.
-TEST(mated_part, takes_along_what_hangs_on_its_rods) {
+// All were drawn in place, but elsewhere. On six rods a part has many places, such as its mirror image close
+// by.
+TEST(mated_part, moves_rigidly_with_a_part_on_six_rods) {
   for (const double turn : {0.0, 1.0, 3.0})
     for (const double way : {0.1, 1.0, 30.0}) {
       application app;
@@ -286,9 +287,9 @@ TEST(mated_part, takes_along_what_hangs_on_its_rods) {
     }
 }
 
-// Each joint hangs on the two or three before it. All go where the first bar leads them, and none folds over,
-// which would fit as well.
-TEST(changed_value, leaves_a_long_girder_unfolded) {
+// Two or three joints place the next one. All move with the first bar, and none folds over, which would be
+// another solution.
+TEST(changed_value, folds_no_joint_of_a_long_girder) {
   for (const std::size_t held_by : {2, 3}) {
     application app;
     geometry* sheet = app.fixed(app.plane({}, z));
@@ -321,7 +322,7 @@ TEST(changed_value, leaves_a_long_girder_unfolded) {
   }
 }
 
-TEST(changed_value, leads_back_to_where_all_came_from) {
+TEST(changed_value, returns_all_when_changed_back) {
   application app;
   const part bar(app, {}), block(app, {40, 3, 0});
   const part frame(app, {0, -50, 0});
@@ -343,7 +344,7 @@ TEST(changed_value, leads_back_to_where_all_came_from) {
   for (std::size_t i = 0; i < before.size(); ++i) EXPECT_LT(length(block.corners[i]->at - before[i]), 1e-6);
 }
 
-TEST(changed_value, leads_back_beside_an_equation) {
+TEST(changed_value, returns_all_beside_an_equation) {
   application app;
   const part frame(app, {}), arm(app, {2, 0, -6});
   hang_by_two_threads(app, frame, arm);
@@ -358,8 +359,8 @@ TEST(changed_value, leads_back_beside_an_equation) {
   EXPECT_LT(length(arm.corners[2]->at - before), 1e-6);
 }
 
-// A bead on a wire, a ball on a dish: whatever carries them moves by 60.
-TEST(a_carrier, takes_what_can_slide_along) {
+// A bead on a wire, a ball on a dish: the body on which they lie moves by 60.
+TEST(moved_body, moves_what_can_slide_on_it) {
   const auto wire = [](double t) { return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
   const auto dish = [](double u, double v) {
     return in_memory::surface_point{
@@ -382,8 +383,8 @@ TEST(a_carrier, takes_what_can_slide_along) {
   }
 }
 
-// A shift of less than 0.15 is enough.
-TEST(mated_part, goes_no_farther_than_it_needs_when_all_are_new) {
+// A translation of less than 0.15 is enough.
+TEST(mated_part, moves_no_farther_than_needed_when_all_are_new) {
   application app;
   auto *top = app.plane({4, 1, 4}, z), *edge = app.line({2, 1, 4}, y),
        *wall = app.plane({1, 0, 4}, {-1, 0, 0});

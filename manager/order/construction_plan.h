@@ -1,0 +1,123 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "decompose/super_sets.h"
+#include "linked/linked_bodies.h"
+#include "linked/linked_nodes.h"
+#include "order/variable_propagation.h"
+
+struct HXL3_resolution_statistics;
+
+enum class HXL3_step_kind : std::uint8_t {
+  determined,  // known geometry and earlier steps leave the bodies no freedom
+  dependent,   // the body can move, and can keep its constraints wherever earlier bodies go
+  coupled,     // the bodies can move, and others of their block have to agree with them
+};
+
+// One step of a construction plan: it places a body, or several simultaneously, while all earlier ones stay.
+// Steps that follow each other can be seen as one. It is a view, and lasts until the plan changes.
+struct HXL3_construction_step {
+  int number;  // in the order of the plan
+  int end;     // the number of the next step
+  HXL3_step_kind kind;
+  int block;  // of underdetermined bodies: the first step of their biconnected component
+  std::span<HXL3_g_node* const> bodies;
+  std::span<HXL3_d_node* const> constraints;  // between these bodies, and to what is known by then
+
+  bool is_determined() const { return kind == HXL3_step_kind::determined; }
+  bool includes(int step) const { return number <= step && step < end; }
+};
+
+// A construction plan: in which order the bodies of a model are placed, and against which constraints.
+// Determined steps come first, from known geometry outwards, then underdetermined ones, block by block.
+//
+// The plan is only a value, and solves nothing. planning.h makes it, and plan_execution.h follows changes by
+// it.
+class HXL3_construction_plan {
+ public:
+  static constexpr int none = -1;
+
+  // --- Its steps ---
+
+  int step_count() const { return static_cast<int>(steps_.size()); }
+  std::size_t body_count() const { return bodies_.size(); }
+  HXL3_construction_step step(int number) const { return steps(number, number + 1); }
+  HXL3_construction_step steps(int first, int end) const;  // as one; there is at least one
+  HXL3_construction_step block_at(int step) const;  // all steps of its block, or a determined one alone
+  int step_of(const HXL3_g_node& body) const;       // none where no step places it
+  HXL3_construction_step step_placing(const HXL3_g_node& body) const;  // or one without bodies
+  int index_of(const HXL3_g_node& body) const;                         // among all bodies of the plan
+  const HXL3_linked_variables* variables_of(const HXL3_construction_step& step) const;  // solved for with it
+  HXL3_linked_bodies linked_in(const HXL3_construction_step& steps) const;
+  // Of many coupled bodies, the rigid parts. They are searched for when first asked for.
+  const std::vector<HXL3_super_set>& super_sets_of(const HXL3_construction_step& step, double size);
+
+  // --- What it tells of a body ---
+
+  bool contains(const HXL3_g_node& body) const { return index_of(body) != none; }
+  bool determines(const HXL3_g_node& body) const;
+  bool determines(HXL3_basic_g_node& node) const;  // also a variable that equations determine
+  bool has_underdetermined_steps() const;
+
+  // All nodes and constraints on which the freedoms of a body depend. None for what isn't in the plan.
+  std::optional<HXL3_linked_nodes> mobility_scope_of(const HXL3_g_node& body) const;
+  // The bodies whose freedoms may differ, now that these have moved: what depends on them, with all on which
+  // that depends. None where the plan can't tell, as for closed loops.
+  using body_set = std::unordered_set<const HXL3_g_node*>;
+  std::optional<body_set> find_changed_mobility(std::span<HXL3_g_node* const> moved) const;
+
+  // Sets how far the evaluation has come with the bodies, and forgets how they can move.
+  void mark_placed(std::span<HXL3_g_node* const> bodies) const;
+  void mark_all_placed() const { mark_placed(bodies_); }
+  void add_to(HXL3_resolution_statistics& statistics) const;
+
+  // --- While the graph changes ---
+
+  // These bodies lose their steps, and so do all that depend on them.
+  void invalidate(std::span<HXL3_g_node* const> bodies);
+  void invalidate_around(HXL3_d_node& d);  // whoever it places, or may place by now
+  std::vector<HXL3_g_node*> invalid_bodies() const;
+  bool is_mostly_invalid() const { return invalid_count_ > 1000; }  // a new plan takes less time then
+  void erase(const HXL3_g_node& body);  // a node without constraints, before it ends
+
+  // --- While it is made ---
+
+  void clear();
+  void add_step(HXL3_step_kind kind, int block, std::span<HXL3_g_node* const> bodies,
+                std::span<HXL3_d_node* const> constraints, HXL3_linked_variables variables = {});
+  void remove_last_step();
+  void end_invalid() { invalid_.clear(); }  // all have new steps
+
+  bool is_complete = false;  // all bodies of the model have their places by it
+  // Constraints pass freedoms on to later steps alone, unless they close a loop.
+  bool is_mobility_local = false;
+  // One of hundreds of coupled bodies for which a change has found no simultaneous solution: the next plan
+  // doesn't try that again.
+  const HXL3_g_node* unsolved = nullptr;
+
+ private:
+  struct range {
+    std::uint32_t first, end;
+  };
+  struct record {
+    HXL3_step_kind kind;
+    int block;
+    range bodies, constraints;
+  };
+
+  std::vector<record> steps_;
+  std::vector<HXL3_g_node*> bodies_;  // of one step after the other; null where they have none any more
+  std::vector<int> step_at_;          // of each of these
+  std::vector<HXL3_d_node*> constraints_;
+  std::unordered_map<int, HXL3_linked_variables> variables_;         // by the step that solves for them
+  std::unordered_map<int, std::vector<HXL3_super_set>> super_sets_;  // by their steps
+  std::vector<HXL3_g_node*> invalid_;  // some may have steps by now, and some stand there twice
+  std::size_t invalid_count_ = 0;
+};

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "decompose/body_graph.h"
+#include "order/step_solver.h"
+
+// What the strategies of planning share: the graph of the bodies, and the plan as far as it has grown. In the
+// graph, bodies are numbers.
+class HXL3_plan_builder {
+ public:
+  static constexpr int none = HXL3_body_graph::none;
+
+  HXL3_plan_builder(HXL3_construction_plan& grown, HXL3_body_graph of_bodies);
+
+  // The constraints of a step are those between its bodies, and to others that have been placed.
+  HXL3_construction_step add_step(std::span<const int> bodies, HXL3_step_kind kind, int block = none);
+  void remove_steps_from(int first);
+
+  bool is_unplaced(int body) const { return body != none && !is_placed[body]; }
+  bool is_known(const HXL3_body_graph::edge& each) const {  // but for the body that sees it
+    return !is_unplaced(each.other) && !is_unplaced(each.third);
+  }
+  std::size_t placed_count() const { return plan.body_count() - first_body_; }
+  bool are_all_placed() const { return placed_count() == graph.bodies.size(); }
+  bool do_redundant_hold() const {
+    return graph.do_redundant_hold() && (!other_graph || other_graph->do_redundant_hold());
+  }
+
+  HXL3_construction_plan& plan;
+  HXL3_body_graph graph;
+  std::optional<HXL3_body_graph> other_graph;  // where there are mirror images: with them, or else without
+  HXL3_step_solver solver;
+  std::vector<char> is_placed;
+
+ private:
+  const std::size_t first_body_;
+  std::vector<HXL3_g_node*> bodies_;  // of the last step
+  std::vector<HXL3_d_node*> constraints_;
+};
+
+// --- The strategies, in their order. Each places bodies that those before it have left ---
+
+// From known geometry outwards, the bodies that constraints to it leave no freedom. Most assemblies are drawn
+// near to where they belong, and then nothing else has to be found out about their graph.
+void HXL3_place_determined_bodies(HXL3_plan_builder& builder);
+
+// Bodies that can still move, one connected component after the other. A component without a solution gets no
+// steps.
+void HXL3_place_underdetermined_bodies(HXL3_plan_builder& builder);
+// The same for a symmetric model, of which one half tells the other: mirror images are placed after that, as
+// they are seen.
+void HXL3_place_underdetermined_bodies_and_images(HXL3_plan_builder& builder);
+
+// Variables that only geometry determines, such as gaps that are to be equal, with the bodies that depend on
+// them. Each connected component is one step. False when one has no solution.
+bool HXL3_place_bodies_with_variables(HXL3_construction_plan& plan, const HXL3_node_lists& lists);

@@ -1,0 +1,337 @@
+#include "order/plan_execution.h"
+
+#include <algorithm>
+#include <iterator>
+#include <queue>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "foundation/thresholds.h"
+#include "linked/kept_places.h"
+#include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/r_node.h"
+#include "order/step_solver.h"
+#include "order/value_continuation.h"
+#include "place/local_change.h"
+#include "place/place_group.h"
+
+// A step whose constraints don't hold is solved by the first of these strategies that succeeds:
+//
+//   move_with_neighbours  The bodies move rigidly with those that place them: turn a robot's shoulder, and
+//   the
+//                         whole arm turns.
+//   move_few              Few constraints are corrected by moving few bodies of the block, also earlier ones.
+//   solve                 The step is solved while all others stay.
+//   solve_with_earlier    Residuals within the resolution add up along a chain of hundreds, until a body fits
+//                         nowhere. Then earlier steps of the block are solved again.
+//
+// After a change, values also go to their targets in increments (solve_in_increments).
+
+namespace {
+
+constexpr int none = HXL3_construction_plan::none;
+constexpr std::size_t most_corrected = 3;  // constraints that are corrected by moving few bodies
+
+bool has_wrong_radius(const HXL3_g_node* body) {
+  for (const HXL3_hr_node& entry : body->radius_entries)
+    if (!entry.r_node.is_satisfied()) return true;
+  return false;
+}
+
+std::vector<HXL3_d_node*> unsatisfied(std::span<HXL3_d_node* const> constraints) {
+  std::vector<HXL3_d_node*> found;
+  std::ranges::copy_if(constraints, std::back_inserter(found), [](auto* d) { return !d->is_satisfied(); });
+  return found;
+}
+
+class plan_execution {
+ public:
+  using preparation = std::function<void(HXL3_basic_g_node&)>;
+  plan_execution(HXL3_construction_plan& plan, HXL3_step_solver& solver, preparation prepare = {})
+      : plan_(plan), solver_(solver), prepare_(std::move(prepare)) {}
+
+  // --- Which steps are solved ---
+
+  void enqueue(const HXL3_changes& changes) {
+    if (!changes.are_known()) enqueue_all(0, plan_.step_count());
+    for (HXL3_v_node* v : changes.constraints()) {
+      enqueue_step_with(*v);
+      if (const HXL3_e_node* e = v->as_e_node())
+        for (const HXL3_cf_node* link : e->links())
+          if (HXL3_v_node* driven = link->variable().main_node()) enqueue_step_with(*driven);
+    }
+    for (HXL3_basic_g_node* node : changes.geometry())
+      if (HXL3_g_node* g = node->as_any_g_node()) {
+        HXL3_for_each_d_node_at(*g, [this](HXL3_d_node& d) { enqueue_step_with(d); });
+        enqueue_step_of(*g);
+      }
+  }
+  void enqueue_all(int first, int end) {
+    are_all_enqueued_ = true;
+    for (int i = first; i < end; ++i)
+      if (plan_.step(i).bodies.front()) enqueue(i);
+  }
+  void enqueue_moved() {
+    for (HXL3_g_node* const& body : moved.bodies) {
+      enqueue_step_of(*body);
+      enqueue_dependents({&body, 1}, plan_.step_of(*body));
+    }
+  }
+
+  // Answers the first step without a solution; none when all constraints hold.
+  int run() {
+    while (!queue_.empty()) {
+      const step block = plan_.block_at(queue_.top().second);
+      if (!block.is_determined() && block.bodies.size() > 1 && correct_few(block)) continue;
+      while (is_next_in(block))
+        if (const int unsolved = solve_next(); unsolved != none) return unsolved;
+    }
+    return none;
+  }
+
+  HXL3_linked_bodies moved;  // with all constraints on them
+
+ private:
+  using step = HXL3_construction_step;
+
+  void enqueue(int number) { queue_.emplace(!plan_.step(number).is_determined(), number); }
+  void enqueue_step_of(const HXL3_g_node& body) {
+    if (const int own = plan_.step_of(body); own != none) enqueue(own);
+  }
+  // The last of the bodies that a constraint joins is placed by it.
+  void enqueue_step_with(HXL3_d_node& d, int after = none) {
+    int last = none;
+    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, plan_.step_of(*body));
+    if (last > after) enqueue(last);
+  }
+  void enqueue_step_with(HXL3_v_node& v) {
+    if (HXL3_d_node* d = v.as_d_node()) enqueue_step_with(*d);
+    if (HXL3_r_node* r = v.as_r_node()) enqueue_step_of(r->g_node());
+  }
+  void enqueue_dependents(std::span<HXL3_g_node* const> bodies, int after) {
+    if (are_all_enqueued_) return;
+    for (HXL3_g_node* body : bodies)
+      HXL3_for_each_d_node_on(*body, [&](HXL3_d_node& d) { enqueue_step_with(d, after); });
+  }
+  step take_next() {
+    const int next = queue_.top().second;
+    while (!queue_.empty() && queue_.top().second == next) queue_.pop();
+    return plan_.step(next);
+  }
+  bool is_next_in(const step& steps) const { return !queue_.empty() && steps.includes(queue_.top().second); }
+
+  // --- How they are solved ---
+
+  bool holds(const step& next) const {
+    const HXL3_linked_variables* with = plan_.variables_of(next);
+    return std::ranges::none_of(next.bodies, has_wrong_radius) &&
+           std::ranges::all_of(next.constraints, &HXL3_d_node::is_satisfied) &&
+           (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
+  }
+
+  void move_with_neighbours(const step& next) {
+    prepare(next);
+    if (solver_.move_with_neighbours(next)) enqueue_dependents(next.bodies, next.number);
+  }
+
+  // Goes through the steps of a block until more than a few constraints don't hold. False when these are to
+  // be solved step by step.
+  bool correct_few(const step& block) {
+    std::vector<int> unsolved;
+    while (is_next_in(block) && unsolved.size() <= most_corrected) {
+      const step next = take_next();
+      if (next.bodies.size() > 1 && holds(next)) continue;
+      move_with_neighbours(next);
+      if (!holds(next)) unsolved.push_back(next.number);
+    }
+    if (unsolved.empty() || move_few(unsolved, block.block)) return true;
+    if (are_all_enqueued_) enqueue_all(block.number, block.end);
+    for (const int each : unsolved) enqueue(each);
+    return false;
+  }
+  bool move_few(const std::vector<int>& unsolved, int block) {
+    std::vector<HXL3_d_node*> wrong;
+    for (const int each : unsolved) {
+      const step next = plan_.step(each);
+      if (plan_.variables_of(next) || std::ranges::any_of(next.bodies, has_wrong_radius)) return false;
+      std::ranges::copy(unsatisfied(next.constraints), std::back_inserter(wrong));
+      if (wrong.size() > most_corrected) return false;
+    }
+    const auto block_of = [this](const HXL3_g_node& body) {
+      const int at = plan_.step_of(body);
+      return at == none ? none : plan_.step(at).block;
+    };
+    const auto may_move = [&](HXL3_g_node& body) {
+      if (block_of(body) != block) return false;
+      prepare(body);
+      return true;
+    };
+    const auto counts = [&](HXL3_d_node& d) {  // later blocks follow
+      return std::ranges::none_of(HXL3_free_bodies_at(d),
+                                  [&](auto* body) { return block_of(*body) > block; });
+    };
+    if (wrong.empty()) return false;
+    const auto corrected = HXL3_correct_nearby(wrong, may_move, counts, solver_.size);
+    if (!corrected) return false;
+    for (HXL3_g_node* const& body : *corrected) enqueue_dependents({&body, 1}, plan_.step_of(*body));
+    return true;
+  }
+
+  int solve_next() {
+    const step next = take_next();
+    if (holds(next)) {
+      if (next.bodies.size() == 1 && !next.is_determined()) move_with_neighbours(next);
+      return none;
+    }
+    const step solved = with_few_earlier(next);
+    prepare(solved);
+    if (solved.bodies.size() > next.bodies.size() ? HXL3_place_many(plan_.linked_in(solved)) : solve(next)) {
+      enqueue_dependents(solved.bodies, solved.number);
+      return none;
+    }
+    if (!are_all_enqueued_ && next.bodies.size() > HXL3_many) plan_.unsolved = next.bodies.front();
+    return next.number;
+  }
+  // Before hundreds of coupled bodies, a few others of the block were placed. After a change they have to
+  // move as well.
+  step with_few_earlier(const step& next) const {
+    if (are_all_enqueued_ || next.bodies.size() <= HXL3_many) return next;
+    const step block = plan_.block_at(next.number);
+    return block.bodies.size() <= next.bodies.size() + HXL3_few ? block : next;
+  }
+  bool solve(const step& next) {
+    return solver_.solve(next, !are_all_enqueued_) == HXL3_placed::there ||
+           (are_all_enqueued_ && !next.is_determined() && solve_with_earlier(next));
+  }
+  bool solve_with_earlier(const step& next) {
+    const step all = plan_.steps(next.block, next.end);
+    if (all.bodies.size() < next.bodies.size() + HXL3_many) return false;
+    const auto may_move = [&](const HXL3_g_node& body) { return all.includes(plan_.step_of(body)); };
+    const auto counts = [&](HXL3_d_node& d) {
+      return std::ranges::all_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
+        const int at = plan_.step_of(*body);
+        return at != none && at < next.end;
+      });
+    };
+    if (HXL3_correct_nearby(unsatisfied(next.constraints), may_move, counts, solver_.size)) return true;
+    const int last = plan_.index_of(*next.bodies.back());
+    if (last_settled_ != none && last - last_settled_ < static_cast<int>(HXL3_many)) return false;
+    last_settled_ = last;  // it takes long
+    return HXL3_settle_group(plan_.linked_in(all));
+  }
+
+  // --- What moves ---
+
+  void prepare(const step& next) {
+    for (HXL3_g_node* body : next.bodies) prepare(*body);
+    if (const HXL3_linked_variables* with = plan_.variables_of(next))
+      for (HXL3_variable_g_node* variable : with->variables) {
+        prepare_(*variable);
+        moved.numbers.push_back(variable);
+      }
+  }
+  void prepare(HXL3_g_node& body) {
+    if (!solver_.note_moved(body)) return;
+    prepare_(body);
+    moved.add_with_constraints(body);
+  }
+
+  HXL3_construction_plan& plan_;
+  HXL3_step_solver& solver_;
+  const preparation prepare_;
+  bool are_all_enqueued_ = false;  // then nothing has to be enqueued for what moves
+  int last_settled_ = none;        // the last body when earlier steps were solved again
+  // Determined steps come first, each in the order of the plan. A step may stand there several times.
+  using entry = std::pair<bool, int>;
+  std::priority_queue<entry, std::vector<entry>, std::greater<>> queue_;
+};
+
+// --- Continuation ---
+
+// One of two bodies that a constraint joins lies in quite another direction from the other than before.
+bool has_passed_neighbour(const HXL3_linked_bodies& moved) {
+  constexpr double far_round = 0.87;  // cosine
+  const auto place_before = [](HXL3_g_node& end) {
+    const HXL3_g_node* body = HXL3_free_body_of(end);
+    const HXL3_transform_3d* const within = HXL3_motion_within_set(end);
+    const HXL3_vec_3d now = end.geometry->position();
+    const HXL3_vec_3d in_body =
+        body ? body->geometry->current_transform().inverse().apply_to_point(now) : now;
+    return within ? within->inverse().apply_to_point(in_body) : in_body;
+  };
+  return std::ranges::any_of(moved.constraints, [&](const HXL3_d_node* d) {
+    HXL3_g_node &end1 = *d->g_node_1(), &end2 = *d->g_node_2();
+    if (!end1.has_type(HXL3_centred_kinds) || !end2.has_type(HXL3_centred_kinds)) return false;
+    const HXL3_vec_3d before = place_before(end2) - place_before(end1),
+                      now = end2.geometry->position() - end1.geometry->position();
+    return dot(before, now) < far_round * length(before) * length(now) - HXL3_linear_resolution();
+  });
+}
+
+// From where all were before. In each increment, determined bodies start where the last one leads to.
+bool solve_in_increments(const HXL3_construction_plan& plan, HXL3_step_solver& solver,
+                         plan_execution& execution, const HXL3_changes& changes,
+                         HXL3_value_continuation& values) {
+  bool is_solved = true;
+  for (double last = 0.0, share = 0.0; share < 1.0 && is_solved;) {
+    const double next = values.share_after(share);
+    for (HXL3_g_node* const& body : execution.moved.bodies) {
+      const HXL3_vec_3d now = body->centroid();
+      const HXL3_vec_3d way = now - solver.motion_of(*body).inverse().apply_to_point(now);
+      solver.begin_increment(*body);
+      if (share > 0.0 && plan.determines(*body))
+        HXL3_move_rigidly({&body, 1},
+                          HXL3_transform_3d::translation_by((next - share) / (share - last) * way));
+    }
+    values.go_to(next);
+    execution.enqueue(changes);
+    execution.enqueue_moved();
+    is_solved = execution.run() == none;
+    last = std::exchange(share, next);
+  }
+  values.go_to(1.0);
+  return is_solved;
+}
+
+}  // namespace
+
+int HXL3_solve_new_steps(HXL3_construction_plan& plan, HXL3_step_solver& solver,
+                         const HXL3_construction_step& steps) {
+  plan_execution execution(plan, solver);
+  execution.enqueue_all(steps.number, steps.end);
+  return execution.run();
+}
+
+// At first, values go to their targets at once. Where that has no solution, or bodies have passed each other,
+// they go there in increments: so each body stays on its side.
+std::optional<HXL3_linked_bodies> HXL3_follow_changes(
+    HXL3_construction_plan& plan, const HXL3_changes& changes,
+    const std::function<void(HXL3_basic_g_node&)>& prepare) {
+  plan.unsolved = nullptr;
+  HXL3_step_solver solver(plan);
+  plan_execution execution(plan, solver, prepare);
+  HXL3_value_continuation values(changes);
+  const HXL3_linked_bodies& moved = execution.moved;
+  execution.enqueue(changes);
+  bool is_solved = execution.run() == none;
+  if (values.is_useful() && moved.bodies.size() <= HXL3_many && (!is_solved || has_passed_neighbour(moved))) {
+    const HXL3_kept_places reached(moved);
+    const auto return_all = [&moved] {
+      for (HXL3_g_node* body : moved.bodies) HXL3_put(*body, {});
+    };
+    return_all();
+    if (solve_in_increments(plan, solver, execution, changes, values)) {
+      is_solved = true;
+    } else {
+      return_all();
+      reached.put_back();
+    }
+  }
+  // Some constraints have no step: radii of geometry that can't grow, and equations that drive nothing.
+  const auto is_missed = [](HXL3_v_node* v) { return !v->as_d_node() && !v->is_satisfied(); };
+  if (!is_solved || std::ranges::any_of(changes.constraints(), is_missed)) return {};
+  return std::move(execution.moved);
+}

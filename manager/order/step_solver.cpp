@@ -1,0 +1,180 @@
+#include "order/step_solver.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "decompose/place_by_super_sets.h"
+#include "foundation/thresholds.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/motion_within_set.h"
+#include "nodes/node_lists.h"
+#include "place/open_sides.h"
+#include "place/place_body.h"
+#include "place/place_group.h"
+#include "values/turn_and_shift.h"
+
+namespace {
+
+// Where the bodies of a step are. Most steps have one body, and need no list.
+class kept_step {
+ public:
+  explicit kept_step(std::span<HXL3_g_node* const> bodies)
+      : first_(*bodies.front()), place_of_first_(first_.geometry->current_change()) {
+    for (HXL3_g_node* body : bodies.subspan(1)) others_.emplace_back(body, body->geometry->current_change());
+  }
+  void put_back() const {
+    HXL3_put(first_, place_of_first_);
+    for (const auto& [body, place] : others_) HXL3_put(*body, place);
+  }
+
+ private:
+  HXL3_g_node& first_;
+  const HXL3_geometry_change place_of_first_;
+  std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> others_;
+};
+
+}  // namespace
+
+HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
+    : size(HXL3_size_of(HXL3_current_graph().bounding_box)), plan_(plan), has_moved_(plan.body_count()) {}
+
+// Starts from where the neighbours lead, if they have moved as one body, else from where the bodies are.
+HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had_places) {
+  const kept_step before(step.bodies);
+  const auto may_have_several_solutions = [](const HXL3_d_node* d) {
+    return !d->is_concentric() && !d->fixes_direction();
+  };
+  if ((!step.is_determined() || std::ranges::any_of(step.constraints, may_have_several_solutions)) &&
+      move_with_neighbours(step)) {
+    if (solve_from_here(step, had_places) == HXL3_placed::there) return HXL3_placed::there;
+    before.put_back();
+  }
+  if (!step.is_determined() || had_places) predict_start(step);
+  const HXL3_placed found = solve_from_here(step, had_places);
+  if (found != HXL3_placed::there || does_all_hold) before.put_back();
+  return found;
+}
+
+HXL3_placed HXL3_step_solver::solve_from_here(const HXL3_construction_step& step, bool had_places) {
+  if (step.bodies.size() == 1 && !plan_.variables_of(step))
+    return HXL3_place_body(*step.bodies.front(), step.constraints, !step.is_determined());
+  const HXL3_linked_bodies linked = plan_.linked_in(step);
+  HXL3_assume_open_sides(linked.constraints);
+  // After a change, only the super sets are solved anew whose constraints don't hold.
+  if (had_places && linked.bodies.size() > HXL3_few && linked.numbers.empty() &&
+      HXL3_place_by_super_sets(linked, plan_.super_sets_of(step, size)))
+    return HXL3_placed::there;
+  return HXL3_place_group(linked, linked.size(), !step.is_determined());
+}
+
+// --- Motions ---
+
+bool HXL3_step_solver::note_moved(const HXL3_g_node& body) {
+  const auto index = static_cast<std::size_t>(plan_.index_of(body));
+  return index < has_moved_.size() && !std::exchange(has_moved_[index], true);
+}
+
+HXL3_transform_3d HXL3_step_solver::motion_of(const HXL3_g_node& body) const {
+  const HXL3_transform_3d motion = body.geometry->current_transform();
+  const auto before = before_increment_.find(&body);
+  return before == before_increment_.end() ? motion : motion * before->second;
+}
+
+void HXL3_step_solver::begin_increment(const HXL3_g_node& body) {
+  before_increment_[&body] = body.geometry->current_transform().inverse();
+}
+
+// None before it has moved: what its geometry tells until then is from an earlier evaluation. What hangs on a
+// point may swing about it.
+HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
+  const int index = plan_.index_of(body);
+  const bool has_moved = index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
+  return has_moved && body.type != HXL3_g_node_type::point ? motion_of(body) : HXL3_transform_3d();
+}
+
+bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
+  const auto stays = [this](const HXL3_g_node* body) {
+    return motion_of_neighbour(*body).is_identity(HXL3_strict);
+  };
+  if (!std::ranges::all_of(step.bodies, stays)) return false;
+
+  HXL3_g_node& first = *step.bodies.front();
+  const bool has_moved = first.geometry->has_changed();
+  const HXL3_g_node* last = nullptr;
+  std::optional<HXL3_transform_3d> motion;
+  bool does_any_stay = false;  // of the neighbours
+  for (const HXL3_d_node* d : step.constraints)
+    for (HXL3_g_node* end : d->ends()) {
+      const HXL3_g_node* neighbour = HXL3_free_body_of(*end);
+      if (neighbour && step.includes(plan_.step_of(*neighbour))) continue;
+      const HXL3_transform_3d* const within = has_moved ? nullptr : HXL3_motion_within_set(*end);
+      if (neighbour && neighbour == last && !within) continue;
+      HXL3_transform_3d own = neighbour ? motion_of_neighbour(*neighbour) : HXL3_transform_3d();
+      if (within) own = own * *within;
+      if (own.is_identity(HXL3_strict)) {
+        does_any_stay = true;
+        continue;
+      }
+      if (motion && !(own * motion->inverse()).is_identity()) return false;
+      motion = own;
+      if (!within) last = neighbour;
+    }
+  if (!motion) return false;
+  if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // then it turns in place
+    const HXL3_vec_3d centre = first.centroid();
+    motion->place_point(centre, centre);
+  }
+
+  const auto count_unsatisfied = [&step](std::ptrdiff_t most) {
+    std::ptrdiff_t count = 0;
+    for (auto d = step.constraints.begin(); d != step.constraints.end() && count <= most; ++d)
+      count += !(*d)->is_satisfied();
+    return count;
+  };
+  const kept_step before(step.bodies);
+  HXL3_move_rigidly(step.bodies, *motion);
+  const std::ptrdiff_t most = (std::ssize(step.constraints) - 1) / 2, there = count_unsatisfied(most);
+  before.put_back();
+  const bool is_carried = !step.is_determined() && !does_any_stay && there == 0;
+  if (there > most || (!is_carried && count_unsatisfied(there) <= there)) return false;
+  HXL3_move_rigidly(step.bodies, *motion);
+  return true;
+}
+
+// The places that hold the bodies may all have moved the same long way, such as the end of a girder whose
+// first bar grows. From where the bodies were, the solution would be on the other side of these places.
+void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
+  constexpr double far = 0.5;    // of the distance between the ends of a constraint
+  constexpr double alike = 0.3;  // of the way: two places have moved the same way
+  const auto is_in_step = [&](const HXL3_g_node* body) {
+    return body && step.includes(plan_.step_of(*body));
+  };
+  struct moved_place {
+    HXL3_vec_3d before, now;
+  };
+  std::vector<moved_place> places;
+  for (const HXL3_d_node* d : step.constraints) {
+    HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
+    if (!is_in_step(HXL3_free_body_of(*end))) std::swap(end, other);
+    const HXL3_g_node* neighbour = HXL3_free_body_of(*other);
+    if (!neighbour || is_in_step(neighbour)) continue;
+    if (step.is_determined() && !neighbour->has_type(HXL3_centred_kinds)) return;
+    const HXL3_vec_3d now = other->geometry->position();
+    const HXL3_vec_3d before = motion_of(*neighbour).inverse().apply_to_point(now);
+    if (distance(now, before) <= far * distance(end->geometry->position(), before)) return;
+    places.push_back({before, now});
+  }
+  if (places.size() < 2) return;
+  const moved_place& first = places.front();
+  const HXL3_vec_3d way = first.now - first.before;
+  std::vector<HXL3_direction_pair> turns;
+  for (const moved_place& each : std::span(places).subspan(1)) {
+    const HXL3_vec_3d from = each.before - first.before, to = each.now - first.now;
+    if (!step.is_determined() && length(to - from) > alike * length(way)) return;
+    if (step.is_determined() && !is_zero(from) && !is_zero(to)) turns.push_back({unit(from), unit(to)});
+  }
+  const HXL3_rotation rotation = HXL3_find_rotation(turns);
+  HXL3_move_rigidly(step.bodies, {rotation, first.now - rotation * first.before});
+}

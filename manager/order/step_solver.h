@@ -1,0 +1,46 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "closed_forms/placed.h"
+#include "foundation/transform_3d.h"
+#include "order/construction_plan.h"
+
+// Kinds whose position tells where the geometry is as a whole.
+inline constexpr std::uint32_t HXL3_centred_kinds = HXL3_kind_bit(HXL3_g_node_type::point) |
+                                                    HXL3_kind_bit(HXL3_g_node_type::circle) |
+                                                    HXL3_kind_bit(HXL3_g_node_type::sphere);
+
+// Solves the steps of a construction plan, one at a time: the bodies of other steps stay where they are.
+class HXL3_step_solver {
+ public:
+  // Bodies that get into the plan from now on count as moved.
+  explicit HXL3_step_solver(HXL3_construction_plan& plan);
+
+  // Takes the bodies to the nearest places where the constraints of the step hold, or leaves them. After a
+  // change they have had places before, mostly close by.
+  HXL3_placed solve(const HXL3_construction_step& step, bool had_places = false);
+  // Where the geometry that places the bodies has moved rigidly, they move with it, unless fewer constraints
+  // hold there.
+  bool move_with_neighbours(const HXL3_construction_step& step) const;
+
+  // Since the evaluation began, or the present increment of changed values.
+  HXL3_transform_3d motion_of(const HXL3_g_node& body) const;
+  void begin_increment(const HXL3_g_node& body);
+  bool note_moved(const HXL3_g_node& body);  // false when it has moved already
+
+  // Bodies that are determined stay exactly where they are: all constraints hold. Where two faces only just
+  // touch, that place would be found again far less exactly.
+  bool does_all_hold = false;
+  const double size;  // of the model
+
+ private:
+  HXL3_placed solve_from_here(const HXL3_construction_step& step, bool had_places);
+  void predict_start(const HXL3_construction_step& step) const;
+  HXL3_transform_3d motion_of_neighbour(const HXL3_g_node& body) const;
+
+  HXL3_construction_plan& plan_;
+  std::vector<char> has_moved_;  // bodies that were in the plan before, by their indices
+  std::unordered_map<const HXL3_g_node*, HXL3_transform_3d> before_increment_;  // leads back to there
+};

@@ -1,0 +1,147 @@
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "decompose/place_by_super_sets.h"
+#include "decompose/super_sets.h"
+#include "foundation/thresholds.h"
+#include "linked/trial.h"
+#include "order/plan_builder.h"
+#include "order/plan_execution.h"
+#include "order/underdetermined_order.h"
+#include "place/place_group.h"
+#include "place/shift_across.h"
+#include "place/shift_onto_planes.h"
+#include "values/turn_and_shift.h"
+
+namespace {
+
+class component_solver {
+ public:
+  component_solver(HXL3_plan_builder& builder, const std::vector<HXL3_planned_step>& planned)
+      : builder_(builder), plan_(builder.plan), steps_(add(planned)) {}
+
+  void run() {
+    if (!solve()) return builder_.remove_steps_from(steps_.number);
+    return_rigidly();
+    plan_.mark_placed(steps_.bodies);
+  }
+
+ private:
+  HXL3_construction_step add(const std::vector<HXL3_planned_step>& planned) {
+    const int first = plan_.step_count();
+    for (int last_block = -1, first_of_block = -1; const HXL3_planned_step& each : planned) {
+      if (std::exchange(last_block, each.block) != each.block) first_of_block = plan_.step_count();
+      builder_.add_step(each.bodies, each.kind, first_of_block);
+    }
+    return plan_.steps(first, plan_.step_count());
+  }
+
+  // Many coupled bodies are solved first. What is left to the single steps then is to let the others follow.
+  bool solve() {
+    if (has_large_step() && !solve_large_step() && is_mostly_coupled()) return false;
+    return solve_step_by_step() && !may_mirror_otherwise();
+  }
+
+  std::size_t largest_step() const {
+    std::size_t largest = 0;
+    for (int i = steps_.number; i < steps_.end; ++i) largest = std::max(largest, plan_.step(i).bodies.size());
+    return largest;
+  }
+  // Around a smaller core, the others find their places one by one.
+  bool has_large_step() const {
+    constexpr std::size_t least_share = 10;  // a tenth
+    const std::size_t largest = largest_step();
+    return largest > HXL3_few && least_share * largest > static_cast<std::size_t>(steps_.end - steps_.number);
+  }
+  // Hundreds that have no simultaneous solution have none beside the few others either.
+  bool is_mostly_coupled() const {
+    return steps_.bodies.size() > HXL3_many && largest_step() + HXL3_few >= steps_.bodies.size();
+  }
+
+  // By the first strategy that succeeds.
+  bool solve_large_step() const {
+    const HXL3_linked_bodies linked = linked_in_model_order();
+    if (linked.hold()) return true;
+    std::vector<int> numbers;
+    for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
+    const auto super_sets = HXL3_find_super_sets(builder_.graph, numbers, builder_.solver.size);
+    // In a dome, most bodies fit close to where they were drawn. Where a change has just shown that these
+    // don't, it isn't tried again.
+    const bool may_fit_as_drawn =
+        steps_.bodies.size() > HXL3_many && std::ranges::count(steps_.bodies, plan_.unsolved) == 0;
+    return HXL3_place_one_by_one_in_super_sets(linked, super_sets) ||  // a ring of a few trusses
+           (may_fit_as_drawn && HXL3_place_many(linked)) ||            // a dome
+           HXL3_place_by_super_sets(linked, super_sets);               // a frame of strips, drawn far off
+  }
+  // Bodies mostly lie in memory as in the model: thousands are looked through sooner in that order.
+  HXL3_linked_bodies linked_in_model_order() const {
+    const HXL3_body_graph& graph = builder_.graph;
+    std::vector<char> is_here(graph.count());
+    for (const HXL3_g_node* body : steps_.bodies) is_here[body->tag] = true;
+    HXL3_linked_bodies linked;
+    linked.bodies.reserve(steps_.bodies.size());
+    for (int body = 0; body < graph.count(); ++body) {
+      if (!is_here[body]) continue;
+      linked.bodies.push_back(graph.bodies[body]);
+      const auto has_it = [&](int other) { return other != graph.none && other < body && is_here[other]; };
+      for (const HXL3_body_graph::edge& each : graph.edges_at(body))
+        if (!has_it(each.other) && !has_it(each.third)) linked.constraints.push_back(each.constraint);
+    }
+    return linked;
+  }
+
+  bool solve_step_by_step() {
+    const int unsolved = HXL3_solve_new_steps(plan_, builder_.solver, steps_);
+    return unsolved == HXL3_construction_plan::none ||
+           (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && shift_all());
+  }
+  // What earlier steps have done to a body may add up until it has no place any more. Together they needn't
+  // go there. What more than shifts would solve is left to the joint search, which finds how the least moves.
+  bool shift_all() const {
+    const HXL3_linked_bodies linked = plan_.linked_in(steps_);
+    HXL3_trial together(linked);
+    together.before.places.undo_step();
+    return together.keep(HXL3_shift_onto_planes(linked.bodies, linked.constraints) ||
+                         HXL3_shift_across(linked));
+  }
+  // Whether a free symmetry plane then lies between two bodies or across them is up to the joint search.
+  bool may_mirror_otherwise() const {
+    const double size = builder_.solver.size;
+    return std::ranges::any_of(steps_.constraints,
+                               [](HXL3_d_node* d) { return HXL3_body_graph::has_free_plane(*d); }) &&
+           plan_.linked_in(steps_).greatest_motion(size) > HXL3_noticeable * size;
+  }
+
+  // Where a large core has turned a little, bodies far out have moved far. So all return rigidly to where
+  // they were drawn, as near as that leads, unless they are joined to others, or more than the base body has
+  // stayed.
+  void return_rigidly() const {
+    const auto has_stayed = [](const HXL3_g_node* body) {
+      return body->geometry->current_transform().is_identity();
+    };
+    if (largest_step() <= HXL3_few || std::ranges::count_if(steps_.bodies, has_stayed) > 1 ||
+        plan_.linked_in(steps_).are_joined_to_others())
+      return;
+    std::vector<HXL3_moved_place> places;
+    places.reserve(steps_.bodies.size());
+    for (HXL3_g_node* body : steps_.bodies) {
+      const HXL3_vec_3d now = body->centroid();
+      places.push_back({now, body->geometry->current_transform().inverse().apply_to_point(now)});
+    }
+    HXL3_move_rigidly(steps_.bodies, HXL3_rigid_fit(places));
+  }
+
+  HXL3_plan_builder& builder_;
+  HXL3_construction_plan& plan_;
+  const HXL3_construction_step steps_;  // of the component, as one
+};
+
+}  // namespace
+
+void HXL3_place_underdetermined_bodies(HXL3_plan_builder& builder) {
+  if (builder.are_all_placed()) return;
+  for (const auto& planned :
+       HXL3_order_underdetermined_bodies(builder.graph, builder.is_placed, builder.solver.size))
+    component_solver(builder, planned).run();
+}

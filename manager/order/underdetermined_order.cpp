@@ -1,0 +1,381 @@
+#include "order/underdetermined_order.h"
+
+#include <algorithm>
+#include <compare>
+#include <iterator>
+#include <queue>
+#include <ranges>
+#include <span>
+#include <tuple>
+#include <utility>
+
+#include "decompose/coupled_groups.h"
+#include "foundation/eq_elt.h"
+#include "foundation/graph_blocks.h"
+#include "linked/linked_bodies.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "place/local_subdiagram.h"
+
+namespace {
+
+// --- The rules by which a body is chosen. The first member in which two differ decides ---
+
+// Which body of a block is placed last, of several that could be: the greatest.
+struct last_body {
+  // A radius that is free stays: the end of a slot keeps its radius while a side leans.
+  bool keeps_radius;
+  // From placed geometry, in constraints: a chain moves at its free end.
+  int distance;
+  // Less by one for each body that had to be taken out before it: a net is placed evenly outwards, so that
+  // residuals add up over the shortest way.
+  int round;
+  // By coordinates: which body was made first doesn't matter.
+  int position;
+  int body;
+
+  auto operator<=>(const last_body&) const = default;
+};
+
+// Which body stays where nothing is placed: the least.
+struct base_body {
+  // Less for each body that fits together with it as drawn: in a row of blocks that are newly mated, the few
+  // that were drawn apart come to the many.
+  int consistent;
+  // Without the body, the rest falls apart: the size of the greatest part. Where more than half of the bodies
+  // are joined without whichever body, all count as equal: a housing stays though its shafts turn together.
+  int greatest_part;
+  // To the farthest body, in constraints: residuals add up over half the way from the middle.
+  int eccentricity;
+  int age;
+
+  auto operator<=>(const base_body&) const = default;
+};
+
+class underdetermined_order {
+ public:
+  underdetermined_order(HXL3_body_graph& graph, const std::vector<char>& is_placed, double size)
+      : graph_(graph),
+        is_placed_(is_placed),
+        size_(size),
+        is_gone_(is_placed),
+        distances_(is_placed.size()),
+        positions_(is_placed.size()),
+        consistent_(is_placed.size()),
+        vertices_(is_placed.size()),
+        blocks_(is_placed.size()),
+        neighbourhoods_(is_placed.size()) {}
+
+  // All that is connected with the body. Empty when a body of it is excluded.
+  std::vector<HXL3_planned_step> steps_around(int first) {
+    const std::vector<int> component = find_component(first);
+    if (std::ranges::any_of(component, [this](int i) { return graph_.is_excluded(i); })) return {};
+    for (const int i : component) is_gone_[i] = false;
+
+    find_positions(component);
+    if (std::ranges::none_of(component, [this](int i) { return is_joined_to_placed(i); }))
+      find_consistent(component);
+    std::vector<HXL3_planned_step> steps;  // the last one first
+    const std::vector<std::vector<int>> blocks = find_blocks(component);
+    for (int block = static_cast<int>(blocks.size()) - 1; block >= 0; --block) {
+      const std::size_t before = steps.size();
+      take_out(blocks[block], steps);
+      for (HXL3_planned_step& each : std::span(steps).subspan(before)) each.block = block;
+    }
+    std::ranges::reverse(steps);
+    return steps;
+  }
+  bool is_seen(int body) const { return is_gone_[body]; }
+
+ private:
+  static constexpr int none = HXL3_body_graph::none;
+
+  void for_each_neighbour(int body, auto visit) const {
+    for (const HXL3_body_graph::edge& each : graph_.edges_at(body))
+      for (const int other : {each.other, each.third})
+        if (other != none && !is_placed_[other]) visit(other);
+  }
+  std::vector<int> find_component(int first) {
+    std::vector<int> component{first};
+    is_gone_[first] = true;
+    for (std::size_t next = 0; next < component.size(); ++next)
+      for_each_neighbour(component[next], [&](int other) {
+        if (!std::exchange(is_gone_[other], true)) component.push_back(other);
+      });
+    return component;
+  }
+
+  // --- Blocks ---
+
+  // From placed geometry or the base body outwards. Redundant constraints close no loop, so they are removed,
+  // and blocks may fall apart.
+  std::vector<std::vector<int>> find_blocks(const std::vector<int>& component) {
+    constexpr int root = 0;  // all that is placed
+    find_distances(component);
+    for (int vertex = root; const int i : component) vertices_[i] = ++vertex;
+    HXL3_graph graph{static_cast<int>(component.size()) + 1, {}};
+    for (const int i : component) {
+      if (distances_[i] == 0) graph.edges.push_back({root, vertices_[i]});
+      for_each_neighbour(i, [&](int other) {
+        if (i < other) graph.edges.push_back({vertices_[i], vertices_[other]});
+      });
+    }
+    if (distances_[component.front()] == none) {
+      graph.edges.push_back({root, vertices_[component.front()]});
+      const int base = find_base(component, graph);
+      graph.edges.back() = {root, vertices_[base]};
+      find_distances_from({}, component);
+    }
+    std::vector<std::vector<int>> blocks;
+    bool is_any_removed = false;
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
+      std::vector<int>& block = blocks.emplace_back();
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.is_tree_arc) block.push_back(component[arc.head - 1]);
+      for (const int i : block) blocks_[i] = static_cast<int>(blocks.size());
+      if (block.size() < 2) continue;
+      std::vector<int> with_cut_vertex = block;
+      if (each.top() != root) with_cut_vertex.push_back(component[each.top() - 1]);
+      is_any_removed |= graph_.remove_redundant(with_cut_vertex, is_placed_);
+    }
+    return is_any_removed ? find_blocks(component) : blocks;
+  }
+
+  int find_base(const std::vector<int>& component, const HXL3_graph& graph) {
+    // With all vertices that are joined through it, and of these the most that one block joins.
+    std::vector<int> joined(graph.vertex_count, 1), greatest(graph.vertex_count);
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
+      int all = 0;
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.is_tree_arc) all += joined[arc.head];
+      joined[each.top()] += all;
+      greatest[each.top()] = std::max(greatest[each.top()], all);
+    }
+    std::vector<int> eccentricity(graph.vertex_count);  // to both ends of the longest way, nearly
+    int end = find_distances_from({component.front()}, component);
+    for (int ends = 0; ends < 2; ++ends) {
+      end = find_distances_from({end}, component);
+      for (const int i : component)
+        eccentricity[vertices_[i]] = std::max(eccentricity[vertices_[i]], distances_[i]);
+    }
+    return *std::ranges::min_element(component, {}, [&](int i) {
+      const int all = static_cast<int>(component.size()), at = vertices_[i];
+      const int part = std::max(greatest[at], all - joined[at]);
+      return base_body{-consistent_[i], 2 * part > all ? all : part, eccentricity[at],
+                       graph_.bodies[i]->number};
+    });
+  }
+
+  // How many bodies are connected with each by constraints that hold as drawn. This counts before redundant
+  // constraints are removed, which may be all that connects two. Any constraint that doesn't hold parts them.
+  void find_consistent(const std::vector<int>& component) {
+    std::vector<HXL3_eq_elt> classes(component.size());
+    for (int vertex = 0; const int i : component) vertices_[i] = vertex++;
+    std::vector<int> parted_from(is_placed_.size(), none);
+    for (const int i : component) {
+      for (const HXL3_body_graph::edge& each : graph_.edges_at(i))
+        if (std::max(each.other, each.third) > i && !each.constraint->is_satisfied())
+          for (const int other : {each.other, each.third})
+            if (other != none) parted_from[other] = i;
+      for_each_neighbour(i, [&](int other) {
+        if (i < other && parted_from[other] != i)
+          HXL3_eq_elt::join(classes[vertices_[i]], classes[vertices_[other]]);
+      });
+    }
+    std::vector<int> sizes(component.size());
+    const auto class_of = [&](int i) { return classes[vertices_[i]].find() - classes.data(); };
+    for (const int i : component) ++sizes[class_of(i)];
+    for (const int i : component) consistent_[i] = sizes[class_of(i)];
+  }
+
+  // --- Distances and positions ---
+
+  // In constraints from placed geometry; none where nothing is joined to that.
+  void find_distances(const std::vector<int>& component) {
+    std::vector<int> nearest;
+    std::ranges::copy_if(component, std::back_inserter(nearest),
+                         [this](int i) { return is_joined_to_placed(i); });
+    find_distances_from(std::move(nearest), component);
+  }
+  bool is_joined_to_placed(int body) const {
+    return std::ranges::any_of(graph_.edges_at(body), [this](const HXL3_body_graph::edge& each) {
+      return neighbour_at(each) == placed;
+    });
+  }
+  // Answers one of the farthest.
+  int find_distances_from(std::vector<int> reached, const std::vector<int>& component) {
+    for (const int i : component) distances_[i] = none;
+    for (const int i : reached) distances_[i] = 0;
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for_each_neighbour(reached[next], [&, from = reached[next]](int other) {
+        if (distances_[other] != none) return;
+        distances_[other] = distances_[from] + 1;
+        reached.push_back(other);
+      });
+    return reached.empty() ? none : reached.back();
+  }
+  void find_positions(const std::vector<int>& component) {
+    std::vector<std::tuple<double, double, double, int, int>> sorted;
+    sorted.reserve(component.size());
+    for (const int i : component) {
+      const HXL3_vec_3d at = graph_.bodies[i]->centroid();
+      sorted.emplace_back(at.x, at.y, at.z, graph_.bodies[i]->number, i);
+    }
+    std::ranges::sort(sorted);
+    for (int i = 0; i < std::ssize(sorted); ++i) positions_[std::get<4>(sorted[i])] = i;
+  }
+
+  // --- The steps of a block, the last one first. Later blocks are gone by then ---
+
+  void take_out(const std::vector<int>& block, std::vector<HXL3_planned_step>& steps) {
+    std::priority_queue<last_body> ready;
+    const auto consider = [&](int i, int round) {
+      if (!is_gone_[i] && blocks_[i] == blocks_[block.front()] && is_dependent(i))
+        ready.push({keeps_radius(i), distances_[i], round, positions_[i], i});
+    };
+    for (const int i : block) consider(i, 0);
+    while (!ready.empty()) {
+      const auto [keeps, distance, round, position, i] = ready.top();
+      ready.pop();
+      if (std::exchange(is_gone_[i], true)) continue;
+      steps.push_back({{i}, HXL3_step_kind::dependent});
+      for_each_neighbour(i, [&](int other) { consider(other, round - 1); });
+    }
+    std::vector<int> rest;
+    std::ranges::copy_if(block, std::back_inserter(rest), [this](int i) { return !is_gone_[i]; });
+    for (const int i : rest) is_gone_[i] = true;
+    if (rest.empty()) return;
+    for (std::vector<int>& each :
+         HXL3_find_coupled_groups(graph_, rest, is_placed_, size_) | std::views::reverse)
+      steps.push_back({std::move(each), HXL3_step_kind::coupled});
+  }
+
+  // --- Which body is dependent ---
+
+  // Its constraints to each neighbour are independent of those to the others: else these would have to agree.
+  // Of a plate with a thousand bolts, a few tell that there are more constraints than freedoms.
+  bool is_dependent(int body) {
+    neighbourhood& around = neighbourhoods_[body];
+    if (around.first == none) find_connections(body);
+    const int freedoms = freedoms_of(body);
+    int sum = around.own_rank;
+    for (int i = around.first; i < around.end;) {
+      connection& next = connections_[i];
+      if (!is_there(next.other)) {
+        std::swap(next, connections_[--around.end]);
+        continue;
+      }
+      if (next.rank == none)
+        next.rank = rank_of(body, std::span(constraints_).subspan(next.first, next.end - next.first));
+      sum += next.rank - around.own_rank;
+      if (i++ > around.first && sum > freedoms) return false;
+    }
+    return around.end - around.first < 2 || sum == rank_of(body, constraints_of(body));
+  }
+
+  // What an edge leads to: one or two bodies. All that is placed is one neighbour.
+  using neighbour = std::pair<int, int>;
+  static constexpr neighbour placed{none, none};
+
+  // The constraints to one neighbour, and how many freedoms they take from the body.
+  struct connection {
+    neighbour other;
+    int first, end;   // in the list of constraints
+    int rank = none;  // until somebody asks
+  };
+  struct neighbourhood {
+    int first = none,
+        end = none;    // in the list of connections; there are none where all lead to one neighbour
+    int own_rank = 0;  // by what is asked of the body alone, as its radius
+  };
+
+  neighbour neighbour_at(const HXL3_body_graph::edge& at) const {
+    const auto unplaced = [this](int body) { return body == none || is_placed_[body] ? none : body; };
+    return std::minmax({unplaced(at.other), unplaced(at.third)});
+  }
+  bool is_there(const neighbour& at) const {
+    const auto is_there = [this](int body) { return body == none || !is_gone_[body]; };
+    return is_there(at.first) && is_there(at.second);
+  }
+
+  void find_connections(int body) {
+    const std::span<const HXL3_body_graph::edge> edges = graph_.edges_at(body);
+    neighbourhood& around = neighbourhoods_[body];
+    around.first = around.end = static_cast<int>(connections_.size());
+    sorted_.clear();
+    for (const HXL3_body_graph::edge& each : edges)
+      sorted_.emplace_back(neighbour_at(each), static_cast<int>(sorted_.size()));
+    std::ranges::sort(sorted_);
+    // A symmetry plane has to find its own place for each pair.
+    const auto is_separate = [&](const std::pair<neighbour, int>& each) {
+      const HXL3_d_node& d = *edges[each.second].constraint;
+      const HXL3_g_node* plane = d.symmetry_plane();
+      const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
+      return each.first != placed && plane && plane->tag == body && first != second && first != body &&
+             second != body;
+    };
+    if (sorted_.empty() ||
+        (sorted_.front().first == sorted_.back().first && std::ranges::none_of(sorted_, is_separate)))
+      return;
+    around.own_rank = rank_of(body, {});
+    for (const std::pair<neighbour, int>& each : sorted_) {
+      const int next = static_cast<int>(constraints_.size());
+      if (around.end == around.first || connections_.back().other != each.first || is_separate(each)) {
+        connections_.push_back({each.first, next, next});
+        ++around.end;
+      }
+      constraints_.push_back(edges[each.second].constraint);
+      ++connections_.back().end;
+    }
+  }
+
+  // It can follow its neighbours without growing.
+  bool keeps_radius(int body) const {
+    HXL3_g_node& g = *graph_.bodies[body];
+    return !HXL3_may_have_any_radius(g) ||
+           !HXL3_local_subdiagram(g, constraints_of(body), size_).has_to_grow();
+  }
+
+  std::vector<HXL3_d_node*> constraints_of(int body) const {
+    std::vector<HXL3_d_node*> constraints;
+    for (const HXL3_body_graph::edge& each : graph_.edges_at(body))
+      if (is_there(neighbour_at(each))) constraints.push_back(each.constraint);
+    return constraints;
+  }
+  int freedoms_of(int body) const {
+    HXL3_g_node& g = *graph_.bodies[body];
+    return g.geometry->n_dof() + g.radius_free();
+  }
+  int rank_of(int body, std::span<HXL3_d_node* const> constraints) const {
+    return freedoms_of(body) - HXL3_freedoms_left(*graph_.bodies[body], constraints, size_);
+  }
+
+  HXL3_body_graph& graph_;
+  const std::vector<char>& is_placed_;
+  const double size_;
+  // Of each body:
+  std::vector<char> is_gone_;  // placed, or by a step that has been found
+  std::vector<int> distances_;
+  std::vector<int> positions_;
+  std::vector<int> consistent_;
+  std::vector<int> vertices_;
+  std::vector<int> blocks_;
+  std::vector<neighbourhood> neighbourhoods_;
+
+  std::vector<connection> connections_;                 // of one body after the other
+  std::vector<HXL3_d_node*> constraints_;               // of one connection after the other
+  std::vector<std::pair<neighbour, int>> sorted_ = {};  // the edges of a body, by where they lead
+};
+
+}  // namespace
+
+std::vector<std::vector<HXL3_planned_step>> HXL3_order_underdetermined_bodies(
+    HXL3_body_graph& graph, const std::vector<char>& is_placed, double size) {
+  std::vector<std::vector<HXL3_planned_step>> components;
+  underdetermined_order search(graph, is_placed, size);
+  for (int i = 0; i < graph.count(); ++i)
+    if (!search.is_seen(i))
+      if (std::vector<HXL3_planned_step> steps = search.steps_around(i); !steps.empty())
+        components.push_back(std::move(steps));
+  return components;
+}

@@ -1,0 +1,42 @@
+#include "order/value_continuation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
+#include "nodes/quantities/r_node.h"
+
+HXL3_value_continuation::HXL3_value_continuation(const HXL3_changes& changes) {
+  const auto is_driven = [](const HXL3_v_node* v) { return v->variable_link != nullptr; };
+  if (!changes.are_known() || !changes.geometry().empty() ||
+      std::ranges::any_of(changes.constraints(), is_driven))
+    return;
+  for (HXL3_v_node* v : changes.constraints()) {
+    const HXL3_d_node* d = v->as_d_node();
+    const bool has_value = v->as_r_node() || (d && d->has_value());
+    double now = 0.0;
+    if (!has_value || !v->measure(now)) continue;
+    const double from = std::abs(now), to = v->dimension_data()->value();
+    values_.push_back({v, from, to});
+    if (from == 0.0 || to <= 0.0 || (d && d->is_angle_like())) continue;
+    if (std::abs(std::log(to / from)) > std::abs(std::log(greatest_ratio_))) greatest_ratio_ = to / from;
+  }
+}
+
+double HXL3_value_continuation::share_after(double share) const {
+  constexpr double first = 0.02, growth = 3.0, most = 0.35;  // of logarithms
+  const double all = std::log(greatest_ratio_), gone = std::abs(std::log1p(share * (greatest_ratio_ - 1.0)));
+  const double next = gone == 0.0 ? first : std::min(growth * gone, gone + most);
+  return next < std::abs(all) ? std::expm1(std::copysign(next, all)) / (greatest_ratio_ - 1.0) : 1.0;
+}
+
+void HXL3_value_continuation::go_to(double share) {
+  for (const auto& [constraint, from, to] : values_) {
+    if (share == 1.0)
+      constraint->clear_value_holder();
+    else
+      *constraint->value_holder() = from + share * (to - from);
+    constraint->ask_application();  // whether it holds is evaluated again
+  }
+}
