@@ -1,0 +1,182 @@
+#include "judge/distance_graph.h"
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <limits>
+#include <memory_resource>
+#include <numeric>
+#include <queue>
+#include <tuple>
+#include <utility>
+
+#include "foundation/thresholds.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
+
+namespace {
+
+using edge = HXL3_distance_graph::edge;
+using edges_by_node = std::vector<std::vector<const edge*>>;
+
+constexpr double infinite = std::numeric_limits<double>::infinity();
+
+edges_by_node sorted_by(std::size_t edge::*end, const HXL3_distance_graph& graph) {
+  edges_by_node sorted(graph.node_count);
+  for (const edge& each : graph.edges) sorted[each.*end].push_back(&each);
+  return sorted;
+}
+
+// From one node.
+struct known_distances {
+  std::vector<const edge*> to;
+  double longest = 0.0;
+
+  known_distances(std::size_t start, const edges_by_node& edges_from) : to(edges_from.size()) {
+    for (const edge* each : edges_from[start]) {
+      if (!each->is_exact || (to[each->to] && to[each->to]->least >= each->least)) continue;
+      longest = std::max(longest, each->least);
+      to[each->to] = each;
+    }
+  }
+};
+
+// By Dijkstra's method. It ends at the first node that is too near.
+bool is_any_too_near(std::size_t start, const edges_by_node& edges_from, const known_distances& known) {
+  std::array<std::byte, 2000> room;
+  std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
+  std::pmr::vector<double> shortest(edges_from.size(), infinite, &memory);
+  std::pmr::vector<const edge*> last(edges_from.size(), &memory);
+  using reached = std::pair<double, std::size_t>;
+  std::priority_queue<reached, std::pmr::vector<reached>, std::greater<>> next{&memory};
+  for (next.emplace(shortest[start] = 0.0, start); !next.empty();) {
+    const auto [length, here] = next.top();
+    next.pop();
+    if (length > shortest[here]) continue;
+    if (known.to[here] && known.to[here]->least > length) return true;
+    const bool was_straight = last[here] && last[here]->is_straight;
+    for (const edge* each : edges_from[here]) {
+      const double there = length + each->most;
+      // A length that isn't a number ends the path, too.
+      if ((was_straight && each->is_straight) || !(there < known.longest && there < shortest[each->to]))
+        continue;
+      last[each->to] = each;
+      next.emplace(shortest[each->to] = there, each->to);
+    }
+  }
+  return false;
+}
+
+bool is_stated_by(const HXL3_v_node* v, const edge& each) {
+  const auto is_it = [v](const HXL3_v_node* other) { return other == v; };
+  return each.by && (each.by->by == v || std::ranges::any_of(each.by->radii, is_it) ||
+                     std::ranges::any_of(each.by->follows_from, is_it));
+}
+
+// Lengths of the shortest paths that begin with one of these edges, to each node. Backwards: of paths from
+// each node to the beginning of one of them.
+std::vector<double> find_path_lengths(const edges_by_node& edges_at, const std::vector<const edge*>& first,
+                                      bool backwards) {
+  std::vector shortest(edges_at.size(), infinite);
+  using reached = std::pair<double, std::size_t>;
+  std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
+  const auto reach = [&](const edge& last, double length) {
+    const std::size_t there = backwards ? last.from : last.to;
+    if (length < shortest[there]) next.emplace(shortest[there] = length, there);
+  };
+  for (const edge* each : first) reach(*each, backwards ? 0.0 : each->most);
+  while (!next.empty()) {
+    const auto [length, here] = next.top();
+    next.pop();
+    if (length > shortest[here]) continue;
+    for (const edge* each : edges_at[here]) reach(*each, length + each->most);
+  }
+  return shortest;
+}
+
+// Of known distances for which a path through the constraint may be too short.
+std::vector<std::size_t> find_starts(const HXL3_v_node* through, const HXL3_distance_graph& graph,
+                                     const edges_by_node& edges_from) {
+  std::vector<const edge*> own;
+  for (const edge& each : graph.edges)
+    if (is_stated_by(through, each)) own.push_back(&each);
+  if (own.empty()) return {};
+  const std::vector<double> before = find_path_lengths(sorted_by(&edge::to, graph), own, true),
+                            behind = find_path_lengths(edges_from, own, false);
+  std::vector<std::size_t> starts;
+  for (const edge& each : graph.edges)
+    if (each.is_exact && (is_stated_by(through, each) || before[each.from] + behind[each.to] < each.least))
+      starts.push_back(each.from);
+  std::ranges::sort(starts);
+  starts.erase(std::ranges::unique(starts).begin(), starts.end());
+  return starts;
+}
+
+}  // namespace
+
+int HXL3_distance_graph::edge::cost() const {
+  if (!by) return 0;
+  const auto follows = std::ranges::count_if(by->follows_from, [](const auto* d) { return d != nullptr; });
+  return 2 * std::max(1, static_cast<int>(follows)) + int{by->radii[0] != nullptr} +
+         int{by->radii[1] != nullptr};
+}
+
+bool HXL3_distance_graph::is_consistent() const {
+  const edges_by_node edges_from = sorted_by(&edge::from, *this);
+  for (std::size_t start = 0; start < node_count; ++start)
+    if (is_any_too_near(start, edges_from, known_distances(start, edges_from))) return false;
+  return true;
+}
+
+std::vector<edge> HXL3_distance_graph::find_conflict(const HXL3_v_node* through) const {
+  struct step {
+    std::size_t to;
+    const edge* last;
+    std::size_t before;
+  };
+  using reached = std::tuple<int, double, std::size_t>;  // the cost, the length, and the last step
+  const edges_by_node edges_from = sorted_by(&edge::from, *this);
+  std::vector<edge> found;
+  std::pair best(std::numeric_limits<int>::max(), 0.0);
+  std::vector<std::size_t> starts(node_count);
+  std::iota(starts.begin(), starts.end(), 0);
+  if (through) starts = find_starts(through, *this, edges_from);
+  for (const std::size_t start : starts) {
+    if (!found.empty() && node_count > HXL3_many) break;  // among many, the first one is enough
+    const known_distances known(start, edges_from);
+    if (!is_any_too_near(start, edges_from, known)) continue;
+    // For each node, the last path that was found, and the shortest of those that were followed.
+    std::vector seen(node_count, std::pair(std::numeric_limits<int>::max(), 0.0));
+    std::vector shortest(node_count, infinite);
+    std::vector<step> steps{{start, nullptr, 0}};
+    std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
+    for (next.emplace(0, 0.0, 0); !next.empty();) {
+      const auto [cost, length, number] = next.top();
+      const std::size_t here = steps[number].to;
+      next.pop();
+      if (cost > best.first) break;
+      if (length >= shortest[here]) continue;
+      shortest[here] = length;
+      if (const edge* direct = known.to[here]; direct && direct->least > length)
+        if (const std::pair now(cost + direct->cost(), length - direct->least); now < best) {
+          best = now;
+          found.assign(1, *direct);
+          for (std::size_t past = number; past > 0; past = steps[past].before)
+            found.push_back(*steps[past].last);
+        }
+      const bool was_straight = number > 0 && steps[number].last->is_straight;
+      for (const edge* each : edges_from[here]) {
+        const std::pair there(cost + each->cost(), length + each->most);
+        auto& before = seen[each->to];
+        if ((was_straight && each->is_straight) ||
+            !(there.second < known.longest && there.second < shortest[each->to]) ||
+            (before.first <= there.first && before.second <= there.second))
+          continue;
+        before = there;
+        next.emplace(there.first, there.second, steps.size());
+        steps.push_back({each->to, each, number});
+      }
+    }
+  }
+  return found;
+}
