@@ -128,7 +128,7 @@ class changed_placement : HXL3_driver_part {
     std::optional<HXL3_linked_bodies> moved = place();
     if (!moved || moves_listed(*moved) || leaves_unmet()) return false;
     // From where all was before the plan was found, another one is needed.
-    if (listed_.empty() && system_.way_back.has_left_order()) return false;
+    if (listed_.empty() && system_.motion_history.has_left_plan()) return false;
     if (has_changed && !contradictions_.do_remain()) return false;
     found_.moved = std::move(*moved);
     if (!contradictions_.newly_found().constraints.empty()) {
@@ -206,9 +206,9 @@ class changed_placement : HXL3_driver_part {
     std::optional<HXL3_linked_bodies> moved;
     const bool may_go_back = !system_.chirality.has_chosen();
     if (may_go_back) system_.chirality.mirror_places.clear();
-    if (may_go_back && !contradictions_.is_empty()) moved = system_.way_back.go(changes_);
+    if (may_go_back && !contradictions_.is_empty()) moved = system_.motion_history.go_back(changes_);
     const HXL3_left_out left_out(contradictions_);
-    if (may_go_back && !moved) moved = system_.way_back.go(changes_);
+    if (may_go_back && !moved) moved = system_.motion_history.go_back(changes_);
     if (!moved && is_plan_valid_) moved = found_.has_new_plan ? place_open() : place_by_plan();
     if (moved)
       for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
@@ -259,14 +259,15 @@ class changed_placement : HXL3_driver_part {
     for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(node_lists_.bounding_box);
     system_.evaluation.adapt_tolerance();
     // Everything in the connected component may move for a new constraint.
-    if (std::ranges::any_of(part.constraints, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); }))
+    if (std::ranges::any_of(part.constraints,
+                            [](const HXL3_d_node* d) { return HXL3_is_new_constraint(*d); }))
       present_step_.bring_all(node_lists_);
     HXL3_moved_start start(node_lists_);
-    const bool have_come = HXL3_let_newcomers_come(part.constraints, contradictions_);
-    found_.are_new_parts_stuck = !have_come && contradictions_.is_empty();
+    const bool have_joined = HXL3_join_new_parts(part.constraints, contradictions_);
+    found_.are_new_parts_stuck = !have_joined && contradictions_.is_empty();
     std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
     std::vector<HXL3_g_node*> moved = bodies;
-    if (have_come) {
+    if (have_joined) {
       add_others_moved(node_lists_, moved);
       start.move_here();
       initialise(part);

@@ -1,9 +1,8 @@
 #include <algorithm>
 #include <optional>
 
-#include "drag/drag_explicit_data.h"
-#include "drag/drag_ray_data.h"
-#include "drag/dragged_geometry.h"
+#include "drag/drag_session.h"
+#include "drag/hand.h"
 #include "drag/rigid_motion.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
@@ -12,10 +11,6 @@
 #include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 #include "order/construction_plan.h"
-
-// A drag, step by step. The first call evaluates the model, and finds out what hangs on the dragged geometry.
-// In every call that then goes where the hand is, as far as it can, and the application hears what has moved.
-// Calls that go on with a drag leave everything else alone, however large the model is.
 
 namespace {
 
@@ -35,11 +30,11 @@ bool follows_ray(const HXL3_g_node* node) {
   return !node->geometry->is_surface() && node->type != HXL3_g_node_type::parametric_curve;
 }
 
-// A curve that follows points goes where these are taken, all in the same way.
 const HXL3_spline_g_node* as_flexible(HXL3_g_node* node) {
   const HXL3_spline_g_node* spline = node->as_spline_g_node();
   return spline && spline->is_shape_driven() ? spline : nullptr;
 }
+// A flexible curve is dragged by the points that shape it, all in the same way.
 std::vector<HXL3_g_node*> with_points_of_curves(HXL3_g_node_span nodes) {
   std::vector<HXL3_g_node*> all;
   const auto add = [&all](HXL3_g_node* node) {
@@ -71,16 +66,14 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
   const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrix);
-  if (!motion || !can_be_dragged(dragged)) return refuse_drag();
+  if (!motion || !can_be_dragged(dragged)) return refuse();
 
   // The axis of a rotation is only listed with what turns about it.
   const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
                         dragged.back()->geometry->has_direction();
-  auto asked = std::make_unique<HXL3_drag_explicit_data>(
-      with_points_of_curves(dragged.first(dragged.size() - has_axis)), HXL3_drag_settings{drag_mode, option});
-  asked->motion = *motion;
-  if (has_axis) asked->axis = dragged.back();
-  return drag(std::move(asked), *result);
+  return take_step(HXL3_hold_by_motion(with_points_of_curves(dragged.first(dragged.size() - has_axis)),
+                                       *motion, has_axis ? dragged.back() : nullptr),
+                   {drag_mode, option}, *result);
 }
 
 HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const double* point,
@@ -90,138 +83,138 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
   if (!result) return HXL3_FULL;
   *result = HXL3_DRAG_FAILED;
   const std::optional<HXL3_ray_3d> ray = read_ray(point, direction);
-  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return refuse_drag();
+  if (!ray || !can_be_dragged(dragged) || !follows_ray(dragged.front())) return refuse();
 
   std::vector<HXL3_g_node*> following;
   std::ranges::copy_if(dragged, std::back_inserter(following), follows_ray);
-  auto asked = std::make_unique<HXL3_drag_ray_data>(with_points_of_curves(following),
-                                                    HXL3_drag_settings{drag_mode, option});
-  asked->ray = *ray;
-  asked->is_beside = as_flexible(following.front()) != nullptr;
-  return drag(std::move(asked), *result);
+  return take_step(
+      HXL3_hold_by_ray(with_points_of_curves(following), *ray, as_flexible(following.front()) != nullptr),
+      {drag_mode, option}, *result);
 }
 
 // --- A step ---
 
 namespace {
 
+// Whether the node, a dimension on it or its rigid set was not solved.
+bool has_bad_status(const HXL3_g_node& node) {
+  const auto is_bad = [](auto status, auto first, auto last) { return status >= first && status <= last; };
+  if (is_bad(node.status.current, HXL3_G_OVER_DEFINED, HXL3_G_NOT_CHANGED)) return true;
+  for (const HXL3_h_node& half : node.h_nodes)
+    if (const HXL3_d_node_status status = half.d_node().reported.current;
+        status == HXL3_D_NOT_SOLVED || is_bad(status, HXL3_D_OVER_DEFINED, HXL3_D_NOT_CHANGED))
+      return true;
+  const HXL3_set_g_node* set = node.rigid_set();
+  return set && has_bad_status(*set);
+}
+
 // What the application has changed counts from now on.
 void read_again(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
+  for (HXL3_variable_g_node* variable : moving.numbers) variable->update_dependants();
 }
 
 }  // namespace
 
-HXL3_solve_type HXL3_drag::drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result) {
-  const bool goes_on = drag_data_ && drag_data_->goes_on_with(*asked);
-  const HXL3_drag_settings settings = asked->settings;
-  const bool is_increment = goes_on && drag_data_->settings == settings;
+HXL3_solve_type HXL3_drag::take_step(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& settings,
+                                     HXL3_drag_result& result) {
+  const bool goes_on = session_ && session_->goes_on_with(*hand);
+  const bool is_increment = goes_on && session_->settings == settings;
   HXL3_evaluated found;
   if (goes_on)
-    continue_drag();
+    go_on();
   else
-    found = begin_drag(std::move(asked));
-  system_.way_back.forget();
-  drag_data_->settings = settings;
-  drag_data_->follow_hand();
-  for (;;) {
-    const HXL3_linked_bodies more = drag_data_->take_more();
-    if (more.bodies.empty()) break;
-    if (goes_on) read_again(more);
-    open_step(more);
-    drag_data_->follow_hand();
-  }
-  const bool has_arrived = drag_data_->has_arrived();
+    found = begin(std::move(hand), settings);
+  system_.motion_history.forget();
+  session_->settings = settings;
+  session_->take_step([&](const HXL3_linked_bodies& joining) {
+    if (goes_on) read_again(joining);
+    open_step(joining);
+  });
+  const bool has_arrived = session_->has_arrived();
   if (goes_on) {
-    output_drag();
+    output();
   } else {
-    found.moved.add(drag_data_->moving());
-    const auto& numbers = drag_data_->variables();
-    found.moved.numbers.insert(found.moved.numbers.end(), numbers.begin(), numbers.end());
+    found.moved.add(session_->moving());
     system_.evaluation.report(found);
   }
   system_.state = HXL3_driver_state::dragged;
 
-  const bool has_to_arrive = drag_data_->settings.option == HXL3_DRAG_SPECIFIC;
-  const bool is_bad = drag_data_->has_contradiction() || HXL3_has_bad_status(*drag_data_->dragged().front());
-  if (!is_bad && (has_arrived || !has_to_arrive)) result = HXL3_DRAG_SUCCEEDED;
+  const bool is_bad = session_->has_contradiction() || has_bad_status(*session_->dragged().front());
+  if (!is_bad && (has_arrived || settings.option != HXL3_DRAG_SPECIFIC)) result = HXL3_DRAG_SUCCEEDED;
   return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
 }
 
-// Nothing moves. But it is a step, too: who undoes what has failed takes back nothing else.
-HXL3_solve_type HXL3_drag::refuse_drag() {
+// Nothing moves. But it is a step, too: an application that undoes what has failed takes back nothing else.
+HXL3_solve_type HXL3_drag::refuse() {
   if (system_.stays_undone()) return HXL3_FULL;
   present_step_.open();
-  if (drag_data_) drag_data_->is_by_hand_alone = false;
+  is_by_hand_alone_ = false;
   return HXL3_FULL;
 }
 
-// The evaluation and the first step are undone as one, and told as one.
-HXL3_evaluated HXL3_drag::begin_drag(std::unique_ptr<HXL3_drag_data> asked) {
+// The evaluation and the first step are undone as one, and reported as one.
+HXL3_evaluated HXL3_drag::begin(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& settings) {
   system_.building.update_cache();
   system_.chirality.mirror_places.clear();
   present_step_.begin_history();
   end();
   HXL3_evaluated found = system_.evaluation.run({});
-  drag_data_ = std::move(asked);
-  drag_data_->is_by_hand_alone = !found.is_whole_model && found.moved.bodies.empty() && found.judged.empty();
-  for (HXL3_g_node* node : drag_data_->dragged()) present_step_.bring_body(*node->set_or_self());
-  drag_data_->take_hold();
-  open_step(drag_data_->moving());
+  session_ = std::make_unique<HXL3_drag_session>(std::move(hand), settings);
+  is_by_hand_alone_ = !found.is_whole_model && found.moved.bodies.empty() && found.judged.empty();
+  for (HXL3_g_node* node : session_->dragged()) present_step_.bring_body(*node->set_or_self());
+  session_->take_hold();
+  open_step(session_->moving());
   return found;
 }
 
 void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
   for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) present_step_.bring(*variable);
+  for (HXL3_variable_g_node* variable : moving.numbers) present_step_.bring(*variable);
 }
 
-void HXL3_drag::continue_drag() {
-  drag_data_->take_what_has_changed();
-  const HXL3_linked_bodies& moving = drag_data_->moving();
-  read_again(moving);
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->update_dependants();
-
-  drag_data_->is_by_hand_alone = !system_.evaluation.begin_step();
-  if (!drag_data_->is_by_hand_alone) system_.evaluation.report_all(HXL3_UNDO_TO_PREVIOUS);
-  open_step(moving);
+void HXL3_drag::go_on() {
+  session_->follow_changes_at_rest();
+  read_again(session_->moving());
+  is_by_hand_alone_ = !system_.evaluation.begin_step();
+  if (!is_by_hand_alone_) system_.evaluation.report_all(HXL3_UNDO_TO_PREVIOUS);
+  open_step(session_->moving());
 }
 
-void HXL3_drag::output_drag() {
-  const HXL3_linked_bodies& moving = drag_data_->moving();
-  system_.evaluation.report_moved(moving);
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) variable->output_to_application();
+void HXL3_drag::output() {
+  system_.evaluation.report_moved(session_->moving());
   system_.output_statistics();
 }
 
 // Statuses stay as they are while a hand alone moves anything.
 bool HXL3_drag::undo_step() {
-  if (system_.state != HXL3_driver_state::dragged || !drag_data_ || !drag_data_->is_by_hand_alone ||
+  if (system_.state != HXL3_driver_state::dragged || !session_ || !is_by_hand_alone_ ||
       node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     return false;
   const auto undo = [this](auto& node) {
     present_step_.bring(node);
     node.undo_to_previous();
   };
-  const HXL3_linked_bodies& moving = drag_data_->moving();
+  const HXL3_linked_bodies& moving = session_->moving();
   HXL3_for_each_moving(moving, undo);
   for (HXL3_d_node* d : moving.constraints) undo(*d);
-  for (HXL3_variable_g_node* variable : drag_data_->variables()) undo(*variable);
-  output_drag();
+  for (HXL3_variable_g_node* variable : moving.numbers) undo(*variable);
+  output();
   return true;
 }
 
 // --- Its end ---
 
 // All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
-// stands where it did. So nothing else is placed for the next evaluation or drag, and only what hangs
-// together with what has moved is judged anew.
+// is where it was. So the next evaluation or drag places nothing else, and only the connected components of
+// what has moved are judged anew.
 void HXL3_drag::end() {
-  const std::unique_ptr<HXL3_drag_data> ended = std::move(drag_data_);
+  const std::unique_ptr<HXL3_drag_session> ended = std::move(session_);
   if (!ended || system_.state != HXL3_driver_state::dragged) return;
   HXL3_linked_bodies unchanged = ended->moving();
+  unchanged.numbers.clear();  // these are evaluated anew
   for (HXL3_v_node* changed : node_lists_.changes.constraints())
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||
@@ -232,4 +225,4 @@ void HXL3_drag::end() {
   system_.last_solution.judge_later(ended->moving().bodies);
 }
 
-void HXL3_drag::forget() { drag_data_.reset(); }
+void HXL3_drag::forget() { session_.reset(); }

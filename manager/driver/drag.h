@@ -4,11 +4,15 @@
 
 #include "driver/driver_part.h"
 
-class HXL3_drag_data;
+class HXL3_drag_session;
+class HXL3_hand;
+struct HXL3_drag_settings;
 struct HXL3_evaluated;
 struct HXL3_linked_bodies;
 
-// A drag, step by step.
+// The calls of a drag. The first one evaluates the model, and finds out what hangs on the dragged geometry.
+// In every call the mechanism takes a step, and the application hears what has moved. Calls that go on with a
+// drag leave everything else alone, however large the model is.
 class HXL3_drag : HXL3_driver_part {
  public:
   explicit HXL3_drag(HXL3_idimension_system& system);
@@ -20,18 +24,20 @@ class HXL3_drag : HXL3_driver_part {
   HXL3_solve_type dynamic_evaluate(HXL3_g_node_span dragged, const double* point, const double* direction,
                                    HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
 
-  bool goes_on() const { return drag_data_ != nullptr; }
+  bool goes_on() const { return session_ != nullptr; }
   bool undo_step();  // false when more than the hand has moved something
   void end();
   void forget();
 
  private:
-  HXL3_solve_type drag(std::unique_ptr<HXL3_drag_data> asked, HXL3_drag_result& result);
-  HXL3_evaluated begin_drag(std::unique_ptr<HXL3_drag_data> asked);
-  void continue_drag();
-  HXL3_solve_type refuse_drag();
+  HXL3_solve_type take_step(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& settings,
+                            HXL3_drag_result& result);
+  HXL3_evaluated begin(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& settings);
+  void go_on();
+  HXL3_solve_type refuse();
   void open_step(const HXL3_linked_bodies& moving);
-  void output_drag();
+  void output();
 
-  std::unique_ptr<HXL3_drag_data> drag_data_;
+  std::unique_ptr<HXL3_drag_session> session_;
+  bool is_by_hand_alone_ = false;  // the present step, without an evaluation
 };

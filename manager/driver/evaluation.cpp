@@ -21,8 +21,7 @@ HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   HXL3_evaluated found = find_changes(asked);
   if (!is_plan_valid(found, asked) || !HXL3_place_changed(system_, found, asked.listed))
     found = place_all(asked, found.are_new_parts_stuck);
-  system_.way_back.remember(found.moved.bodies);
-  if (found.is_whole_model) system_.way_back.note_new_order();
+  system_.motion_history.record(found.moved.bodies, found.is_whole_model);
   judge(found);
   contradictions_.remember();
   system_.was_moved = false;
@@ -82,9 +81,9 @@ HXL3_evaluated HXL3_evaluation::find_changes(const HXL3_evaluation_request& aske
   HXL3_evaluated found{.changes = node_lists_.changes,
                        .has_new_plan = system_.last_solution.has_new_graph(),
                        .is_whole_model = false};
-  if (found.has_new_plan || !found.changes.are_known()) system_.way_back.forget();
+  if (found.has_new_plan || !found.changes.are_known()) system_.motion_history.forget();
   renew_constraints_of_moved(found.changes);
-  if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.way_back.go_along(*motion);
+  if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.motion_history.transform(*motion);
   return found;
 }
 
@@ -106,7 +105,7 @@ HXL3_evaluated HXL3_evaluation::place_all(const HXL3_evaluation_request& asked, 
   const HXL3_timer timer("HXL3_idimension_system::resolve");
   HXL3_moved_start start(node_lists_);
   // After a change, constraints that contradicted others may hold, or all geometry may be back.
-  const bool may_all_hold = !contradictions_.is_empty() || system_.way_back.has_left_order();
+  const bool may_all_hold = !contradictions_.is_empty() || system_.motion_history.has_left_plan();
   if (asked.listed.empty() && system_.is_computed() && may_all_hold && HXL3_do_all_hold(node_lists_))
     start.move_here();
   reset();

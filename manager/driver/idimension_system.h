@@ -10,7 +10,7 @@
 #include "driver/last_solution.h"
 #include "driver/model_building.h"
 #include "driver/present_step.h"
-#include "driver/way_back.h"
+#include "driver/motion_history.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "foundation/timer.h"
@@ -59,7 +59,7 @@ class HXL3_idimension_system {
   HXL3_model_building building{*this};
   HXL3_evaluation evaluation{*this};
   HXL3_last_solution last_solution{*this};
-  HXL3_way_back way_back{*this};
+  HXL3_motion_history motion_history{*this};
   HXL3_drag drag{*this};
   HXL3_chirality chirality{*this};
   HXL3_enquiries enquiries{*this};

@@ -2,7 +2,6 @@
 #include <cstddef>
 #include <string>
 
-#include "drag/drag_data.h"
 #include "driver/accepted_dimensions.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
@@ -310,7 +309,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   }
   plan_.erase(*g);
   system_.last_solution.leave_out(*g);
-  system_.way_back.forget();
+  system_.motion_history.forget();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
     while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);

@@ -123,23 +123,23 @@ void determine_value(HXL3_d_node& d) {
 // the first.
 void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
   std::vector<HXL3_d_node*> unmet =
-      find_unmet(node_lists_, was_solved_ || are_first_parts_ ? HXL3_most_new_mates : 1);
+      find_unmet(node_lists_, was_solved_ || are_first_parts_ ? HXL3_most_new_constraints : 1);
   if (unmet.empty()) return;
   const bool is_single = unmet.size() == 1;
   const bool is_any_driven =
       std::ranges::any_of(unmet, [](const HXL3_d_node* d) { return is_newly_driven(*d); });
   std::ranges::for_each(unmet, [](HXL3_d_node* d) { determine_value(*d); });
   std::erase_if(unmet, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_satisfied(); });
-  bool have_come = false;
+  bool have_joined = false;
   if (was_solved_) {
-    have_come = HXL3_let_newcomers_come(unmet, contradictions_);
+    have_joined = HXL3_join_new_parts(unmet, contradictions_);
   } else {
     // In a new model, a single one that doesn't hold is mostly wrong.
-    if (is_single) unmet = HXL3_find_new_mates(unmet, contradictions_);
+    if (is_single) unmet = HXL3_find_new_constraints(unmet, contradictions_);
     if (!is_any_driven && (!are_first_parts_ || unmet.empty())) return;
-    have_come = are_first_parts_ && HXL3_let_newcomers_come(std::move(unmet));
+    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(unmet));
   }
-  if (have_come) start.move_here();
+  if (have_joined) start.move_here();
   start_over();
 }
 

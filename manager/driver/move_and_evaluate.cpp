@@ -1,6 +1,7 @@
 #include <algorithm>
 
-#include "drag/drag_explicit_data.h"
+#include "drag/drag_session.h"
+#include "drag/hand.h"
 #include "drag/rigid_motion.h"
 #include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
@@ -72,7 +73,8 @@ void return_to_where_all_held(const HXL3_node_lists& lists) {
 }
 
 // Others make way for what was moved, as far as they can. None when nothing can be drawn.
-std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved, HXL3_move_eval_mode mode) {
+std::unique_ptr<HXL3_drag_session> draw_closer(std::span<HXL3_g_node* const> moved,
+                                               HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
   std::ranges::copy_if(moved, std::back_inserter(drawn), [](const HXL3_g_node* node) {
     return node && node->move_record && !node->is_fixed();
@@ -80,13 +82,12 @@ std::unique_ptr<HXL3_drag_data> draw_closer(std::span<HXL3_g_node* const> moved,
   if (drawn.empty()) return nullptr;
   const HXL3_drag_mode others =
       mode == HXL3_MOVE_EVAL_RELAXATION ? HXL3_DRAG_RELAXATION : HXL3_DRAG_MINIMUM_MOVE;
-  auto hand =
-      std::make_unique<HXL3_drag_explicit_data>(drawn, HXL3_drag_settings{others, HXL3_DRAG_POSSIBLE});
-  hand->moves_fixed = false;
-  hand->take_hold();
-  do hand->follow_hand();
-  while (!hand->take_more().bodies.empty());
-  return hand;
+  auto drag = std::make_unique<HXL3_drag_session>(HXL3_hold_by_motion(drawn),
+                                                  HXL3_drag_settings{others, HXL3_DRAG_POSSIBLE},
+                                                  HXL3_drag_purpose::placement);
+  drag->take_hold();
+  drag->take_step([](const HXL3_linked_bodies&) {});
+  return drag;
 }
 
 }  // namespace
@@ -95,7 +96,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                                                         const double (*const* matrices)[4],
                                                         const double* values, HXL3_move_eval_mode asked) {
   const HXL3_timer timer("HXL3_idimension_system::move_and_evaluate");
-  system_.way_back.forget();
+  system_.motion_history.forget();
   system_.mode = asked == HXL3_MOVE_EVAL_RELAXATION ? HXL3_EVALUATE_RELAXATION : HXL3_EVALUATE_STANDARD;
   if (node_lists_.unknown_g_nodes.is_empty()) {
     system_.state = HXL3_driver_state::computed;
@@ -103,7 +104,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   }
   contradictions_.forget();
   present_step_.begin_history();
-  std::unique_ptr<HXL3_drag_data> hand;
+  std::unique_ptr<HXL3_drag_session> drag;
   {
     HXL3_model_placement placement(system_, {});
     placement.shape_curves();
@@ -120,7 +121,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
       if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr;
           set && !set->is_fixed())
         return_to_fixed_members(*set);
-    if (!std::ranges::all_of(moved, is_where_asked)) hand = draw_closer(moved, asked);
+    if (!std::ranges::all_of(moved, is_where_asked)) drag = draw_closer(moved, asked);
     if (contradictions_.search(HXL3_kept_state(placement.all_free())) && contradictions_.count_unmet() > 0)
       placement.place_together();
   }
@@ -130,7 +131,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   contradictions_.remember();
   system_.was_moved = true;
   const bool is_there = std::ranges::all_of(moved, is_where_asked) ||
-                        (hand && hand->dragged().size() == moved.size() && hand->has_arrived());
+                        (drag && drag->dragged().size() == moved.size() && drag->has_arrived());
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   report(all);
   HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {

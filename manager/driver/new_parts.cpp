@@ -34,30 +34,30 @@ HXL3_linked_bodies with_constraints(HXL3_g_node& body) {
   return found;
 }
 
-// Whether those of the constraints that hold leave it no freedom.
+// Whether the constraints that hold leave the body no freedom.
 bool is_held(const HXL3_linked_bodies& alone) {
   std::vector<HXL3_d_node*> holding;
   std::ranges::copy_if(alone.constraints, std::back_inserter(holding), &HXL3_d_node::is_satisfied);
   return HXL3_freedoms_left(*alone.bodies.front(), holding, alone.size()) == 0;
 }
 
-// A part of which only one face is held has that in its place, but can still slide.
+// A rigid set is reported as well defined when one face is, though it may still slide along that.
 bool has_place(HXL3_basic_g_node& node) {
   if (node.status.current != HXL3_G_WELL_DEFINED) return false;
   HXL3_set_g_node* const set = node.as_set_g_node();
   return !set || is_held(with_constraints(*set));
 }
 
-// Who only looks the same way can be anywhere.
+// A parallel body can be anywhere.
 bool joins_bodies(HXL3_d_node& d) { return d.is_satisfied() && !d.is_purely_angular(); }
 
-// Bodies that hang together by what holds, as long as some mates don't. Between those that such a mate has
-// still to bring together, the newest constraints don't count: these tell them apart.
-class groups_apart {
+// The connected components of the constraints that hold. But the two ends of an unmet constraint stay in two
+// components: what would join these is left out.
+class rigid_groups {
  public:
-  groups_apart(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> unmet) : unmet_(unmet) {
+  rigid_groups(const HXL3_linked_bodies& all, std::span<HXL3_d_node* const> unmet) : unmet_(unmet) {
     for (HXL3_g_node* body : all.bodies)
-      if (HXL3_eq_elt& own = bodies_[body]; HXL3_has_fixed_member(body)) HXL3_eq_elt::join(standing_, own);
+      if (HXL3_eq_elt& own = bodies_[body]; HXL3_has_fixed_member(body)) HXL3_eq_elt::join(fixed_, own);
     for (HXL3_d_node* d : all.constraints)
       if (joins_bodies(*d))
         for (HXL3_g_node* end : HXL3_ends_of(*d))
@@ -65,7 +65,7 @@ class groups_apart {
 
     std::unordered_map<const HXL3_eq_elt*, std::vector<HXL3_g_node*>> found;
     for (HXL3_g_node* body : all.bodies)
-      if (const HXL3_eq_elt* group = bodies_.at(body).find(); group != standing_.find())
+      if (const HXL3_eq_elt* group = bodies_.at(body).find(); group != fixed_.find())
         found[group].push_back(body);
     for (auto& [group, bodies] : found) in_order_.push_back(std::move(bodies));
     std::ranges::sort(in_order_, {}, [](const std::vector<HXL3_g_node*>& group) {
@@ -74,10 +74,10 @@ class groups_apart {
     for (std::size_t i = 0; i < in_order_.size(); ++i) ranks_[group_of(*in_order_[i].front())] = i + 1;
   }
 
-  // Who moves least readily comes first: the larger groups, and of these the older ones. What is fixed or has
-  // its place is in none.
+  // The largest group first, and of equal ones the oldest. Bodies that are fixed or have their places are in
+  // none.
   const std::vector<std::vector<HXL3_g_node*>>& in_order() const { return in_order_; }
-  std::size_t rank_of(HXL3_g_node& end) {  // 0 for what is in none
+  std::size_t rank_of(HXL3_g_node& end) {  // from 1; 0 for a body that is in none
     const auto found = ranks_.find(group_of(end));
     return found == ranks_.end() ? 0 : found->second;
   }
@@ -85,12 +85,12 @@ class groups_apart {
  private:
   HXL3_eq_elt* group_of(HXL3_g_node& end) {
     const auto found = bodies_.find(HXL3_free_body_of(end));
-    return found == bodies_.end() ? standing_.find() : found->second.find();
+    return found == bodies_.end() ? fixed_.find() : found->second.find();
   }
   void join(HXL3_eq_elt& a, HXL3_eq_elt& b) {
-    const auto is_between = [&](HXL3_d_node* mate) {
+    const auto is_between = [&](HXL3_d_node* d) {
       const auto leads_to = [&](const HXL3_eq_elt& group) {
-        return std::ranges::any_of(HXL3_ends_of(*mate),
+        return std::ranges::any_of(HXL3_ends_of(*d),
                                    [&](HXL3_g_node* end) { return end && group_of(*end) == &group; });
       };
       return leads_to(a) && leads_to(b);
@@ -99,18 +99,17 @@ class groups_apart {
   }
 
   std::span<HXL3_d_node* const> unmet_;
-  HXL3_eq_elt standing_;  // what is fixed or has its place
+  HXL3_eq_elt fixed_;  // bodies that are, or have their places
   std::unordered_map<const HXL3_g_node*, HXL3_eq_elt> bodies_;
   std::vector<std::vector<HXL3_g_node*>> in_order_;
   std::unordered_map<const HXL3_eq_elt*, std::size_t> ranks_;
 };
 
-HXL3_linked_bodies youngest_at(HXL3_d_node& mate, const HXL3_linked_bodies& all) {
-  HXL3_g_node* youngest = nullptr;
-  for (HXL3_g_node* body : HXL3_free_bodies_at(mate))
-    if (std::ranges::count(all.bodies, body) > 0 && (!youngest || body->number > youngest->number))
-      youngest = body;
-  return with_constraints(*youngest);
+HXL3_linked_bodies newest_at(HXL3_d_node& d, const HXL3_linked_bodies& all) {
+  HXL3_g_node* newest = nullptr;
+  for (HXL3_g_node* body : HXL3_free_bodies_at(d))
+    if (std::ranges::count(all.bodies, body) > 0 && (!newest || body->number > newest->number)) newest = body;
+  return with_constraints(*newest);
 }
 
 std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) {
@@ -120,97 +119,97 @@ std::vector<HXL3_d_node*> find_unmet(std::span<HXL3_d_node* const> constraints) 
   return unmet;
 }
 
-// That is soon told of one body, as if all others stood. Where there are few constraints, or half of them end
-// there, what contradicts the mate is as soon found.
-bool may_contradict(HXL3_d_node& mate) {
-  const HXL3_bodies_there joined = HXL3_free_bodies_at(mate);
-  if (joined.empty()) return false;  // a number has to give way
+// A quick test of one body, as if all others were fixed. With few constraints, or when half of them end at
+// this body, the proof itself takes no longer.
+bool may_contradict(HXL3_d_node& d) {
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(d);
+  if (joined.empty()) return false;  // a variable has to change
   const auto count_on = [](HXL3_g_node* body) {
     std::size_t count = 0;
-    HXL3_for_each_d_node_on(*body, [&count](const HXL3_d_node& d) { count += !d.between_known; });
+    HXL3_for_each_d_node_on(*body, [&count](const HXL3_d_node& each) { count += !each.between_known; });
     return count;
   };
-  if (std::ranges::count(joined, 1, count_on) > 0) return false;  // that hangs by it
+  if (std::ranges::count(joined, 1, count_on) > 0) return false;  // nothing else holds the body
   const std::size_t here = count_on(joined.back()), few = std::max(2 * here, HXL3_most_examined);
   std::size_t all = 0;
-  for (auto d = HXL3_current_graph().d_nodes.begin(); d != std::default_sentinel && all <= few; ++d) ++all;
+  for (auto each = HXL3_current_graph().d_nodes.begin(); each != std::default_sentinel && all <= few; ++each)
+    ++all;
   return here > HXL3_most_examined || all <= few ||
          HXL3_are_proven_infeasible(with_constraints(*joined.back()));
 }
 
-// Among bodies that hang together, or are to.
-class newcomers {
+// In one connected component, with the new constraints.
+class new_parts {
  public:
-  newcomers(HXL3_linked_bodies all, HXL3_effort effort) : all_(std::move(all)), effort_(effort) {
+  new_parts(HXL3_linked_bodies all, HXL3_effort effort) : all_(std::move(all)), effort_(effort) {
     std::ranges::sort(all_.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all_.constraints, {}, &HXL3_d_node::number);
   }
 
-  bool come_for(std::span<HXL3_d_node* const> mates) {
+  bool join(std::span<HXL3_d_node* const> constraints) {
     if (std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence) ||
         std::ranges::any_of(all_.bodies, &HXL3_g_node::can_bend))
       return false;
-    mates_.assign(mates.begin(), mates.end());
+    new_constraints_.assign(constraints.begin(), constraints.end());
     const double drawn_size = all_.size();
-    for (std::size_t i = 0; i < mates.size(); ++i) {
-      std::vector<HXL3_d_node*> unmet;
-      std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_satisfied));
+    for (std::size_t i = 0; i < constraints.size(); ++i) {
+      const std::vector<HXL3_d_node*> unmet = find_unmet(constraints);
       if (unmet.empty()) break;
-      if (!bring_next(unmet)) return false;
+      if (!move_next(unmet)) return false;
     }
-    if (all_.bodies.size() > 1 && all_.can_be_placed()) let_others_give_way(mates, drawn_size);
+    if (all_.bodies.size() > 1 && all_.can_be_placed()) move_others_instead(drawn_size);
     return true;
   }
   void go_back() const {
     for (const HXL3_kept_state& each : drawn_ | std::views::reverse) each.put_back();
   }
-  bool joins(const HXL3_d_node* mate) const { return std::ranges::count(all_.constraints, mate) > 0; }
-  bool have_come() const { return !drawn_.empty(); }
+  bool has(const HXL3_d_node* d) const { return std::ranges::count(all_.constraints, d) > 0; }
+  bool have_moved() const { return !drawn_.empty(); }
 
  private:
-  // One group after the other comes to all that stand by then. Only who can't keep what ties it to all of
-  // them comes to one, and the others follow. Who is held already may only have come to the wrong side, but
-  // mostly its mate is wrong: nobody is placed for that at first sight, nor for what contradicts itself.
-  bool bring_next(std::span<HXL3_d_node* const> unmet) {
-    for (HXL3_d_node* mate : unmet) {
-      const HXL3_linked_bodies mated = youngest_at(*mate, all_);
-      const bool is_youngest_held = is_held(mated);
-      if (effort_ == HXL3_effort::descent && (is_youngest_held || HXL3_are_proven_infeasible(mated)))
+  // One group after the other moves to all larger ones together, or else to one of them, and the others
+  // follow. A part that others hold already may be on the wrong side, but mostly the new constraint is wrong.
+  // So a descent doesn't try that.
+  bool move_next(std::span<HXL3_d_node* const> unmet) {
+    for (HXL3_d_node* d : unmet) {
+      const HXL3_linked_bodies newest = newest_at(*d, all_);
+      const bool is_newest_held = is_held(newest);
+      if (effort_ == HXL3_effort::descent && (is_newest_held || HXL3_are_proven_infeasible(newest)))
         return false;
-      if (is_youngest_held && bring(mated)) return true;
+      if (is_newest_held && move(newest)) return true;
     }
-    groups_apart groups(all_, unmet);
-    for (std::size_t coming = 1; coming <= groups.in_order().size(); ++coming) {
-      if (bring(tied_to(groups, coming, 0, coming))) return true;
-      for (std::size_t other = 0; coming > 1 && other < coming; ++other)
-        if (bring(tied_to(groups, coming, other, other + 1))) return true;
+    rigid_groups groups(all_, unmet);
+    for (std::size_t moving = 1; moving <= groups.in_order().size(); ++moving) {
+      if (move(joined_to(groups, moving, 0, moving))) return true;
+      for (std::size_t other = 0; moving > 1 && other < moving; ++other)
+        if (move(joined_to(groups, moving, other, other + 1))) return true;
     }
     if (effort_ == HXL3_effort::descent) return false;
-    // Where all is asked of one part that was only drawn somewhere, it may have to turn over.
-    for (std::size_t coming = groups.in_order().size(); coming > 0; --coming) {
-      const HXL3_linked_bodies group = tied_to(groups, coming, 0, groups.in_order().size() + 1);
-      const auto is_asked_of_it = [&group](HXL3_d_node* mate) {
-        return std::ranges::count(group.constraints, mate) > 0;
+    // A single loose part with all new constraints may have to turn over.
+    for (std::size_t moving = groups.in_order().size(); moving > 0; --moving) {
+      const HXL3_linked_bodies group = joined_to(groups, moving, 0, groups.in_order().size() + 1);
+      const auto is_at_group = [&group](HXL3_d_node* d) {
+        return std::ranges::count(group.constraints, d) > 0;
       };
-      if (group.bodies.size() == 1 && std::ranges::all_of(unmet, is_asked_of_it) &&
+      if (group.bodies.size() == 1 && std::ranges::all_of(unmet, is_at_group) &&
           std::ranges::none_of(group.constraints, [](HXL3_d_node* d) { return joins_bodies(*d); }) &&
-          bring(group, [this](const HXL3_linked_bodies& one) {
+          move(group, [this](const HXL3_linked_bodies& one) {
             return HXL3_search_joint_place({.linked = one, .effort = effort_});
           }))
         return true;
     }
     return false;
   }
-  // The group with what ties it to some others, if that doesn't hold yet.
-  HXL3_linked_bodies tied_to(groups_apart& groups, std::size_t coming, std::size_t first, std::size_t end) {
-    HXL3_linked_bodies found{groups.in_order()[coming - 1], {}};
+  // The group with its constraints to others of these ranks. Nothing when these hold.
+  HXL3_linked_bodies joined_to(rigid_groups& groups, std::size_t moving, std::size_t first, std::size_t end) {
+    HXL3_linked_bodies found{groups.in_order()[moving - 1], {}};
     std::ranges::copy_if(all_.constraints, std::back_inserter(found.constraints), [&](HXL3_d_node* d) {
       bool is_own = false, leads_there = false;
       for (HXL3_g_node* node : HXL3_ends_of(*d)) {
         if (!node) continue;
         const std::size_t rank = groups.rank_of(*node);
-        if (rank != coming && (rank < first || rank >= end)) return false;
-        (rank == coming ? is_own : leads_there) = true;
+        if (rank != moving && (rank < first || rank >= end)) return false;
+        (rank == moving ? is_own : leads_there) = true;
       }
       return is_own && leads_there;
     });
@@ -218,16 +217,16 @@ class newcomers {
     return is_there ? HXL3_linked_bodies() : found;
   }
 
-  bool bring(const HXL3_linked_bodies& group) {
-    return bring(group, [this](const HXL3_linked_bodies& all) { return place(all); });
+  bool move(const HXL3_linked_bodies& group) {
+    return move(group, [this](const HXL3_linked_bodies& all) { return place(all); });
   }
-  bool bring(const HXL3_linked_bodies& group, auto place) {
+  bool move(const HXL3_linked_bodies& group, auto place) {
     if (group.bodies.empty() || !group.can_be_placed() ||
         std::ranges::any_of(group.bodies, HXL3_has_fixed_member))
       return false;
-    HXL3_trial coming(group);
-    if (!coming.keep(place(group))) return false;
-    drawn_.push_back(coming.before);
+    HXL3_trial moved(group);
+    if (!moved.keep(place(group))) return false;
+    drawn_.push_back(moved.before);
     were_joined_ |= std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->has_held; });
     return true;
   }
@@ -239,31 +238,31 @@ class newcomers {
                     : HXL3_place_as_one(group.bodies, constraints);
     };
     if (place_by(group.constraints)) return true;
-    // It may have been led to the wrong side. What holds as it was drawn stays on its own.
-    std::vector<HXL3_d_node*> mates;
+    // The group may be on the wrong side: first only the new constraints, then all with the sides there. What
+    // holds as drawn keeps its side.
+    std::vector<HXL3_d_node*> unmet;
     HXL3_kept_sides sides;
     for (HXL3_d_node* d : group.constraints) {
-      if (HXL3_is_new_mate(*d)) mates.push_back(d);
-      if (d->has_held || std::ranges::count(mates_, d) > 0) sides.keep(*d);
+      if (HXL3_is_new_constraint(*d)) unmet.push_back(d);
+      if (d->has_held || std::ranges::count(new_constraints_, d) > 0) sides.keep(*d);
     }
-    return mates.size() < group.constraints.size() && place_by(mates) && sides.update() &&
+    return unmet.size() < group.constraints.size() && place_by(unmet) && sides.update() &&
            place_by(group.constraints);
   }
 
-  // Who comes may have to go far along those that stand, where all would fit close by if these moved a
-  // little. Where nobody has stood before, that is worth nothing if these can all go as one.
-  void let_others_give_way(std::span<HXL3_d_node* const> mates, double drawn_size) {
-    const bool has_nobody_stood =
+  // Where new parts move far along the assembly, all may fit close by if the assembly moves a little as well.
+  // In a new model that only matters where something is fixed.
+  void move_others_instead(double drawn_size) {
+    const bool are_all_new =
         std::ranges::all_of(all_.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
-    if (!were_joined_ && !(has_nobody_stood && hang_on_known())) return;
-    // Who was drawn far off, or has gone far, makes the model no larger.
+    if (!were_joined_ && !(are_all_new && hang_on_fixed())) return;
+    // Parts that were drawn far off, or have moved far, don't make the model larger.
     const double size = std::min(drawn_size, all_.size()), gone = all_.greatest_motion(size);
     if (gone < HXL3_slight * size) return;
     HXL3_trial together(all_);
     go_back();
     const HXL3_kept_state drawn(all_);
-    std::vector<HXL3_d_node*> unmet;
-    std::ranges::copy_if(mates, std::back_inserter(unmet), std::not_fn(&HXL3_d_node::is_satisfied));
+    const std::vector<HXL3_d_node*> unmet = find_unmet(new_constraints_);
     const auto may_move = [this](HXL3_g_node& body) {
       return std::ranges::count(all_.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
     };
@@ -274,7 +273,7 @@ class newcomers {
       drawn_ = {drawn};
   }
 
-  bool hang_on_known() const {
+  bool hang_on_fixed() const {
     const auto is_known = [](HXL3_g_node* end) { return end && !HXL3_free_body_of(*end); };
     return std::ranges::any_of(all_.constraints, [&is_known](const HXL3_d_node* d) {
       return std::ranges::any_of(HXL3_ends_of(*d), is_known);
@@ -283,59 +282,62 @@ class newcomers {
 
   HXL3_linked_bodies all_;
   const HXL3_effort effort_;
-  std::vector<HXL3_d_node*> mates_;  // that didn't hold as all were drawn
-  std::vector<HXL3_kept_state> drawn_;
-  bool were_joined_ = false;  // those who have come, to others
+  std::vector<HXL3_d_node*> new_constraints_;
+  std::vector<HXL3_kept_state> drawn_;  // one for each group that has moved
+  bool were_joined_ = false;            // moved groups, by other constraints
 };
 
 }  // namespace
 
-bool HXL3_is_new_mate(const HXL3_d_node& d) { return !d.between_known && !d.has_held && !d.is_satisfied(); }
+bool HXL3_is_new_constraint(const HXL3_d_node& d) {
+  return !d.between_known && !d.has_held && !d.is_satisfied();
+}
 
-std::vector<HXL3_d_node*> HXL3_find_new_mates(std::span<HXL3_d_node* const> constraints,
-                                              HXL3_contradictions& contradictions) {
-  std::vector<HXL3_d_node*> mates = find_unmet(constraints);
-  if (mates.size() > HXL3_most_new_mates) return {};
+std::vector<HXL3_d_node*> HXL3_find_new_constraints(std::span<HXL3_d_node* const> constraints,
+                                                    HXL3_contradictions& contradictions) {
+  std::vector<HXL3_d_node*> found = find_unmet(constraints);
+  if (found.size() > HXL3_most_new_constraints) return {};
   std::vector<HXL3_d_node*> doubtful;
-  std::ranges::copy_if(mates, std::back_inserter(doubtful),
+  std::ranges::copy_if(found, std::back_inserter(doubtful),
                        [](HXL3_d_node* d) { return may_contradict(*d); });
   contradictions.prove_around(doubtful);
-  std::erase_if(mates, [](const HXL3_d_node* d) { return d->is_set_aside() || !HXL3_is_new_mate(*d); });
-  return mates;
+  std::erase_if(found, [](const HXL3_d_node* d) { return d->is_set_aside() || !HXL3_is_new_constraint(*d); });
+  return found;
 }
 
-bool HXL3_let_newcomers_come(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
+bool HXL3_join_new_parts(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
   const std::vector<HXL3_d_node*> unmet = find_unmet(constraints);
-  const bool are_new = unmet.size() <= HXL3_most_new_mates &&
-                       std::ranges::all_of(unmet, [](const HXL3_d_node* d) { return HXL3_is_new_mate(*d); });
-  return (are_new && HXL3_let_newcomers_come(unmet, HXL3_effort::descent)) ||
-         HXL3_let_newcomers_come(HXL3_find_new_mates(unmet, contradictions));
+  const bool are_new =
+      unmet.size() <= HXL3_most_new_constraints &&
+      std::ranges::all_of(unmet, [](const HXL3_d_node* d) { return HXL3_is_new_constraint(*d); });
+  return (are_new && HXL3_join_new_parts(unmet, HXL3_effort::descent)) ||
+         HXL3_join_new_parts(HXL3_find_new_constraints(unmet, contradictions));
 }
 
-bool HXL3_let_newcomers_come(std::vector<HXL3_d_node*> mates, HXL3_effort effort) {
-  std::ranges::sort(mates, {}, &HXL3_d_node::number);
-  std::unordered_map<HXL3_basic_g_node*, bool> standing;  // asked of each once: it takes long
-  const auto stands = [&standing](HXL3_basic_g_node& node) {
-    const auto [found, is_new] = standing.try_emplace(&node);
+bool HXL3_join_new_parts(std::vector<HXL3_d_node*> constraints, HXL3_effort effort) {
+  std::ranges::sort(constraints, {}, &HXL3_d_node::number);
+  std::unordered_map<HXL3_basic_g_node*, bool> placed;  // counting freedoms takes long
+  const auto is_known = [&placed](HXL3_basic_g_node& node) {
+    const auto [found, is_new] = placed.try_emplace(&node);
     if (is_new) found->second = has_place(node);
     return found->second;
   };
   std::vector<HXL3_g_node*> ends;
-  for (HXL3_d_node* mate : mates)
-    std::ranges::copy_if(HXL3_free_bodies_at(*mate), std::back_inserter(ends),
-                         [&stands](HXL3_g_node* body) { return !stands(*body); });
-  std::vector<newcomers> groups;
-  for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(ends, stands))
-    groups.emplace_back(linked.with_numbers(), effort);
-  const bool have_come = std::ranges::all_of(groups, [&mates](newcomers& each) {
+  for (HXL3_d_node* d : constraints)
+    std::ranges::copy_if(HXL3_free_bodies_at(*d), std::back_inserter(ends),
+                         [&is_known](HXL3_g_node* body) { return !is_known(*body); });
+  std::vector<new_parts> components;
+  for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(ends, is_known))
+    components.emplace_back(linked.with_numbers(), effort);
+  const bool have_joined = std::ranges::all_of(components, [&constraints](new_parts& each) {
     std::vector<HXL3_d_node*> own;
-    std::ranges::copy_if(mates, std::back_inserter(own),
-                         [&each](const HXL3_d_node* d) { return each.joins(d); });
-    return each.come_for(own);
+    std::ranges::copy_if(constraints, std::back_inserter(own),
+                         [&each](const HXL3_d_node* d) { return each.has(d); });
+    return each.join(own);
   });
-  if (have_come && std::ranges::any_of(groups, &newcomers::have_come) &&
-      std::ranges::all_of(mates, &HXL3_d_node::is_satisfied))
+  if (have_joined && std::ranges::any_of(components, &new_parts::have_moved) &&
+      std::ranges::all_of(constraints, &HXL3_d_node::is_satisfied))
     return true;
-  for (const newcomers& each : groups) each.go_back();
+  for (const new_parts& each : components) each.go_back();
   return false;
 }

@@ -16,49 +16,48 @@ namespace {
 
 using bodies = std::vector<HXL3_g_node*>;
 
-constexpr std::size_t most_movers = HXL3_many;
+constexpr std::size_t most_moved = HXL3_many;
 
 bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::count(all, &body) > 0; }
-// To the radius that it has to have.
 bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
-// What is held has no other place.
+// It isn't held to a single place.
 bool could_stay(const HXL3_g_node* body) {
   return body->status.current != HXL3_G_WELL_DEFINED && body->solve_state != HXL3_solve_state::held;
 }
 
-class few_movers : HXL3_driver_part {
+class sparse_motion : HXL3_driver_part {
  public:
-  few_movers(HXL3_idimension_system& system, HXL3_linked_bodies& moved)
+  sparse_motion(HXL3_idimension_system& system, HXL3_linked_bodies& moved)
       : HXL3_driver_part(system), moved_(moved), size_(HXL3_size_of(node_lists_.bounding_box)) {}
 
   void run() {
-    while (find_movers() && (has_begun_ || are_few_asked()) && find_fewer()) has_begun_ = true;
+    while (find_moved() && (has_begun_ || have_few_changed()) && find_fewer()) has_begun_ = true;
   }
 
  private:
-  static constexpr std::size_t few = 3, most_groups = 4, most_others = 6;  // else it takes too long
+  static constexpr std::size_t few = 3, most_groups = 4, most_others = 6;  // since each is tried
 
-  bool find_movers() {
-    movers_.clear(), groups_.clear();
+  bool find_moved() {
+    bodies_.clear(), groups_.clear();
     for (HXL3_g_node* body : moved_.bodies) {
       const HXL3_transform_3d motion = body->geometry->current_transform(), back = motion.inverse();
       if (motion.is_identity()) continue;
-      movers_.push_back(body);
+      bodies_.push_back(body);
       const auto group = std::ranges::find_if(groups_, [&back](const bodies& each) {
         return (each.front()->geometry->current_transform() * back).is_identity();
       });
       group == groups_.end() ? groups_.push_back({body}) : group->push_back(body);
       if (groups_.size() > most_groups) return false;
     }
-    return movers_.size() > 1 && movers_.size() <= most_movers && std::ranges::any_of(movers_, could_stay);
+    return bodies_.size() > 1 && bodies_.size() <= most_moved && std::ranges::any_of(bodies_, could_stay);
   }
-  // Else the model was only drawn somewhere.
-  bool are_few_asked() const {
+  // Where more constraints didn't hold as drawn, the drawing says nothing about where parts belong.
+  bool have_few_changed() const {
     const HXL3_as_drawn view;
-    const std::size_t asked = find_unmet().size();
-    return asked <= few && 2 * asked <= moved_.constraints.size();
+    const std::size_t changed = find_unmet().size();
+    return changed <= few && 2 * changed <= moved_.constraints.size();
   }
-  std::vector<HXL3_d_node*> find_unmet() const {  // or, of many, a few more
+  std::vector<HXL3_d_node*> find_unmet() const {  // no more than tell that they are many
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : moved_.constraints) {
       if (!d->between_known && !d->is_satisfied() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
@@ -67,23 +66,23 @@ class few_movers : HXL3_driver_part {
     return unmet;
   }
 
-  // All who have moved stay, and others go instead; or else those of them who went as one.
+  // All bodies go back, and their neighbours move instead; or else one group goes back that moved rigidly.
   bool find_fewer() {
-    return go_without(movers_) ||
+    return go_without(bodies_) ||
            (groups_.size() > 1 &&
             std::ranges::any_of(groups_, [this](const bodies& staying) { return go_without(staying); }));
   }
   bool go_without(const bodies& staying) {
-    const double most = (1.0 + HXL3_slight) * way_of(movers_);
+    const double most = (1.0 + HXL3_slight) * motion_of(bodies_);
     bodies going;
-    std::ranges::copy_if(movers_, std::back_inserter(going),
+    std::ranges::copy_if(bodies_, std::back_inserter(going),
                          [&](const HXL3_g_node* body) { return !is_among(staying, *body); });
     const bool do_others_go = going.empty();
     HXL3_trial fewer(moved_);
     for (HXL3_g_node* body : staying) body->geometry->clear_change();
     HXL3_let_members_follow(staying);
     const std::vector<HXL3_d_node*> unmet = find_unmet();
-    // A turned joint carries all that hangs on it.
+    // For an angle, everything behind the joint would have to move.
     if (unmet.size() > few || (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))
       return false;
     std::size_t others = 0;
@@ -98,7 +97,7 @@ class few_movers : HXL3_driver_part {
     const auto corrected = HXL3_correct_nearby(unmet, goes, counts, size_, most);
     if (!corrected) return false;
     if (do_others_go) going = *corrected;
-    if (!fewer.keep(going.size() < movers_.size() && way_of(going) < most)) {
+    if (!fewer.keep(going.size() < bodies_.size() && motion_of(going) < most)) {
       for (HXL3_g_node* body : *corrected) body->geometry->clear_change();
       HXL3_let_members_follow(*corrected);
       return false;
@@ -108,12 +107,12 @@ class few_movers : HXL3_driver_part {
     return true;
   }
 
-  double way_of(const bodies& all) const { return HXL3_total_motion(all, size_); }
+  double motion_of(const bodies& all) const { return HXL3_total_motion(all, size_); }
 
   HXL3_linked_bodies& moved_;
   const double size_;
-  bodies movers_;               // those that have really moved
-  std::vector<bodies> groups_;  // of those that went as one
+  bodies bodies_;               // that have moved
+  std::vector<bodies> groups_;  // of these, each with a common motion
   bool has_begun_ = false;
 };
 
@@ -124,7 +123,7 @@ void HXL3_make_motion_sparse(HXL3_idimension_system& system, const std::vector<H
   HXL3_linked_bodies moved;
   for (HXL3_g_node* body : bodies) {
     if (body->geometry->current_transform().is_identity()) continue;
-    if (moved.bodies.size() == most_movers) return;
+    if (moved.bodies.size() == most_moved) return;
     moved.add_with_constraints(*body);
   }
   HXL3_make_motion_sparse(system, moved);
@@ -132,5 +131,5 @@ void HXL3_make_motion_sparse(HXL3_idimension_system& system, const std::vector<H
 
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {
   if (!moved.can_be_placed() || std::ranges::any_of(moved.bodies, has_grown)) return;
-  few_movers(system, moved).run();
+  sparse_motion(system, moved).run();
 }

@@ -7,9 +7,9 @@
 class HXL3_g_node;
 struct HXL3_linked_bodies;
 
-// Bodies have moved until all constraints hold. Where fewer can go less far instead, these do: whoever could
-// stay stays, and rather the many than the few. The bodies are given with all constraints on them, and
-// whoever moves now is added.
+// Many bodies may have moved a little until all constraints hold. Where fewer of them can do, and all
+// together less far, the others go back: a changed length moves one part, and not all that hang on it. The
+// bodies are given with all constraints on them; those that move only now are added.
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, HXL3_linked_bodies& moved);
 // The same for those of all bodies that have moved.
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, const std::vector<HXL3_g_node*>& bodies);

@@ -2,7 +2,6 @@
 #include <utility>
 #include <vector>
 
-#include "drag/drag_data.h"
 #include "driver/idimension_system.h"
 #include "foundation/undoable.h"
 #include "nodes/each_node.h"

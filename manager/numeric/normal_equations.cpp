@@ -443,12 +443,12 @@ void HXL3_normal_equations::substitute_back(std::span<double> step) {
   for (int column = 0; column < size_; ++column) step[column] = solution_[place_[column]];
 }
 
-bool HXL3_normal_equations::determine_all_unknowns() const {
-  constexpr double clearly = 1e-4, hardly_any = 1e-9;
+bool HXL3_normal_equations::determine_all_unknowns(double least_part) const {
+  constexpr double hardly_any = 1e-9;
   return std::ranges::all_of(blocks_, [&](const block& own) {
     for (int i = 0; i < own.size; ++i) {
       const double before = diagonal_[column_at_[own.first + i]], inverse = own.column(factor_, i)[i];
-      if (!(damping_ < hardly_any * before && inverse > 0.0 && clearly * before * inverse * inverse < 1.0))
+      if (!(damping_ < hardly_any * before && inverse > 0.0 && least_part * before * inverse * inverse < 1.0))
         return false;
     }
     return true;

@@ -44,8 +44,9 @@ class HXL3_normal_equations {
   // In the damping; 1 at first. Where the equations leave a choice, what weighs more moves less.
   std::span<double> weights() { return std::span(weights_).first(size_); }
 
-  // Whether the last step was found from equations that leave nothing open: then nor do those close by.
-  bool determine_all_unknowns() const;
+  // Whether the last step was found from equations that leave nothing open: then nor do those close by. Of
+  // each squared column, at least such a part has to be independent of the others.
+  bool determine_all_unknowns(double least_part = 1e-4) const;
   // How many of the equations are independent; nothing when that can't be told for sure from here.
   std::optional<int> rank();
 

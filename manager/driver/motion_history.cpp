@@ -1,4 +1,4 @@
-#include "driver/way_back.h"
+#include "driver/motion_history.h"
 
 #include <algorithm>
 #include <iterator>
@@ -18,7 +18,7 @@
 
 namespace {
 
-// And those whose ends the application has moved.
+// With the constraints whose ends the application has moved.
 std::vector<HXL3_v_node*> find_changed(const HXL3_changes& changes) {
   std::vector<HXL3_v_node*> found = changes.constraints();
   for (HXL3_basic_g_node* node : changes.geometry())
@@ -42,7 +42,7 @@ std::vector<HXL3_e_node*> equations_among(const std::vector<HXL3_v_node*>& const
   return found;
 }
 
-// Also of what equations drive.
+// With those of the constraints that equations drive.
 std::vector<HXL3_g_node*> free_ends_of(std::vector<HXL3_v_node*> constraints) {
   for (const HXL3_e_node* e : equations_among(constraints))
     for (const HXL3_cf_node* link : e->links())
@@ -63,26 +63,25 @@ HXL3_kept_sides sides_of(const auto& constraints) {
   return sides;
 }
 
-// What held there did so on the sides where it was then.
+// Constraints may have held on other sides there.
 bool held_there(const HXL3_kept_sides& sides, auto do_hold) {
   return do_hold() || (sides.update() && do_hold());
 }
 
 }  // namespace
 
-void HXL3_way_back::go_along(const HXL3_transform_3d& motion) {
+void HXL3_motion_history::transform(const HXL3_transform_3d& motion) {
   for (step& each : steps_)
     for (auto& [body, change] : each) change.motion = motion * change.motion * motion.inverse();
 }
 
-// None for who has stayed.
-const HXL3_geometry_change* HXL3_way_back::way_of(const HXL3_g_node* body, const step& gone) {
-  const auto number = [](const step::value_type& way) { return way.first->number; };
-  const auto found = std::ranges::lower_bound(gone, body->number, {}, number);
-  return found != gone.end() && found->first == body ? &found->second : nullptr;
+const HXL3_geometry_change* HXL3_motion_history::motion_of(const HXL3_g_node* body, const step& in) {
+  const auto number = [](const step::value_type& each) { return each.first->number; };
+  const auto found = std::ranges::lower_bound(in, body->number, {}, number);
+  return found != in.end() && found->first == body ? &found->second : nullptr;
 }
 
-void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
+void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan) {
   constexpr std::size_t most_steps = 16;
   std::vector<HXL3_g_node*> moved;
   moved.reserve(bodies.size());
@@ -91,80 +90,80 @@ void HXL3_way_back::remember(const std::vector<HXL3_g_node*>& bodies) {
     const bool has_moved = !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
     return has_moved && !body->is_temporary();  // which ends with the next evaluation
   });
-  if (moved.empty()) return;
   sort_each_once(moved);
-  step gone;
-  gone.reserve(moved.size());
-  for (HXL3_g_node* body : moved) gone.emplace_back(body, body->geometry->last_change());
-  const auto is_back = [this](const step::value_type& way) {
-    const HXL3_geometry_change* const last = way_of(way.first, steps_.front());
-    if (!last) return false;
-    const HXL3_geometry_change both = way.second * *last;
+  step last;
+  last.reserve(moved.size());
+  for (HXL3_g_node* body : moved) last.emplace_back(body, body->geometry->last_change());
+  const auto is_back = [this](const step::value_type& each) {
+    const HXL3_geometry_change* const before = motion_of(each.first, steps_.front());
+    if (!before) return false;
+    const HXL3_geometry_change both = each.second * *before;
     return both.motion.is_identity() && HXL3_is_zero_length(both.value);
   };
-  // A step back is no new step.
-  if (!steps_.empty() && gone.size() == steps_.front().size() && std::ranges::all_of(gone, is_back)) {
-    n_followed_ -= n_followed_ > 0;
-    return steps_.pop_front();
+  if (!steps_.empty() && last.size() == steps_.front().size() && std::ranges::all_of(last, is_back)) {
+    steps_.pop_front();  // a step back is no new step
+    n_by_plan_ -= n_by_plan_ > 0;
+  } else if (!last.empty()) {
+    steps_.push_front(std::move(last));
+    if (steps_.size() > most_steps) steps_.pop_back();
+    ++n_by_plan_;
   }
-  ++n_followed_;
-  steps_.push_front(std::move(gone));
-  if (steps_.size() > most_steps) steps_.pop_back();
+  if (has_new_plan) n_by_plan_ = 0, has_left_plan_ = false;
 }
 
-std::optional<HXL3_linked_bodies> HXL3_way_back::go(const HXL3_changes& changes) {
-  has_left_order_ = false;
+std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_changes& changes) {
+  has_left_plan_ = false;
   const std::vector<HXL3_v_node*> changed = find_changed(changes);
-  // These would have to return first.
   std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   std::erase_if(ends, [this](HXL3_g_node* end) {
-    return std::ranges::none_of(steps_, [end](const step& each) { return way_of(end, each); });
+    return std::ranges::none_of(steps_, [end](const step& each) { return motion_of(end, each); });
   });
   if (ends.empty()) return {};
-  stay(ends);
+  return_to_start(ends);
   const std::vector<HXL3_e_node*> equations = equations_among(changed);
   const auto can_hold = [&changed] {
     return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || v->is_satisfied(); });
   };
-  if (equations.empty() && can_hold()) return {};  // where they stand, as after an undo
+  if (equations.empty() && can_hold()) return {};  // where they are, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
+  // The changed constraints tell after how many steps; then all that moved in these returns.
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
     if (!held_there(sides, can_hold)) continue;
     HXL3_linked_bodies moved = moved_in_last(count, equations);
-    // Merged since, they have no place of their own.
+    // Some have joined rigid sets since.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
       break;
-    stay(moved.bodies);
+    return_to_start(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
-    measure_numbers(moved);
-    // Without an order, more may hang on them.
+    measure_variables(moved);
+    // Without a plan, other constraints may depend on them.
     const auto do_all_hold = [&] {
       return moved.hold() && (plan_.is_complete || HXL3_do_all_hold(node_lists_));
     };
     const HXL3_kept_sides all_sides = sides_of(moved.constraints);
     if (held_there(all_sides, do_all_hold)) {
-      has_left_order_ = count > n_followed_;
+      has_left_plan_ = count > n_by_plan_;
       return moved;
     }
     all_sides.restore();
-    stay(moved.bodies);
-    measure_numbers(moved);
+    return_to_start(moved.bodies);
+    measure_variables(moved);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }
   sides.restore();
-  stay(ends);
+  return_to_start(ends);
   return {};
 }
 
-void HXL3_way_back::take_back(const step& gone, std::span<HXL3_g_node* const> bodies) const {
+void HXL3_motion_history::take_back(const step& last, std::span<HXL3_g_node* const> bodies) const {
   for (HXL3_g_node* body : bodies)
-    if (const HXL3_geometry_change* const way = way_of(body, gone))
-      body->geometry->set_change(way->inverse() * body->geometry->current_change());
+    if (const HXL3_geometry_change* const motion = motion_of(body, last))
+      body->geometry->set_change(motion->inverse() * body->geometry->current_change());
   HXL3_let_members_follow(bodies);
 }
 
-void HXL3_way_back::stay(std::span<HXL3_g_node* const> bodies) const {
+void HXL3_motion_history::return_to_start(std::span<HXL3_g_node* const> bodies) const {
   for (HXL3_g_node* body : bodies) {
     present_step_.bring_body(*body);
     body->geometry->clear_change();
@@ -172,8 +171,8 @@ void HXL3_way_back::stay(std::span<HXL3_g_node* const> bodies) const {
   HXL3_let_members_follow(bodies);
 }
 
-// Where equations tie the values that drive constraints, these return as well.
-void HXL3_way_back::measure_numbers(const HXL3_linked_bodies& moved) const {
+// Values that equations share out among constraints return with the geometry.
+void HXL3_motion_history::measure_variables(const HXL3_linked_bodies& moved) const {
   for (HXL3_variable_g_node* number : moved.numbers) {
     double x = 0.0;
     present_step_.bring(*number);
@@ -181,8 +180,8 @@ void HXL3_way_back::measure_numbers(const HXL3_linked_bodies& moved) const {
   }
 }
 
-HXL3_linked_bodies HXL3_way_back::moved_in_last(std::size_t count,
-                                                std::vector<HXL3_e_node*> equations) const {
+HXL3_linked_bodies HXL3_motion_history::moved_in_last(std::size_t count,
+                                                      std::vector<HXL3_e_node*> equations) const {
   HXL3_linked_bodies moved;
   for (const step& each : steps_ | std::views::take(count))
     for (const auto& [body, change] : each) moved.bodies.push_back(body);

@@ -1,4 +1,4 @@
-#include "drag/led_bodies.h"
+#include "drag/dragged_super_sets.h"
 
 #include <algorithm>
 
@@ -11,9 +11,9 @@
 #include "numeric/subdiagram.h"
 #include "preproc/same_bodies.h"
 
-// What may grow, or bends with others, goes by itself. Two may hold each other rigidly, or only many
-// together.
-void HXL3_led_bodies::find(const HXL3_linked_bodies& linked) {
+// Two bodies may hold each other rigidly, or only many together. What may grow stays single, and so does
+// everything where a curve bends.
+void HXL3_dragged_super_sets::find(const HXL3_linked_bodies& linked) {
   if (linked.bodies.size() <= HXL3_few ||
       std::ranges::any_of(linked.constraints, &HXL3_d_node::is_dependence))
     return;
@@ -42,12 +42,12 @@ void HXL3_led_bodies::find(const HXL3_linked_bodies& linked) {
   }
 }
 
-void HXL3_led_bodies::forget() {
+void HXL3_dragged_super_sets::clear() {
   super_sets_.clear();
   super_set_of_.clear();
 }
 
-std::vector<HXL3_g_node*> HXL3_led_bodies::led_by(HXL3_g_node* body) {
+std::vector<HXL3_g_node*> HXL3_dragged_super_sets::led_by(HXL3_g_node* body) {
   const auto found = super_set_of_.find(body);
   if (found == super_set_of_.end()) return {body};
   std::vector<HXL3_g_node*>& super_set = super_sets_[found->second];
@@ -55,30 +55,31 @@ std::vector<HXL3_g_node*> HXL3_led_bodies::led_by(HXL3_g_node* body) {
   return super_set;
 }
 
-HXL3_g_node* HXL3_led_bodies::representative_of(HXL3_g_node* body) const {
+HXL3_g_node* HXL3_dragged_super_sets::leader_of(HXL3_g_node* body) const {
   const auto found = super_set_of_.find(body);
   return found == super_set_of_.end() ? body : super_sets_[found->second].front();
 }
 
-bool HXL3_led_bodies::leads(const HXL3_g_node& body) const {
+bool HXL3_dragged_super_sets::is_leader(const HXL3_g_node& body) const {
   const auto found = super_set_of_.find(&body);
   return found != super_set_of_.end() && super_sets_[found->second].front() == &body;
 }
 
-bool HXL3_led_bodies::are_joined_by(const HXL3_d_node& d) const {
+bool HXL3_dragged_super_sets::is_within_one(const HXL3_d_node& d) const {
   if (are_none()) return false;
   const HXL3_g_node* leader = nullptr;
   for (HXL3_g_node* end : HXL3_ends_of(d)) {
     if (!end) continue;
     HXL3_g_node* const body = HXL3_free_body_of(*end);
-    if (!body || (leader && leader != representative_of(body))) return false;
-    leader = representative_of(body);
+    if (!body || (leader && leader != leader_of(body))) return false;
+    leader = leader_of(body);
   }
   return true;
 }
 
-void HXL3_led_bodies::follow(std::span<HXL3_g_node* const> bodies, HXL3_subdiagram& system) const {
+void HXL3_dragged_super_sets::move_followers(std::span<HXL3_g_node* const> bodies,
+                                             HXL3_subdiagram& system) const {
   if (are_none()) return;
   for (HXL3_g_node* body : bodies)
-    if (representative_of(body) != body) body->geometry->apply_current(system.entry(*body).change().motion);
+    if (leader_of(body) != body) body->geometry->apply_current(system.entry(*body).change().motion);
 }

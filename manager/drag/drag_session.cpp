@@ -1,0 +1,219 @@
+#include "drag/drag_session.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "foundation/thresholds.h"
+#include "linked/kept_places.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
+#include "place/joint_search.h"
+
+namespace {
+
+// Fixed geometry that is dragged itself is free as long as this lives: it goes to the hand and is fixed
+// there, and so does a fixed body. What is held to one stays with it. Other fixed members of a dragged body
+// stay where they are: about a curve or a surface it can't even turn.
+class released_geometry {
+ public:
+  explicit released_geometry(const std::vector<HXL3_g_node*>& dragged, HXL3_drag_purpose purpose) {
+    if (purpose == HXL3_drag_purpose::placement) return;
+    for (HXL3_g_node* node : dragged)
+      if (!node->as_set_g_node()) release(*node);
+    const auto holds_all = [](const HXL3_g_node* member) {
+      return member->is_itself_fixed && member->geometry->n_dof() == 6;
+    };
+    for (HXL3_g_node* node : dragged) {
+      HXL3_set_g_node* set = node->as_set_g_node() ? node->as_set_g_node() : node->rigid_set();
+      if (set && std::ranges::none_of(set->own_members(), holds_all)) release(*set);
+    }
+  }
+  ~released_geometry() {
+    for (HXL3_g_node* node : released_) node->is_itself_fixed = true;
+  }
+  bool has_any() const { return !released_.empty(); }
+  released_geometry(const released_geometry&) = delete;
+  released_geometry& operator=(const released_geometry&) = delete;
+
+ private:
+  void release(HXL3_g_node& node) {
+    if (!node.is_itself_fixed) return;
+    node.is_itself_fixed = false;
+    released_.push_back(&node);
+  }
+
+  std::vector<HXL3_g_node*> released_;
+};
+
+// Skew axes may have become so nearly parallel that their distance is measured side by side. Whatever else
+// doesn't hold after a step is only rounded.
+bool have_lost_distance(const HXL3_d_node* d) {
+  return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
+         d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis() && !d->is_satisfied();
+}
+
+}  // namespace
+
+void HXL3_drag_session::take_hold() {
+  {
+    const released_geometry released(dragged(), purpose_);
+    mechanism_.find(dragged(), hand_->axis(), released.has_any());
+    mechanism_.add_levels(settings.mode);
+  }
+  hand_->take_hold(mechanism_);
+}
+
+// --- A step ---
+
+void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bodies&)>& announce) {
+  const auto add_levels = [&] { announce(mechanism_.add_levels(settings.mode)); };
+  if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move()) add_levels();
+  if (moving().bodies.empty()) return;
+  for (const bool was_underway = last_.end == HXL3_step_end::underway;; add_levels()) {
+    last_ = try_step(was_underway);
+    if (last_.end != HXL3_step_end::too_few_bodies || mechanism_.do_all_move()) break;
+  }
+  trail_.end_step(hand_->target(), last_.gap, moving());
+}
+
+// With the bodies that move so far. They start from where they are, or were when the hand was there before.
+HXL3_drag_session::result HXL3_drag_session::try_step(bool was_underway) {
+  const released_geometry released(dragged(), purpose_);
+  mechanism_.follow_changes_in_super_sets();
+  if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
+  trail_.begin_step(hand_->target(), moving(), mechanism_.size());
+  const HXL3_kept_places start(moving());
+  const result whole = follow_hand(start);
+  const bool are_short_steps_quick = moving().bodies.size() <= HXL3_few;
+  if (whole.end != HXL3_step_end::underway || was_underway || goes_back_ || !are_short_steps_quick ||
+      purpose_ == HXL3_drag_purpose::placement || HXL3_is_zero_length(trail_.hand_motion()))
+    return whole;
+  return take_short_steps(start, whole);
+}
+
+HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places& start) {
+  // The hand may be closer in another solution branch than in the one where the projection ends.
+  using branch = std::optional<result> (HXL3_drag_session::*)(const HXL3_kept_places&, const result&);
+  static constexpr std::pair<const char*, branch> branches[] = {
+      {"drag: off a dead centre", &HXL3_drag_session::leave_dead_centre},
+      {"drag: back along the trail", &HXL3_drag_session::go_back},
+  };
+  result found = HXL3_project_onto_constraints(problem());
+  for (const auto& [name, try_branch] : branches)
+    if (const std::optional<result> other = (this->*try_branch)(start, found)) {
+      HXL3_note_strategy(name, true);
+      found = *other;
+    }
+  if (!found.is_placed()) return found;
+
+  // What the hand leaves open slides towards where it was when the drag began, while the hand comes closer to
+  // there. No body goes farther for that than the hand, nor than what follows that. So it may still be on its
+  // way when the hand is back.
+  if (settings.mode != HXL3_DRAG_MAXIMUM_MOVE && !found.is_determined && trail_.leads_home(hand_->target()))
+    HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
+
+  if (std::ranges::any_of(moving().constraints, have_lost_distance)) {
+    start.put_back();  // the next evaluation would move them; so the hand goes on alone
+    found.gap = trail_.gap_before() + trail_.hand_motion();
+  }
+  return found;
+}
+
+// --- Other solution branches ---
+
+// Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched. Two
+// branches lead on from there. The mechanism takes the one on whose side it began.
+std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(const HXL3_kept_places& start,
+                                                                              const result& found) {
+  const double resolution = HXL3_linear_resolution();
+  const bool was_in_reach = trail_.gap_before() <= resolution, is_in_reach = found.gap <= resolution;
+  if (!found.is_placed() || was_in_reach || !(is_in_reach || trail_.has_rested())) return {};
+  const double way = trail_.motion_of(moving());
+  const HXL3_kept_places places(moving());
+  start.put_back();
+  HXL3_slide_home(problem(), trail_.hand_motion(), false);
+  const result other = HXL3_project_onto_constraints(problem());
+
+  const double tolerance = found.end == HXL3_step_end::underway ? trail_.hand_motion() : resolution;
+  // What rests in both has gained nothing.
+  const double largest_gap = is_in_reach || way > resolution ? found.gap + tolerance : found.gap - resolution;
+  const double longest_way = std::max(trail_.longest_motion(mechanism_.size()), way + tolerance);
+  if (other.is_placed() && other.gap <= largest_gap && trail_.motion_of(moving()) <= longest_way)
+    return other;
+  places.put_back();
+  return {};
+}
+
+// Led round beyond its reach, a linkage may be in another local minimum of the gap when the hand comes back.
+// It leaves that the way that it came, over several steps, for all to see. What the hand turns is farther
+// from it for that.
+std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_kept_places& start,
+                                                                    const result& found) {
+  constexpr double visible = 1e-4;  // of the size: a smaller gap isn't worth a way that may be long
+  const bool went_back = std::exchange(goes_back_, false);
+  if (!found.is_placed() || found.gap <= std::max(HXL3_linear_resolution(), visible * mechanism_.size()) ||
+      (found.end == HXL3_step_end::underway && !went_back) || hand_->turns() ||
+      !trail_.was_nearer(hand_->target(), found.gap))
+    return {};
+  const HXL3_kept_places minimum(moving());
+  start.put_back();
+  const std::optional<double> gap = trail_.go_back(hand_->target(), moving(), mechanism_.size());
+  if (!gap) {
+    minimum.put_back();
+    return {};
+  }
+  const HXL3_kept_places on_trail(moving());
+  const result other = HXL3_project_onto_constraints(problem());
+  if (other.is_placed() && other.gap < HXL3_drag_trail::clearly_nearer * found.gap) return other;
+  on_trail.put_back();
+  goes_back_ = true;
+  return result{other.is_placed() ? other.end : HXL3_step_end::nearest, *gap};
+}
+
+// --- Short steps ---
+
+// Close to a dead centre, a crank goes far for a short step of the hand, and had to stop on its way. Where
+// the hand is reached by shorter ones, nothing leaps. But along a flat wedge these would lead it too far.
+HXL3_drag_session::result HXL3_drag_session::take_short_steps(const HXL3_kept_places& start,
+                                                              const result& whole) {
+  const HXL3_kept_places places(moving());
+  const HXL3_drag_trail trail = trail_;
+  start.put_back();
+  const result found = follow_in_parts();
+  if (found.end == HXL3_step_end::nearest && found.gap <= HXL3_linear_resolution() &&
+      trail.motion_of(moving()) <= trail.longest_swing(mechanism_.size())) {
+    HXL3_note_strategy("drag: short steps", true);
+    return found;
+  }
+  trail_ = trail;
+  hand_->stop_at(1.0);
+  if (found.end == HXL3_step_end::too_few_bodies) {
+    start.put_back();
+    return found;
+  }
+  places.put_back();
+  return whole;
+}
+
+// Ends where the mechanism can't follow the hand to the next stop.
+HXL3_drag_session::result HXL3_drag_session::follow_in_parts() {
+  constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;  // parts of the step
+  result found;
+  for (double part = shorter, gone = 0.0; gone < 1.0;) {
+    hand_->stop_at(gone + part);
+    trail_.begin_step(hand_->target(), moving(), mechanism_.size());
+    const HXL3_kept_places start(moving());
+    found = follow_hand(start);
+    if (found.end == HXL3_step_end::underway && part > shortest) {
+      part = shortest;
+      start.put_back();
+      continue;
+    }
+    const bool is_left_behind = found.gap > std::max(trail_.gap_before(), HXL3_linear_resolution());
+    if (found.end != HXL3_step_end::nearest || is_left_behind) return found;
+    trail_.end_step(hand_->target(), found.gap, moving());
+    gone += part;
+  }
+  return found;
+}

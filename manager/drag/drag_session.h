@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "drag/hand.h"
+#include "drag/mechanism.h"
+#include "drag/step_problem.h"
+#include "drag/trail.h"
+
+class HXL3_kept_places;
+
+// Whom the hand belongs to. A user leads geometry step by step, also what is fixed. A placement takes it to
+// where the application wants it, in one step.
+enum class HXL3_drag_purpose { user, placement };
+
+// A drag, from its first call on. In every step the dragged geometry goes to the hand, as far as the
+// constraints allow close to where everything is. The other bodies rest as long as nearer ones can make way
+// (minimum move), or all share the motion (relaxation), or they come along (maximum move).
+class HXL3_drag_session {
+ public:
+  HXL3_drag_session(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& asked,
+                    HXL3_drag_purpose purpose = HXL3_drag_purpose::user)
+      : settings(asked), hand_(std::move(hand)), purpose_(purpose) {}
+
+  void take_hold();  // once the first call has evaluated the model: finds out what may move
+  bool goes_on_with(const HXL3_hand& next) { return hand_->goes_on_with(next); }
+  void follow_changes_at_rest() { mechanism_.follow_changes_at_rest(); }  // before a further step
+  // Bodies that join in are announced before they move.
+  void take_step(const std::function<void(const HXL3_linked_bodies&)>& announce);
+
+  bool has_arrived() const { return hand_->has_arrived(); }
+  bool has_contradiction() const { return last_.end == HXL3_step_end::contradiction; }
+  const std::vector<HXL3_g_node*>& dragged() const { return hand_->dragged(); }
+  const HXL3_linked_bodies& moving() const { return mechanism_.moving(); }
+
+  HXL3_drag_settings settings;
+
+ private:
+  using result = HXL3_step_result;
+
+  result try_step(bool was_underway);
+  result follow_hand(const HXL3_kept_places& start);
+  std::optional<result> leave_dead_centre(const HXL3_kept_places& start, const result& found);
+  std::optional<result> go_back(const HXL3_kept_places& start, const result& found);
+  result take_short_steps(const HXL3_kept_places& start, const result& whole);
+  result follow_in_parts();
+  HXL3_step_problem problem() { return {settings, *hand_, mechanism_, trail_}; }
+
+  const std::unique_ptr<HXL3_hand> hand_;
+  const HXL3_drag_purpose purpose_;
+  HXL3_dragged_mechanism mechanism_;
+
+  // What lasts from one step to the next.
+  HXL3_drag_trail trail_;
+  result last_;
+  bool goes_back_ = false;  // along the trail, out of a local minimum of the gap
+};

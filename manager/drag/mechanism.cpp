@@ -1,0 +1,257 @@
+#include "drag/mechanism.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <numbers>
+#include <unordered_set>
+
+#include "foundation/thresholds.h"
+#include "linked/kept_sides.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/dimensions/make_d_node.h"
+#include "nodes/dof_counter.h"
+#include "nodes/each_node.h"
+#include "nodes/quantities/e_node.h"
+#include "nodes/quantities/variable_g_node.h"
+#include "nodes/set_g_node.h"
+#include "numeric/dependent_geometries.h"
+#include "numeric/levenberg_marquardt.h"
+#include "numeric/row_assembly.h"
+#include "numeric/subdiagram.h"
+
+namespace {
+
+// A side that stands on a table is where it has to be, but its body may still slide there.
+bool moves_about_members(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  return set && set->geometry->dof_of_set_is_6() && HXL3_rigid_freedoms_of_geometries(set->own_members()) > 0;
+}
+
+double own_arm_of(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  if (!set) return 0.0;
+  double arm = 0.0;
+  const HXL3_vec_3d centre = set->centroid();
+  for (const HXL3_si_node& entry : set->member_list)
+    arm = std::max(arm, distance(centre, entry.member.geometry->position()));
+  return arm;
+}
+
+// Also constraints that are left out of a contradiction.
+void for_each_constraint_on(HXL3_g_node& body, auto step) {
+  HXL3_for_each_in_body(body, [&step](const HXL3_g_node& node) {
+    HXL3_for_each_d_node_at(node, step);
+    for (const HXL3_h_node& half : node.set_aside_h_nodes) step(half.d_node());
+  });
+}
+
+}  // namespace
+
+// --- What may move ---
+
+bool HXL3_dragged_mechanism::is_dragged(const HXL3_g_node& body) const {
+  return std::ranges::count(dragged_, &body) > 0;
+}
+
+void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry, HXL3_g_node* axis,
+                                  bool drags_fixed) {
+  for (HXL3_g_node* node : dragged_geometry)
+    if (!is_dragged(*node->set_or_self())) dragged_.push_back(node->set_or_self());
+  find_linked(axis, drags_fixed);
+  if (linked_.numbers.empty()) super_sets_.find(linked_);
+  if (!super_sets_.are_none()) find_linked(axis, drags_fixed);  // a super set has one level
+  moving_.numbers = linked_.numbers;
+
+  constexpr double of_points = 0.1;  // of the size, where all bodies are points
+  size_ = linked_.size();
+  for (HXL3_g_node* body : linked_.bodies)
+    longest_arm_ =
+        std::max(longest_arm_,
+                 distance(body->centroid(), super_sets_.leader_of(body)->centroid()) + own_arm_of(*body));
+  if (HXL3_is_zero_length(longest_arm_)) longest_arm_ = of_points * size_;
+}
+
+// A breadth-first search. Constraints that don't hold now are left out, or nothing would move.
+void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
+  linked_ = {};
+  levels_.clear();
+  constraint_counts_.clear();
+  const auto can_move = [&](HXL3_g_node* body) {
+    if (axis && axis->set_or_self() == body && !is_dragged(*body)) return false;
+    return drags_fixed || body->solve_state != HXL3_solve_state::held ||
+           (is_dragged(*body) && moves_about_members(*body));
+  };
+  const auto holds_on_some_side = [](HXL3_d_node& d) {
+    if (d.is_satisfied()) return true;
+    HXL3_read_sides(d);
+    return d.is_satisfied();
+  };
+  const auto counts = [&](HXL3_d_node& d) {
+    return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && holds_on_some_side(d);
+  };
+
+  std::unordered_set<const HXL3_g_node*> reached;
+  std::unordered_set<const HXL3_d_node*> entered;
+  const auto enter = [&](HXL3_g_node* body, int level) {
+    if (!can_move(body) || reached.contains(body)) return;
+    for (HXL3_g_node* each : super_sets_.led_by(body)) {
+      reached.insert(each);
+      linked_.bodies.push_back(each);
+      levels_.push_back(level);
+    }
+  };
+  const auto enter_constraint = [&](HXL3_d_node& d, int level) {
+    if (!entered.insert(&d).second) return;
+    HXL3_read_sides(d);  // the evaluation may have led to other sides than it was drawn on
+    linked_.constraints.push_back(&d);
+    if (HXL3_variable_g_node* variable = d.variable_node()) enter_variable(*variable);
+    for (HXL3_g_node* body : HXL3_free_bodies_at(d)) enter(body, level + 1);
+  };
+  for (HXL3_g_node* body : dragged_) enter(body, 0);
+  std::size_t next_variable = 0;
+  for (std::size_t i = 0; i < linked_.bodies.size(); ++i) {
+    for_each_constraint_on(*linked_.bodies[i], [&](HXL3_d_node& d) {
+      if (counts(d)) enter_constraint(d, levels_[i]);
+    });
+    for (; next_variable < linked_.numbers.size(); ++next_variable)
+      for (const HXL3_cf_node& link : linked_.numbers[next_variable]->links)
+        if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, levels_[i]);
+    constraint_counts_.push_back(linked_.constraints.size());
+  }
+}
+
+void HXL3_dragged_mechanism::enter_variable(HXL3_variable_g_node& variable) {
+  HXL3_v_node* main = variable.main_node();
+  const bool is_radius = main && main->as_r_node();
+  if (is_radius || std::ranges::count(linked_.numbers, &variable) > 0) return;
+  linked_.numbers.push_back(&variable);
+  for (const HXL3_cf_node& link : variable.links) {
+    HXL3_e_node* equation = link.partner.as_e_node();
+    if (!equation || std::ranges::count(equations_, equation) > 0) continue;
+    equations_.push_back(equation);
+    for (const HXL3_cf_node* term : equation->links()) enter_variable(term->variable());
+  }
+}
+
+// --- What moves ---
+
+// Twice as many bodies as before, with the whole of their last level. All of them, where equations may tie
+// any bodies, and where a curve depends on all points that shape it.
+HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
+  const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
+  const bool is_by_need =
+      mode == HXL3_DRAG_MINIMUM_MOVE && linked_.numbers.empty() &&
+      std::ranges::none_of(linked_.constraints, [](const HXL3_d_node* d) { return d->is_dependence(); });
+  std::size_t count = is_by_need ? std::min(std::max<std::size_t>(1, 2 * before), all) : all;
+  while (count > 0 && count < all && levels_[count] == levels_[count - 1]) ++count;
+  HXL3_linked_bodies added;
+  added.bodies.assign(linked_.bodies.begin() + before, linked_.bodies.begin() + count);
+  added.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
+                           linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
+  moving_.add(added);
+  find_constraints();
+  return added;
+}
+
+void HXL3_dragged_mechanism::find_constraints() {
+  constraints_.clear();
+  std::ranges::copy_if(moving_.constraints, std::back_inserter(constraints_),
+                       [this](const HXL3_d_node* d) { return !super_sets_.is_within_one(*d); });
+}
+
+void HXL3_dragged_mechanism::follow_changes_at_rest() {
+  const std::span at_rest = std::span(linked_.constraints).subspan(moving_.constraints.size());
+  for (HXL3_d_node* d : at_rest) d->update_from_application();
+  const HXL3_changes& changes = HXL3_current_graph().changes;
+  if (changes.are_none() || std::ranges::all_of(at_rest, &HXL3_d_node::is_satisfied)) return;
+  while (!do_all_move()) add_levels(HXL3_DRAG_RELAXATION);
+}
+
+void HXL3_dragged_mechanism::follow_changes_in_super_sets() {
+  const auto has_changed = [this](HXL3_d_node* d) {
+    return super_sets_.is_within_one(*d) && !d->is_satisfied();
+  };
+  if (super_sets_.are_none() || HXL3_current_graph().changes.are_none() ||
+      std::ranges::none_of(moving_.constraints, has_changed))
+    return;
+  super_sets_.clear();
+  find_constraints();
+}
+
+std::span<HXL3_g_node* const> HXL3_dragged_mechanism::last_level() const {
+  const std::size_t count = moving_.bodies.size();
+  const auto first = std::ranges::find(levels_, levels_[count - 1]) - levels_.begin();
+  return std::span(moving_.bodies).subspan(first);
+}
+
+std::vector<HXL3_g_node*> HXL3_dragged_mechanism::curve_shaping_bodies() const {
+  std::vector<HXL3_g_node*> shaping;
+  for (const HXL3_d_node* d : moving_.constraints)
+    if (HXL3_g_node* body = d->is_dependence() ? HXL3_free_body_of(*d->g_node_2()) : nullptr;
+        body && !is_dragged(*body))
+      shaping.push_back(body);
+  return shaping;
+}
+
+double HXL3_dragged_mechanism::arm_of(HXL3_g_node& body) const {
+  return std::max(own_arm_of(body), HXL3_slight * longest_arm_);
+}
+
+// --- For its system of equations ---
+
+// Followers in a super set have their leader before them.
+void HXL3_dragged_mechanism::add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const {
+  HXL3_g_node& leader = *super_sets_.leader_of(&body);
+  if (&leader != &body)
+    system.add_follower(body, leader);
+  else
+    system.add_mover(body, as_set || super_sets_.is_leader(body) ? HXL3_g_node_type::set : body.type);
+}
+
+void HXL3_dragged_mechanism::commit(HXL3_subdiagram& system) const {
+  system.commit();
+  super_sets_.move_followers(moving_.bodies, system);
+}
+
+void HXL3_dragged_mechanism::update_dependants() const {
+  HXL3_let_members_follow(moving_.bodies);
+  HXL3_update_dependent_geometries(moving_.constraints);
+}
+
+HXL3_mechanism_equations::HXL3_mechanism_equations(const HXL3_dragged_mechanism& mechanism)
+    : mechanism_(mechanism) {
+  for (HXL3_d_node* d : mechanism.constraints_)
+    stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
+                  std::ranges::count(mechanism.parallel_axes, d) > 0 || HXL3_lies_within_other(*d));
+  for (HXL3_g_node* body : mechanism.moving_.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) stated_.state_held_members(*set);
+  // A variable drives the statement of its constraint, too.
+  for (HXL3_v_node* node : stated_.nodes()) {
+    const HXL3_v_node* original = stated_.original(*node);
+    HXL3_d_node* d = node->as_d_node();
+    if (d && d->source() == original) d->variable_link = original->variable_link;
+  }
+}
+
+HXL3_mechanism_equations::~HXL3_mechanism_equations() {
+  for (HXL3_v_node* node : stated_.nodes()) node->variable_link = nullptr;
+}
+
+// Measured anew, an angle could have lost the full turns that equations count. And a hand leads it past zero.
+void HXL3_mechanism_equations::add_to(HXL3_subdiagram& system) const {
+  for (HXL3_variable_g_node* variable : mechanism_.moving_.numbers) {
+    HXL3_scalar_unknown& number = system.add_unknown(*variable).number;
+    if (!variable->is_angle()) continue;
+    number.range = HXL3_scalar_unknown().range;
+    number.start = number.value =
+        variable->value() + std::remainder(number.value - variable->value(), 2.0 * std::numbers::pi);
+  }
+  HXL3_build_rows(system, stated_.nodes());
+  HXL3_build_rows(system, mechanism_.equations_);
+}
+
+void HXL3_accept_rounding(HXL3_subdiagram& system) {
+  const double error = HXL3_greatest_error(system);
+  if (error > HXL3_rounding_error() && error <= 1.0) system.accept_errors();
+}

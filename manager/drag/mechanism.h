@@ -1,0 +1,86 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "drag/dragged_super_sets.h"
+#include "interface/enumerations.h"
+#include "linked/linked_bodies.h"
+#include "linked/stated_constraints.h"
+
+class HXL3_subdiagram;
+class HXL3_v_node;
+
+// The dragged bodies with all that constraints join to them, up to what can't move. The level of a body is
+// the number of constraints between it and the dragged ones. Only the first levels move, as long as these
+// can make way: so a step costs only what moves.
+class HXL3_dragged_mechanism {
+ public:
+  // The axis of a rotation stays, unless it is dragged itself.
+  void find(std::span<HXL3_g_node* const> dragged_geometry, HXL3_g_node* axis, bool drags_fixed);
+  // More levels. Answers what has been added.
+  HXL3_linked_bodies add_levels(HXL3_drag_mode mode);
+  // The application may have changed values since the last step: then all levels move, and super sets may
+  // fall apart.
+  void follow_changes_at_rest();
+  void follow_changes_in_super_sets();
+
+  const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
+  bool is_dragged(const HXL3_g_node& body) const;
+  const HXL3_linked_bodies& moving() const { return moving_; }  // with the variables of all constraints
+  bool do_all_move() const { return moving_.bodies.size() == linked_.bodies.size(); }
+  std::span<HXL3_g_node* const> last_level() const;  // of those that move
+  HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
+  std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones
+
+  double size() const { return size_; }
+  double longest_arm() const { return longest_arm_; }  // from the centre of a body to its farthest member
+  double arm_of(HXL3_g_node& body) const;              // by which its rotation counts as a length
+
+  // --- For its system of equations ---
+
+  void add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const;
+  void commit(HXL3_subdiagram& system) const;
+  void update_dependants() const;  // after that, once the system has ended
+
+  const std::vector<HXL3_d_node*>& constraints() const { return constraints_; }  // not within super sets
+  std::vector<HXL3_d_node*> parallel_axes;  // those whose axes mustn't lean in the present step
+
+ private:
+  friend class HXL3_mechanism_equations;
+
+  void find_linked(HXL3_g_node* axis, bool drags_fixed);
+  void enter_variable(HXL3_variable_g_node& variable);
+  void find_constraints();
+
+  std::vector<HXL3_g_node*> dragged_;
+  HXL3_linked_bodies linked_;                   // by level
+  std::vector<int> levels_;                     // of these bodies
+  std::vector<std::size_t> constraint_counts_;  // on each of them and all before it
+  HXL3_linked_bodies moving_;                   // the first of them
+  std::vector<HXL3_d_node*> constraints_;
+  std::vector<HXL3_v_node*> equations_;  // between the variables
+  HXL3_dragged_super_sets super_sets_;
+  double size_ = 0.0, longest_arm_ = 0.0;
+};
+
+// The constraints of a mechanism, with the directions that they imply, as rows of a system. They have to
+// outlive that.
+class HXL3_mechanism_equations {
+ public:
+  explicit HXL3_mechanism_equations(const HXL3_dragged_mechanism& mechanism);
+  ~HXL3_mechanism_equations();
+  HXL3_mechanism_equations(const HXL3_mechanism_equations&) = delete;
+  HXL3_mechanism_equations& operator=(const HXL3_mechanism_equations&) = delete;
+
+  void add_to(HXL3_subdiagram& system) const;  // with the variables; the bodies are there before
+
+ private:
+  const HXL3_dragged_mechanism& mechanism_;
+  HXL3_stated_constraints stated_;
+};
+
+// What is said twice, each time a little rounded, can't hold any better than where it was last evaluated. It
+// mustn't stop the hand.
+void HXL3_accept_rounding(HXL3_subdiagram& system);

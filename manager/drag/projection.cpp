@@ -1,0 +1,352 @@
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <numbers>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "drag/hand.h"
+#include "drag/mechanism.h"
+#include "drag/slipped_axes.h"
+#include "drag/step_problem.h"
+#include "foundation/thresholds.h"
+#include "nodes/g_node.h"
+#include "numeric/levenberg_marquardt.h"
+#include "numeric/minimisation.h"
+#include "numeric/normal_equations.h"
+#include "numeric/subdiagram.h"
+#include "place/joint_search.h"
+
+// The gap between the hand and what it drags is minimised under the constraints, as nonlinear least squares.
+// All starts from where it is: drawn from where the drag began, an arm would flip over on its way.
+
+namespace {
+
+// The radius of what is round follows the others, but not to nothing.
+void add_round(HXL3_subdiagram& system, HXL3_g_node& body) {
+  HXL3_scalar_unknown& radius = system.add_unknown(body).number;
+  const double at_start = radius.value - body.geometry->growth_since_start();
+  radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_slight * at_start));
+}
+
+// One system of equations with the target of the hand.
+struct projection {
+  const HXL3_step_problem& problem;
+  const HXL3_dragged_rotation rotation;
+  HXL3_subdiagram& system;
+  HXL3_normal_equations normal{system};
+  // The longest way of a body to where Newton's method has led: infinite where it hasn't converged.
+  double way_to_hand = std::numeric_limits<double>::infinity();
+  bool is_determined = false;  // there
+
+  const HXL3_dragged_mechanism& mechanism() const { return problem.mechanism; }
+  const HXL3_drag_trail& trail() const { return problem.trail; }
+  const std::vector<HXL3_g_node*>& bodies() const { return mechanism().moving().bodies; }
+  // That moves the geometry: itself, or the leader of its super set.
+  const HXL3_body& body_of(HXL3_g_node& node) const { return system.entry(node).carrier->body; }
+
+  double longest_way() const {
+    double longest = 0.0;
+    for (HXL3_g_node* body : bodies())
+      longest = std::max(longest, body_of(*body).place().way(system.length_per_radian()));
+    return longest;
+  }
+
+  void hold_rotations(HXL3_g_node& body, std::vector<char>& held) const {
+    for (const HXL3_body::freedom& f : body_of(body)) held[f.column] = f.is_turn();
+  }
+  // Unknowns that keep their values: radii, and the rotations of what the hand has turned.
+  std::vector<char> held_unknowns(bool may_dragged_turn) const {
+    std::vector<char> held(system.unknown_count());
+    std::ranges::transform(system.unknown_kinds(), held.begin(),
+                           [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::radius; });
+    if (!may_dragged_turn)
+      for (HXL3_g_node* body : mechanism().dragged()) hold_rotations(*body, held);
+    return held;
+  }
+  std::vector<char> held_unknowns() const { return held_unknowns(rotation != HXL3_dragged_rotation::none); }
+  // All but translations, and also those of what shapes a curve.
+  std::vector<char> all_but_translations() const {
+    std::vector<char> held = held_unknowns(false);
+    for (std::size_t i = 0; i < held.size(); ++i)
+      held[i] |= system.unknown_kinds()[i] == HXL3_unknown_kind::rotation;
+    for (HXL3_g_node* body : mechanism().curve_shaping_bodies())
+      for (const HXL3_body::freedom& f : body_of(*body)) held[f.column] = true;
+    return held;
+  }
+
+  // Rotates all bodies alike, each about its pivot, and translates that.
+  void move_all(const HXL3_vec_3d& turn, const auto& shift_of) const {
+    std::vector<double> step(system.unknown_count());
+    const double size = system.length_per_radian();
+    for (HXL3_g_node* body : bodies()) {
+      const HXL3_body& moved = body_of(*body);
+      const HXL3_vec_3d shift = shift_of(moved);
+      for (const HXL3_body::freedom& f : moved)
+        step[f.column] = f.is_turn() ? size * size * dot(turn, f.axis) : dot(shift, f.axis);
+    }
+    system.limit_step(step);
+    system.take_step(step.data());
+  }
+};
+
+// None where the next strategy has to try it.
+using outcome = std::optional<HXL3_step_end>;
+
+// --- To the hand itself, by Newton's method ---
+
+// In maximum move, the others go to where the motion of the dragged body takes them, as far as they can.
+outcome arrive(projection& p, const HXL3_subdiagram_state& start) {
+  if (p.problem.settings.mode != HXL3_DRAG_MAXIMUM_MOVE) return HXL3_step_end::nearest;
+  const HXL3_transform_3d motion = p.body_of(*p.bodies().front()).place().motion();
+  HXL3_subdiagram_state met;
+  p.system.save(met);
+  p.system.restore(start);
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
+  p.move_all(-std::atan2(turn.sine, turn.cosine) * turn.axis,
+             [&motion](const HXL3_body& body) { return motion.apply_to_point(body.pivot()) - body.pivot(); });
+  if (!HXL3_reach_goals(p.system, p.normal)) p.system.restore(met);
+  return HXL3_step_end::nearest;
+}
+
+// By translations alone, if these are enough; what the hand only shifts turns last. But before a body goes
+// far, such as along a flat wedge, it may turn, or others make way.
+outcome meet_hand(projection& p) {
+  constexpr double far = 5.0;  // times as far as the hand
+  const double hand_motion = p.trail().hand_motion();
+  std::vector<std::vector<char>> held{p.all_but_translations()};
+  if (p.rotation != HXL3_dragged_rotation::free) held.push_back(p.held_unknowns(false));
+  if (p.rotation != HXL3_dragged_rotation::none) held.push_back(p.held_unknowns(true));
+
+  HXL3_subdiagram_state start, found;
+  p.system.save(start);
+  bool had_to_turn = false;
+  for (std::size_t i = 0; i < held.size() && p.way_to_hand > far * hand_motion; ++i) {
+    if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
+      p.way_to_hand = p.longest_way();
+      // Closer to a dead centre, the mechanism may still slide to the branch from which it came.
+      constexpr double clear_of_dead_centre = HXL3_slight * HXL3_slight;
+      p.is_determined = std::ranges::count(p.normal.held(), true) == 0 &&
+                        p.normal.determine_all_unknowns(clear_of_dead_centre);
+      had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i + 1 == held.size();
+      p.system.save(found);
+    }
+    p.system.restore(start);
+  }
+  if (!std::isfinite(p.way_to_hand)) return {};
+  if (p.mechanism().do_all_move()) {
+    if (p.way_to_hand > p.trail().longest_motion(p.mechanism().size())) return {};  // a jump
+  } else if (p.way_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)) {
+    return HXL3_step_end::too_few_bodies;
+  }
+  p.system.restore(found);
+  return arrive(p, start);
+}
+
+// Where the path bends so much that Newton's method doesn't converge, it is followed in short steps.
+outcome continue_to_hand(projection& p) {
+  HXL3_subdiagram_state start;
+  p.system.save(start);
+  if (!HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns())) return {};
+  return arrive(p, start);
+}
+
+// Cranks that are drawn in line with the rods between them are singular: they can only turn together. So each
+// begins as the dragged one would if the others didn't hold it.
+outcome turn_all_alike(projection& p) {
+  HXL3_subdiagram_state start;
+  p.system.save(start);
+  const std::vector<char> held = p.held_unknowns();
+  std::vector<double> step(p.system.unknown_count());
+  p.system.evaluate();
+  p.normal.read_with_goals(p.system);
+  std::ranges::copy(held, p.normal.held().begin());
+  p.normal.solve(HXL3_damping, step);
+  HXL3_vec_3d shift, turn;
+  for (const HXL3_body::freedom& f : p.body_of(*p.bodies().front()))
+    (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
+  p.move_all(turn, [&shift](const HXL3_body&) { return shift; });
+  if (HXL3_reach_goals(p.system, p.normal, held) &&
+      p.longest_way() <= p.trail().longest_motion(p.mechanism().size()))
+    return arrive(p, start);
+  p.system.restore(start);
+  return {};
+}
+
+// --- Out of reach: as near as the constraints allow, within a trust region ---
+
+// Whether the constraints pass the pull of the hand on to bodies that don't move yet.
+bool strains_last_level(const projection& p) {
+  const std::vector<double> strains = HXL3_constraint_forces(p.system);
+  const double most = HXL3_hardly_crossing * HXL3_distance_to_goals(p.system);
+  return std::ranges::any_of(p.mechanism().last_level(), [&](HXL3_g_node* body) {
+    return std::ranges::any_of(p.body_of(*body),
+                               [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; });
+  });
+}
+
+// Whether the mechanism gives way to first order only: it is in line with what doesn't move yet.
+bool is_singular(projection& p) {
+  if (p.trail().gap_before() > HXL3_linear_resolution()) return false;
+  HXL3_subdiagram_state start;
+  p.system.save(start);
+  const HXL3_goal_step end =
+      HXL3_step_towards_goals(p.system, p.normal, HXL3_noticeable * p.mechanism().longest_arm());
+  p.system.restore(start);
+  return end == HXL3_goal_step::diverged;
+}
+
+// Where a minimum of the gap ends, such as the side of a circle that a hand leaves through its middle, the
+// next one may be far off. The mechanism goes there over several steps of the hand, for all to see. And held
+// close to the axis about which it turns, a body would spin far for a small gain.
+bool can_be_followed(const projection& p) {
+  constexpr double quickly = 4.0;  // times as far as the hand
+  double way_of_dragged = 0.0;
+  for (HXL3_g_node* body : p.mechanism().dragged()) {
+    const HXL3_vec_3d place = p.problem.hand.place_held(*body);
+    const HXL3_vec_3d way = p.body_of(*body).move_point(place) - place;
+    if (length(p.problem.hand.visible_part(way)) > quickly * p.trail().hand_motion()) return false;
+    way_of_dragged = std::max(way_of_dragged, length(way));
+  }
+  return std::ranges::all_of(p.bodies(), [&](HXL3_g_node* body) {
+    const double own_size = 2.0 * p.mechanism().arm_of(*body);
+    return HXL3_way_by(p.body_of(*body).place().motion(), *body, own_size) <=
+           way_of_dragged + p.trail().longest_motion(std::max(p.mechanism().size(), own_size));
+  });
+}
+
+// Circles would shrink to nothing for a smaller gap. So they only grow where that leads to the hand.
+outcome minimise_gap(projection& p) {
+  constexpr int most_iterations = 30;    // the next step of the hand goes on
+  constexpr double least_radius = 0.02;  // of the trust region, in sizes: a hand moves less where it rests
+  const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
+  const std::vector<char> held = p.held_unknowns();
+  HXL3_subdiagram_state start;
+  p.system.save(start);
+  if (must_others_move() || (!p.mechanism().do_all_move() && is_singular(p)))
+    return HXL3_step_end::too_few_bodies;
+
+  const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;  // else the step gets undone
+  HXL3_step_end end = HXL3_step_end::nearest;
+  HXL3_minimise(p.system, std::max(p.trail().hand_motion(), least_radius * p.mechanism().size()), held,
+                [&, iterations = 0]() mutable {
+                  const bool is_underway =
+                      !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
+                  end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
+                  return !is_underway;
+                });
+  if (must_others_move()) {
+    p.system.restore(start);
+    return HXL3_step_end::too_few_bodies;
+  }
+  if (HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution()) {
+    HXL3_reach_goals(p.system, p.normal, held);  // exactly
+  } else if (std::ranges::count(p.system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
+    HXL3_subdiagram_state nearest;
+    p.system.save(nearest);
+    p.system.restore(start);
+    if (!HXL3_reach_goals(p.system, p.normal) && !HXL3_reach_goals_in_steps(p.system, p.normal))
+      p.system.restore(nearest);
+  }
+  return end;
+}
+
+// --- The strategies, in their order ---
+
+bool always(const projection&) { return true; }
+// By this step, the hand can't have come back to what was farther from it than it goes.
+bool may_be_in_reach(const projection& p) { return p.trail().gap_before() <= p.trail().hand_motion(); }
+// The hand was reached by the last step, and Newton's method has found no way for this one.
+bool is_reach_lost(const projection& p) {
+  return may_be_in_reach(p) && !std::isfinite(p.way_to_hand) && p.mechanism().do_all_move() &&
+         p.trail().gap_before() <= HXL3_linear_resolution();
+}
+
+constexpr struct {
+  const char* name;
+  bool (*applies)(const projection&);
+  outcome (*run)(projection&);
+} strategies[] = {
+    {"drag: Newton's method", may_be_in_reach, meet_hand},
+    {"drag: continuation", is_reach_lost, continue_to_hand},
+    {"drag: all turned alike", is_reach_lost, turn_all_alike},
+    {"drag: trust region", always, minimise_gap},
+};
+
+HXL3_step_end run_strategies(projection& p) {
+  for (const auto& each : strategies) {
+    const outcome end = each.applies(p) ? each.run(p) : std::nullopt;
+    if (!end) continue;
+    HXL3_note_strategy(each.name, *end != HXL3_step_end::too_few_bodies);
+    return *end;
+  }
+  return HXL3_step_end::nearest;
+}
+
+// --- One goal of the hand ---
+
+// Where a value has changed since the last step.
+bool satisfy_constraints(HXL3_subdiagram& system) {
+  if (!system.evaluate()) return false;
+  if (HXL3_greatest_error(system) > 1.0) {
+    HXL3_normal_equations normal(system);
+    if (HXL3_descend(system, normal) != HXL3_termination::solved) return false;
+  }
+  HXL3_accept_rounding(system);
+  return true;
+}
+
+// None, and nothing has moved, where more axes have to stay parallel.
+std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const HXL3_hand_goal& goal) {
+  HXL3_dragged_mechanism& mechanism = problem.mechanism;
+  HXL3_step_result result{.gap = problem.trail.gap_before()};
+  {
+    const HXL3_mechanism_equations constraints(mechanism);
+    HXL3_subdiagram system(2.0 * std::numbers::pi * mechanism.longest_arm());
+    for (HXL3_g_node* body : mechanism.moving().bodies) {
+      const bool is_dragged = mechanism.is_dragged(*body);
+      if (!is_dragged && HXL3_may_have_any_radius(*body))
+        add_round(system, *body);
+      else
+        mechanism.add_body(system, *body, is_dragged && body->geometry->n_rotation_dof() > 0);
+    }
+    constraints.add_to(system);
+    goal.add_rows(system);
+    if (!satisfy_constraints(system)) {
+      const bool may_axes_lean = mechanism.parallel_axes.empty();  // else there may only be no parallel place
+      result.end = may_axes_lean ? HXL3_step_end::contradiction : HXL3_step_end::too_few_bodies;
+      return result;
+    }
+    const double gap = HXL3_distance_to_goals(system);
+    projection p{problem, goal.rotation, system};
+    std::ranges::transform(system.unknown_kinds(), p.normal.weights().begin(), [](HXL3_unknown_kind kind) {
+      // A place where geometry touches may slide, or what touches a wheel would go round with it.
+      return kind == HXL3_unknown_kind::parameter ? 1e-3 : 1.0;
+    });
+    result.end = run_strategies(p);
+    result.is_determined = p.is_determined;
+    result.gap = HXL3_distance_to_goals(system);
+    const bool is_stuck = result.end != HXL3_step_end::too_few_bodies &&
+                          result.gap > HXL3_linear_resolution() &&
+                          result.gap >= (1.0 - HXL3_hardly_any) * gap;
+    if (HXL3_hold_slipped_axes(mechanism, system, is_stuck)) return {};
+    mechanism.commit(system);
+  }
+  mechanism.update_dependants();
+  return result;
+}
+
+}  // namespace
+
+HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem) {
+  HXL3_step_result result;
+  for (const HXL3_hand_goal& goal : problem.hand.goals()) {
+    problem.mechanism.parallel_axes.clear();
+    std::optional<HXL3_step_result> found;
+    while (!found) found = try_goal(problem, goal);
+    result = *found;
+  }
+  return result;
+}

@@ -1,0 +1,76 @@
+#include "drag/slipped_axes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <optional>
+
+#include "drag/mechanism.h"
+#include "foundation/thresholds.h"
+#include "nodes/dimensions/d_node.h"
+#include "numeric/subdiagram.h"
+#include "values/nearest_places.h"
+#include "values/ray_3d.h"
+
+namespace {
+
+using two_axes = std::array<HXL3_ray_3d, 2>;
+
+bool cross_far_off(const two_axes& axes, double size) {
+  constexpr double far = 10.0, rounding = 1e-14;
+  const HXL3_dir_3d& direction = axes[0].direction;
+  const HXL3_vec_3d across = cross(direction, axes[1].direction);
+  const double lean = length(across);
+  if (lean <= rounding) return false;
+  const double aside = std::abs(dot(axes[1].point - axes[0].point, cross(direction, across))) / lean;
+  return aside > size * std::max(HXL3_hardly_any, far * lean);
+}
+
+// Along which two touch once they have moved so: their axes, or the ruling of a sweep that is next to the
+// other one's, and that first. None for others.
+std::optional<two_axes> find_axes(const HXL3_d_node& d, const std::array<HXL3_transform_3d, 2>& motions) {
+  const auto& ends = d.ends();
+  const auto is_sweep = [&ends](int end) { return ends[end]->type == HXL3_g_node_type::sweep_surface; };
+  const auto is_axis = [&ends](int end) { return ends[end]->has_type(HXL3_axial_kinds); };
+  const int first = is_sweep(1) ? 1 : 0, second = 1 - first;
+  if (!is_axis(second) || !(is_axis(first) || is_sweep(first))) return std::nullopt;
+  two_axes axes;
+  for (const int end : {first, second}) {
+    const HXL3_ray_3d before(*ends[end]->geometry);
+    axes[end == second] = {motions[end].apply_to_point(before.point),
+                           unit(motions[end].apply_to_vector(before.direction))};
+  }
+  if (is_sweep(first)) {
+    HXL3_moving_pair pair(HXL3_new_geo_3d(*ends[first]->geometry),
+                          HXL3_new_geo_3d(*ends[second]->geometry, true));
+    pair.move(0, motions[first], 0.0);
+    pair.move(1, motions[second], 0.0);
+    axes[0].point = pair.nearest_places().first;
+  }
+  return axes;
+}
+
+}  // namespace
+
+bool HXL3_hold_slipped_axes(HXL3_dragged_mechanism& mechanism, HXL3_subdiagram& system, bool is_stuck) {
+  std::vector<HXL3_d_node*>& held = mechanism.parallel_axes;
+  const auto motion_of = [&system](HXL3_g_node* end) {
+    HXL3_g_node* body = HXL3_free_body_of(*end);
+    return body ? system.entry(*body).carrier->body.place().motion() : HXL3_transform_3d();
+  };
+  const double size = mechanism.size();
+  const std::size_t count = held.size();
+  for (HXL3_d_node* d : mechanism.constraints()) {
+    const bool may_touch = d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE);
+    if (!may_touch || std::ranges::count(held, d) > 0) continue;
+    const std::optional<two_axes> before = find_axes(*d, {});
+    if (!before) continue;
+    const bool are_parallel = parallel((*before)[0].direction, (*before)[1].direction);
+    const auto have_slipped = [&] {
+      return cross_far_off(*find_axes(*d, {motion_of(d->g_node_1()), motion_of(d->g_node_2())}), size) &&
+             (are_parallel || !cross_far_off(*before, size));
+    };
+    if (is_stuck ? are_parallel : have_slipped()) held.push_back(d);
+  }
+  return held.size() > count;
+}

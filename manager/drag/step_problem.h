@@ -1,0 +1,45 @@
+#pragma once
+
+#include "interface/enumerations.h"
+
+class HXL3_drag_trail;
+class HXL3_dragged_mechanism;
+class HXL3_hand;
+
+struct HXL3_drag_settings {
+  HXL3_drag_mode mode = HXL3_DRAG_MINIMUM_MOVE;  // what the other bodies do
+  HXL3_drag_option option = HXL3_DRAG_POSSIBLE;  // whether the dragged geometry must arrive at the hand
+
+  bool operator==(const HXL3_drag_settings&) const = default;
+};
+
+// The problem of a step: the mechanism shall come as near to the hand as its constraints allow, close to
+// where it is.
+struct HXL3_step_problem {
+  HXL3_drag_settings settings;
+  const HXL3_hand& hand;
+  HXL3_dragged_mechanism& mechanism;
+  const HXL3_drag_trail& trail;
+};
+
+enum class HXL3_step_end {
+  nearest,         // as near to the hand as the constraints allow
+  underway,        // to there, and the next step goes on
+  too_few_bodies,  // some that don't move yet have to make way
+  contradiction,   // constraints don't hold, and nothing has moved
+};
+
+struct HXL3_step_result {
+  HXL3_step_end end = HXL3_step_end::nearest;
+  double gap = 0.0;            // between the hand and what is dragged
+  bool is_determined = false;  // constraints and hand leave no freedom
+
+  bool is_placed() const { return end == HXL3_step_end::nearest || end == HXL3_step_end::underway; }
+};
+
+// Draws the mechanism to the hand and projects it onto its constraints.
+HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem);
+
+// Freedoms that constraints and hand leave take the bodies towards where they were when the drag began, none
+// of them farther than told.
+void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool is_held_by_hand);

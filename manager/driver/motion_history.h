@@ -1,0 +1,42 @@
+#pragma once
+
+#include <deque>
+#include <optional>
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "driver/driver_part.h"
+#include "foundation/undoable_transform.h"
+#include "linked/linked_bodies.h"
+
+// The motions of the last evaluations. When the application changes values back, the bodies that moved for
+// them return: from elsewhere, the same constraints may lead to another solution.
+class HXL3_motion_history : HXL3_driver_part {
+ public:
+  explicit HXL3_motion_history(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
+
+  void forget() { steps_.clear(); }
+  void transform(const HXL3_transform_3d& motion);  // the application has moved the whole model
+  // After an evaluation, which may have found a new plan of placement.
+  void record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan);
+
+  // Takes back as many steps as it takes for the changed constraints and all others to hold, and answers what
+  // has returned. None when there is no such place; then nothing moves.
+  std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
+  // It went back to before the present plan was found, which may not lead there.
+  bool has_left_plan() const { return has_left_plan_; }
+
+ private:
+  using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // by the numbers of the bodies
+
+  static const HXL3_geometry_change* motion_of(const HXL3_g_node* body, const step& in);  // null if it stayed
+  void take_back(const step& last, std::span<HXL3_g_node* const> bodies) const;
+  void return_to_start(std::span<HXL3_g_node* const> bodies) const;
+  void measure_variables(const HXL3_linked_bodies& moved) const;
+  HXL3_linked_bodies moved_in_last(std::size_t count, std::vector<HXL3_e_node*> equations) const;
+
+  std::deque<step> steps_;     // the last one first
+  std::size_t n_by_plan_ = 0;  // of these, since the plan was found
+  bool has_left_plan_ = false;
+};
