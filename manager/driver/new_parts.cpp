@@ -10,7 +10,7 @@
 
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
-#include "judge/common_solution.h"
+#include "judge/feasibility.h"
 #include "judge/conflict_proofs.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"

@@ -11,36 +11,37 @@
 #include "nodes/dimensions/d_node.h"
 #include "preproc/joint.h"
 
-using tie = HXL3_feature_relation;
-using shape = tie::shape;
+using relation = HXL3_feature_relation;
+using relations = std::vector<relation>;
+using shape = relation::shape;
 
-std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const tie& open) {
-  const auto& [first, second] = open.ends;
-  const bool look_alike = dot(first.along, second.along) > 0.0;
-  if (!open.gap || open.radii[0] || open.radii[1] || (open.sense != 0.0 && look_alike != (open.sense > 0.0)))
-    return {};
-  const auto lies_right = first.kind == second.kind ? HXL3_are_parallel : HXL3_are_perpendicular;
-  if (!open.has(shape::point) && !lies_right(first.along, second.along)) return {};
-  if (open.has(shape::plane)) return first.kind == shape::plane ? first.along : second.along;
-  HXL3_vec_3d apart = second.origin + second.at - first.origin - first.at;
-  for (const tie::end& end : open.ends)
-    if (end.kind == shape::line) apart -= dot(apart, end.along) * end.along;
-  HXL3_dir_3d way;
-  return normalise(apart, way) > HXL3_hardly_any ? std::optional(way) : std::nullopt;
+std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const relation& unmet) {
+  const auto& [first, second] = unmet.ends;
+  const double sense = dot(first.along, second.along) > 0.0 ? 1.0 : -1.0;
+  if (!unmet.gap || unmet.radii[0] || unmet.radii[1] || unmet.sense == -sense) return {};
+  const auto are_aligned = first.kind == second.kind ? HXL3_are_parallel : HXL3_are_perpendicular;
+  if (!unmet.has(shape::point) && !are_aligned(first.along, second.along)) return {};
+  if (unmet.has(shape::plane)) return first.kind == shape::plane ? first.along : second.along;
+  HXL3_vec_3d offset = second.origin + second.at - first.origin - first.at;
+  for (const HXL3_feature& end : unmet.ends)
+    if (end.kind == shape::line) offset -= dot(offset, end.along) * end.along;
+  HXL3_dir_3d direction;
+  return normalise(offset, direction) > HXL3_hardly_any ? std::optional(direction) : std::nullopt;
 }
 
 namespace {
 
-// What joins two bodies. It is looked at where it could lie as well: only by chance do several axes lie in
-// one plane, and then nothing gives way. But what turns about the same axis goes on doing so.
+// Between two bodies. Its motions are seen from a random place: as drawn, several axes may lie in one plane
+// by chance, and block what they don't block elsewhere. Joints about the same axis are seen from the same
+// place.
 struct joint {
   std::vector<HXL3_d_node*> constraints = {};
   HXL3_vec_3d seen_from = {};
 };
 
-std::optional<HXL3_motion_space> find_motions(const joint& there, double size) {
-  const HXL3_g_node& body = *HXL3_free_bodies_at(*there.constraints.front()).front();
-  return HXL3_find_joint(body, there.constraints, there.seen_from, size);
+std::optional<HXL3_motion_space> find_motions(const joint& of, double size) {
+  const HXL3_g_node& body = *HXL3_free_bodies_at(*of.constraints.front()).front();
+  return HXL3_find_joint(body, of.constraints, of.seen_from, size);
 }
 
 bool share_axis(const joint& a, const joint& b) {
@@ -54,109 +55,108 @@ bool share_axis(const joint& a, const joint& b) {
   });
 }
 
-// One after the other on the shortest way round from one end of a tie to the other.
-std::vector<joint> find_way_round(const tie& open, const std::vector<tie>& ring) {
+// On the shortest path between the ends of the unmet relation.
+std::vector<joint> find_chain(const relation& unmet, const relations& block) {
   struct step {
-    int on;
+    int body;
     std::size_t before;
   };
-  std::vector<step> steps{{open.ends[0].body, 0}};
-  const auto is_reached = [&steps](int body) { return std::ranges::count(steps, body, &step::on) > 0; };
-  for (std::size_t i = 0; i < steps.size() && !is_reached(open.ends[1].body); ++i)
-    for (const tie& each : ring) {
-      const tie::end* const here = each.by == open.by ? nullptr : each.end_on(steps[i].on);
+  std::vector<step> steps{{unmet.ends[0].body, 0}};
+  const auto is_reached = [&steps](int body) { return std::ranges::count(steps, body, &step::body) > 0; };
+  for (std::size_t i = 0; i < steps.size() && !is_reached(unmet.ends[1].body); ++i)
+    for (const relation& each : block) {
+      const HXL3_feature* const here = each.by == unmet.by ? nullptr : each.end_on(steps[i].body);
       if (here && !is_reached(each.other_than(*here).body)) steps.push_back({each.other_than(*here).body, i});
     }
-  std::vector<joint> found;
-  const auto last = std::ranges::find(steps, open.ends[1].body, &step::on);
-  if (last == steps.end()) return found;
-  for (step here = *last; here.on != open.ends[0].body; here = steps[here.before]) {
-    std::vector<HXL3_d_node*>& own = found.emplace_back().constraints;
-    for (const tie& each : ring)
-      if (each.by != open.by && each.end_on(here.on) && each.end_on(steps[here.before].on) &&
+  std::vector<joint> chain;
+  const auto last = std::ranges::find(steps, unmet.ends[1].body, &step::body);
+  if (last == steps.end()) return chain;
+  for (step here = *last; here.body != unmet.ends[0].body; here = steps[here.before]) {
+    std::vector<HXL3_d_node*>& own = chain.emplace_back().constraints;
+    for (const relation& each : block)
+      if (each.by != unmet.by && each.end_on(here.body) && each.end_on(steps[here.before].body) &&
           std::ranges::find(own, each.by) == own.end())
         own.push_back(each.by);
   }
-  return found;
+  return chain;
 }
 
-// How what doesn't hold pushes its ends until something gives way.
-class push {
+// The motions that would close the unmet relation, as far as no joint gives way to them.
+class closing_motions {
  public:
-  push(const tie& open, double size) : size_(size) {
+  closing_motions(const relation& unmet, double size) : size_(size) {
     const auto all = HXL3_motion_space::of_free_body();
-    if (const std::optional<HXL3_dir_3d> shift = HXL3_find_closing_translation(open)) {
-      const joint own{{open.by}, open.ends[0].origin + open.ends[0].at};
-      if (const auto kept = find_motions(own, size)) left_ = all.at_right_angles_to(*kept);
-      along_ = {{}, *shift};
-    } else if (open.angle) {
-      const HXL3_dir_3d& first = open.ends[0].along;
+    if (const std::optional<HXL3_dir_3d> direction = HXL3_find_closing_translation(unmet)) {
+      const joint own{{unmet.by}, unmet.ends[0].origin + unmet.ends[0].at};
+      if (const auto kept = find_motions(own, size)) blocked_ = all.at_right_angles_to(*kept);
+      translation_ = {{}, *direction};
+    } else if (unmet.angle) {
+      const HXL3_dir_3d& first = unmet.ends[0].along;
       HXL3_dir_3d axis;
-      if (normalise(cross(first, open.ends[1].along), axis) > HXL3_hardly_any) {
-        left_ = HXL3_motion_space(std::array{HXL3_small_motion{axis, {}}});
-      } else {  // it may open about any axis that is square to both
-        left_ = all.at_right_angles_to(all.translations());
-        left_.withstand({first, {}});
+      if (normalise(cross(first, unmet.ends[1].along), axis) > HXL3_hardly_any) {
+        blocked_ = HXL3_motion_space(std::array{HXL3_small_motion{axis, {}}});
+      } else {  // parallel directions may open about any axis that is perpendicular to them
+        blocked_ = all.at_right_angles_to(all.translations());
+        blocked_.withstand({first, {}});
       }
     }
-    asked_ = left_.freedoms();
+    freedoms_ = blocked_.freedoms();
   }
 
-  // False when it gives way.
-  bool is_withstood_by(const joint& there) {
-    if (there.constraints.empty()) return false;
-    const auto open = find_motions(there, size_);
+  bool are_blocked_by(const joint& next) {
+    if (next.constraints.empty()) return false;
+    const auto open = find_motions(next, size_);
     if (!open) return false;
-    const HXL3_motion_space rest = left_.at_right_angles_to(*open);
-    const bool is_any_left = along_ ? length(rest.part_within(*along_)) > HXL3_slight
-                                    : !rest.is_empty() && rest.freedoms() == asked_;
-    if (is_any_left) left_ = rest;
-    return is_any_left;
+    const HXL3_motion_space rest = blocked_.at_right_angles_to(*open);
+    const bool are_blocked = translation_ ? length(rest.part_within(*translation_)) > HXL3_slight
+                                          : !rest.is_empty() && rest.freedoms() == freedoms_;
+    if (are_blocked) blocked_ = rest;
+    return are_blocked;
   }
 
  private:
   const double size_;
-  HXL3_motion_space left_;                  // to which nothing has given way
-  std::optional<HXL3_small_motion> along_;  // where its ends only have to be shifted
-  int asked_ = 0;
+  HXL3_motion_space blocked_;
+  std::optional<HXL3_small_motion> translation_;  // where that is enough to close it
+  int freedoms_ = 0;
 };
 
 }  // namespace
 
-std::vector<tie> HXL3_find_blocking_chain(const std::vector<tie>& ring) {
-  const auto open = std::ranges::find_if_not(ring, &tie::holds);
-  const auto is_other = [&open](const tie& each) { return !each.holds && each.by != open->by; };
-  if (open == ring.end() || std::any_of(open + 1, ring.end(), is_other)) return {};
-  const HXL3_vec_3d centre = open->ends[0].origin + open->ends[0].at;
+relations HXL3_find_blocking_chain(const relations& block) {
+  const auto unmet = std::ranges::find_if_not(block, &relation::holds);
+  const auto is_other = [&unmet](const relation& each) { return !each.holds && each.by != unmet->by; };
+  if (unmet == block.end() || std::any_of(unmet + 1, block.end(), is_other)) return {};
+  const HXL3_vec_3d centre = unmet->ends[0].origin + unmet->ends[0].at;
   double size = HXL3_linear_resolution();
-  for (const tie& each : ring)
-    for (const tie::end& end : each.ends) size = std::max(size, distance(end.origin + end.at, centre));
-  push closing(*open, size);
-  std::vector<joint> joints = find_way_round(*open, ring);
+  for (const relation& each : block)
+    for (const HXL3_feature& end : each.ends) size = std::max(size, distance(end.origin + end.at, centre));
+  closing_motions closing(*unmet, size);
+  std::vector<joint> chain = find_chain(*unmet, block);
   HXL3_random random;
-  for (std::size_t i = 0; i < joints.size(); ++i)
-    joints[i].seen_from =
-        i > 0 && share_axis(joints[i], joints[i - 1])
-            ? joints[i - 1].seen_from
+  for (std::size_t i = 0; i < chain.size(); ++i)
+    chain[i].seen_from =
+        i > 0 && share_axis(chain[i], chain[i - 1])
+            ? chain[i - 1].seen_from
             : centre + size * HXL3_vec_3d(random.uniform(), random.uniform(), random.uniform());
-  const auto withstands = [&closing](const joint& each) { return closing.is_withstood_by(each); };
-  if (joints.empty() || !std::ranges::all_of(joints, withstands)) return {};
-  for (joint& each : joints) {  // mostly one of them is enough
+  const auto blocks = [&closing](const joint& each) { return closing.are_blocked_by(each); };
+  if (chain.empty() || !std::ranges::all_of(chain, blocks)) return {};
+  for (joint& each : chain) {  // mostly one constraint of a joint is enough
     if (each.constraints.size() == 1) continue;
     const auto alone = std::ranges::find_if(each.constraints, [&](HXL3_d_node* d) {
-      return closing.is_withstood_by({{d}, each.seen_from});
+      return closing.are_blocked_by({{d}, each.seen_from});
     });
     if (alone != each.constraints.end()) each.constraints = {*alone};
   }
-  std::vector<tie> needed;
-  for (const tie& each : ring) {
-    bool is_needed = each.by == open->by;
-    for (joint& there : joints) {
-      const auto own = std::ranges::find(there.constraints, each.by);
-      if (own == there.constraints.end()) continue;
-      const auto place = there.constraints.erase(own);
-      is_needed = !closing.is_withstood_by(there);
-      if (is_needed) there.constraints.insert(place, each.by);
+  relations needed;
+  for (const relation& each : block) {
+    bool is_needed = each.by == unmet->by;
+    for (joint& own : chain) {
+      const auto found = std::ranges::find(own.constraints, each.by);
+      if (found == own.constraints.end()) continue;
+      const auto place = own.constraints.erase(found);
+      is_needed = !closing.are_blocked_by(own);
+      if (is_needed) own.constraints.insert(place, each.by);
     }
     if (is_needed) needed.push_back(each);
   }

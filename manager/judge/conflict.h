@@ -32,7 +32,7 @@ struct HXL3_conflict {
   std::vector<HXL3_v_node*> set_aside;
   void set_aside_with(HXL3_v_node& culprit);
 
-  // What the application hears (conflict_reason.cpp).
+  // What the application hears.
   HXL3_blame reason = HXL3_blame::value;
   HXL3_basic_g_node* geometry = nullptr;  // that is to blame
   void find_reason();

@@ -11,7 +11,7 @@
 #include "judge/conflict_search.h"
 #include "judge/contradictions.h"
 #include "judge/culprit.h"
-#include "judge/feasible_subset.h"
+#include "judge/feasibility.h"
 #include "judge/opposed_constraints.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
@@ -168,7 +168,7 @@ class HXL3_conflict_resolution {
         std::ranges::copy_if(each.set_aside, std::back_inserter(again), &HXL3_v_node::is_set_aside);
     for (HXL3_v_node* v : again) v->restore_set_aside();
     others.constraints.insert(others.constraints.end(), again.begin(), again.end());
-    const bool do_hold = HXL3_descend_without(culprit, others);
+    const bool do_hold = HXL3_descend_to_solution(others, &culprit);
     for (HXL3_v_node* v : again) v->set_aside();
     return do_hold;
   }

@@ -11,13 +11,12 @@
 #include <utility>
 
 #include "decompose/linked_blocks.h"
-#include "judge/common_solution.h"
 #include "judge/conflict_proofs.h"
 #include "judge/deletion_filter.h"
+#include "judge/feasibility.h"
 #include "judge/joint_loop.h"
 #include "judge/opposed_constraints.h"
 #include "judge/shortest_cycles.h"
-#include "judge/single_conflict.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
@@ -35,12 +34,6 @@ struct strategy {
 };
 
 // --- Proofs: there is no solution, wherever the bodies go ---
-
-// Many constraints: lengths alone tell it soon.
-constraints prove_by_lengths(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
-  if (block.constraints.size() <= HXL3_most_examined) return {};
-  return HXL3_find_length_conflict(block.with_numbers(), unmet);
-}
 
 constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
   for (const bool through_known : {true, false}) {
@@ -71,15 +64,13 @@ constraints prove_by_open_loop(HXL3_v_node& last, const HXL3_linked_nodes& block
   if (!loop) return {};
   constraints found = loop->others();
   if (loop->closes(found)) return {};
-  HXL3_filter_by_deletion(found, [&loop](const constraints& some) {
-    return !loop->closes(some, HXL3_joint_loop::look::near_by);
-  });
+  HXL3_filter_by_deletion(
+      found, [&loop](const constraints& some) { return !loop->closes(some, HXL3_joint_loop::look::nearby); });
   found.insert(found.begin(), &last);
   return found;
 }
 
 constexpr strategy proofs[] = {
-    {"lengths of a cycle", prove_by_lengths},
     {"short cycles", prove_by_short_cycles},
     {"open loop of joints", prove_by_open_loop},
 };
@@ -96,7 +87,7 @@ bool close_loop(HXL3_v_node& last, const HXL3_linked_nodes& component) {
   const HXL3_linked_bodies all = component.with_numbers();
   if (std::ranges::any_of(all.bodies, HXL3_has_fixed_member)) return false;
   HXL3_trial closed(all);
-  loop->go_there();
+  loop->go_to_solution();
   HXL3_let_blocks_follow(all, component.with_only(std::move(own)).with_numbers(), closed.before.places);
   closed.before.sides.update();
   return closed.keep(all.hold() && !HXL3_have_turned_over_for_value(all.constraints));
@@ -120,7 +111,7 @@ constraints find_in_block(HXL3_v_node&, const HXL3_linked_nodes& block) { return
 
 constexpr strategy candidates[] = {
     {"shortest cycle", find_on_shortest_cycle},
-    {"split component", HXL3_find_held_off},
+    {"split component", HXL3_find_opposed_to_unmet},
     {"block", find_in_block},
 };
 

@@ -11,40 +11,41 @@
 class HXL3_subdiagram;
 class HXL3_v_node;
 
-// A constraint whose ends are joined by a chain of joints. These hold wherever they are turned and shifted,
-// so only the last constraint has to be solved for, and by as few numbers as the joints have freedoms.
+// A closed loop of joints: a chain, and the constraint between its ends. The joints hold wherever they are
+// moved. So only the equations of the closing constraint have to be solved, and the unknowns are the freedoms
+// of the joints.
 class HXL3_joint_loop {
  public:
-  HXL3_joint_loop(HXL3_d_node& last, std::vector<HXL3_joint_link> row, double size);
+  HXL3_joint_loop(HXL3_d_node& closing, std::vector<HXL3_joint_link> chain, double size);
 
-  enum class look { near_by, anywhere };  // also behind faces, and turned over
-  // Whether the last one holds somewhere while these do.
+  enum class look { nearby, anywhere };  // anywhere: also with joints flipped
+  // Whether there is a solution while these constraints of the chain hold. True also in doubt.
   bool closes(const std::vector<HXL3_v_node*>& others, look how_far = look::anywhere);
-  // Takes the bodies of the row to where it has closed. What is known stays.
-  void go_there() const;
-  std::vector<HXL3_v_node*> others() const;  // in the row
+  // Takes the bodies of the chain to the solution. Known geometry stays.
+  void go_to_solution() const;
+  std::vector<HXL3_v_node*> others() const;  // of the chain
 
  private:
   struct joint {
-    HXL3_motion_basis ways;
-    HXL3_transform_3d gone;
+    HXL3_motion_basis freedoms;
+    HXL3_transform_3d motion;
   };
   static constexpr int columns = 6, most_equations = 8;
   using column = std::array<double, most_equations>;
 
-  void start_by_chance(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
-                       bool on_other_sides);
-  bool closes_from_here(bool is_as_drawn, bool keeps_sides = false);
-  void read_slopes(HXL3_subdiagram& system);
-  void take_step(const column& errors, double damping);
-  HXL3_transform_3d way_of_last() const;
+  void restart_randomly(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
+                        bool with_flips);
+  bool converges(bool is_as_drawn, bool keeps_sides = false);
+  void read_jacobian(HXL3_subdiagram& system);
+  void take_step(const column& residuals, double damping);
+  HXL3_transform_3d motion_of_end() const;
 
-  HXL3_d_node& last_;
-  const std::vector<HXL3_joint_link> row_;
+  HXL3_d_node& closing_;
+  const std::vector<HXL3_joint_link> chain_;
   const double size_;
-  HXL3_linked_bodies alone_;  // the body at the end of the row
+  HXL3_linked_bodies end_;  // the body at the end of the chain, alone
   HXL3_vec_3d centre_;
   std::vector<joint> joints_;
-  std::vector<column> slopes_;  // of the last constraint's equations, along each way
+  std::vector<column> jacobian_;  // one column for each freedom of each joint
   HXL3_random random_;
 };

@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "decompose/linked_blocks.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
@@ -35,7 +36,6 @@ class opposed_constraints : public HXL3_linked_equations {
     return is_defined() ? find_askers(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
   }
   bool take_freedoms_twice();
-  bool hold_points_twice();
   bool is_held_by_others(const HXL3_v_node& one);
 
  private:
@@ -143,14 +143,6 @@ bool opposed_constraints::go_where_rules_hold() {
   return error < far * system_.size();
 }
 
-// Wherever they are, one of the equations follows from the others.
-bool opposed_constraints::hold_points_twice() {
-  go_beside();
-  const bool are_held = freedoms_taken() < std::ssize(system_.equations());
-  go_back();
-  return are_held;
-}
-
 // Only what the others leave free gives way without end where it pulls.
 bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
   go_beside();
@@ -216,14 +208,15 @@ std::vector<HXL3_v_node*> HXL3_go_where_most_hold(const HXL3_linked_nodes& linke
 std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.reach()).find_opposed();
 }
-std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.reach()).find_opposed_to_unmet();
+std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
+  for (const HXL3_linked_nodes& component : HXL3_find_split_components_around(unmet, block)) {
+    const opposed_constraints all(component, component.reach());
+    if (std::vector<HXL3_v_node*> found = all.find_opposed_to_unmet(); !found.empty()) return found;
+  }
+  return {};
 }
 bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).take_freedoms_twice();
-}
-bool HXL3_hold_points_twice(const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.size()).hold_points_twice();
 }
 bool HXL3_is_held_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).is_held_by_others(one);

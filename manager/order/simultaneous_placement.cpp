@@ -12,7 +12,7 @@
 #include "foundation/timer.h"
 #include "judge/conflict_proofs.h"
 #include "judge/contradictions.h"
-#include "judge/single_conflict.h"
+#include "judge/feasibility.h"
 #include "linked/linked_nodes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
