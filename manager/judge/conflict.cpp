@@ -72,7 +72,7 @@ void HXL3_conflict::set_aside_with(HXL3_v_node& culprit) {
 
 namespace {
 
-bool has_value(HXL3_v_node* v) {
+bool may_change(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
 }
@@ -84,8 +84,9 @@ bool is_about_points(HXL3_v_node* v) {
 
 // One of them is redundant, or there is no value that could be changed.
 bool is_over_constrained(const HXL3_linked_nodes& conflict) {
-  if (std::ranges::all_of(conflict.constraints, is_about_points)) return HXL3_take_freedoms_twice(conflict);
-  return std::ranges::none_of(conflict.constraints, has_value) || HXL3_take_freedoms_twice(conflict);
+  const bool has_value = std::ranges::any_of(conflict.constraints, may_change) ||
+                         std::ranges::all_of(conflict.constraints, is_about_points);
+  return !has_value || HXL3_are_dependent(conflict);
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ bool HXL3_have_solution_nearby(const constraints& some, const HXL3_linked_nodes&
 bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* without) {
   std::erase(component.constraints, without);
   HXL3_trial solution(component.with_numbers());
-  HXL3_go_where_balanced(component);
+  HXL3_minimise_residuals(component);
   return solution.keep(std::ranges::all_of(component.constraints, &HXL3_v_node::is_satisfied));
 }
 
@@ -98,10 +98,10 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
   const constraints as_drawn = HXL3_find_unmet(component);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places start(all);
-  const constraints missed = HXL3_go_where_most_hold(component);
+  const constraints missed = HXL3_solve_most(component);
   HXL3_linked_nodes subset = component;
   std::erase_if(subset.constraints, [&](HXL3_v_node* v) { return std::ranges::count(missed, v) > 0; });
-  HXL3_go_where_balanced(subset);
+  HXL3_minimise_residuals(subset);
   constraints unmet = HXL3_find_unmet(component);
   if (unmet.size() > HXL3_most_searched) {  // a single wrong length may keep them all from holding
     HXL3_trial from_start(all);
@@ -114,7 +114,7 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
   const std::size_t few = std::min(component.constraints.size() / 10, HXL3_most_searched);
   if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
-    HXL3_go_where_balanced(subset);
+    HXL3_minimise_residuals(subset);
     unmet = HXL3_find_unmet(component);
     if (unmet.size() <= as_placed.size()) return unmet;
     placed.put_back();
@@ -142,7 +142,7 @@ bool is_end_drawn_behind(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
 
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.with_numbers());
-  const constraints unmet = HXL3_go_where_most_hold(linked);
+  const constraints unmet = HXL3_solve_most(linked);
   if (unmet.size() != 1 || !HXL3_descend_to_solution(linked, unmet.front())) return false;
   const constraints conflict = HXL3_find_opposed_to_unmet(*unmet.front(), linked);
   return !conflict.empty() && conflict.size() <= HXL3_most_examined &&
@@ -153,6 +153,6 @@ bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.with_numbers());
   only_a_look.before.places.go_as_drawn();
   const constraints unmet = HXL3_find_unmet(linked);
-  return unmet.size() == 1 && HXL3_is_held_by_others(*unmet.front(), linked) &&
+  return unmet.size() == 1 && HXL3_is_determined_by_others(*unmet.front(), linked) &&
          !is_end_drawn_behind(*unmet.front(), linked);
 }

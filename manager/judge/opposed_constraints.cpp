@@ -26,30 +26,30 @@ class opposed_constraints : public HXL3_linked_equations {
   opposed_constraints(const HXL3_linked_nodes& linked, double size)
       : HXL3_linked_equations(linked, size), constraints_(linked.constraints) {}
 
-  void go_where_balanced() {
+  void minimise_residuals() {
     HXL3_descend(system_, normal());
     stay_here();
   }
-  std::vector<HXL3_v_node*> go_where_most_hold();
+  std::vector<HXL3_v_node*> solve_most();
   std::vector<HXL3_v_node*> find_opposed();
   std::vector<HXL3_v_node*> find_opposed_to_unmet() const {
-    return is_defined() ? find_askers(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
+    return is_defined() ? find_constraints(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
   }
-  bool take_freedoms_twice();
-  bool is_held_by_others(const HXL3_v_node& one);
+  bool are_dependent();
+  bool is_determined_by_others(const HXL3_v_node& one);
 
  private:
-  std::vector<HXL3_v_node*> those_in(const std::unordered_set<const HXL3_v_node*>& some) const;
-  std::vector<HXL3_v_node*> find_askers(auto find) const;
-  bool do_held_members_stay();
+  std::vector<HXL3_v_node*> in_order(const std::unordered_set<const HXL3_v_node*>& some) const;
+  std::vector<HXL3_v_node*> find_constraints(auto find) const;
+  bool do_fixed_members_stay();
   void stay_here();
-  void go_beside();
-  bool go_where_rules_hold();
+  void perturb();
+  bool solve_without_values();
 
   const std::vector<HXL3_v_node*>& constraints_;
 };
 
-std::vector<HXL3_v_node*> opposed_constraints::those_in(
+std::vector<HXL3_v_node*> opposed_constraints::in_order(
     const std::unordered_set<const HXL3_v_node*>& some) const {
   std::vector<HXL3_v_node*> found;
   std::ranges::copy_if(constraints_, std::back_inserter(found),
@@ -57,19 +57,19 @@ std::vector<HXL3_v_node*> opposed_constraints::those_in(
   return found;
 }
 
-std::vector<HXL3_v_node*> opposed_constraints::find_askers(auto find) const {
+std::vector<HXL3_v_node*> opposed_constraints::find_constraints(auto find) const {
   std::vector<HXL3_attributed_equation> asked;
   for (const HXL3_subdiagram::equation& each : system_.equations()) asked.push_back({&each, asked_by(each)});
-  return those_in(find(asked, system_));
+  return in_order(find(asked, system_));
 }
 
-// Unless what is fixed in a free set has given way to many that pull at it.
-bool opposed_constraints::do_held_members_stay() {
-  const auto has_held = [](HXL3_basic_g_node* node) {
+// Many constraints may have pulled a fixed member out of its place in a free set.
+bool opposed_constraints::do_fixed_members_stay() {
+  const auto has_fixed = [](HXL3_basic_g_node* node) {
     HXL3_set_g_node* set = node->as_set_g_node();
     return set && HXL3_has_fixed_member(set);
   };
-  if (std::ranges::none_of(nodes_, has_held)) return true;
+  if (std::ranges::none_of(nodes_, has_fixed)) return true;
   const std::unordered_set<const HXL3_v_node*> asked(constraints_.begin(), constraints_.end());
   return system_.evaluate() && std::ranges::all_of(system_.equations(), [&](const auto& each) {
            return std::abs(each.residual) <= HXL3_linear_resolution() || asked.contains(asked_by(each));
@@ -77,21 +77,21 @@ bool opposed_constraints::do_held_members_stay() {
 }
 
 void opposed_constraints::stay_here() {
-  if (!do_held_members_stay()) return go_back();
+  if (!do_fixed_members_stay()) return go_back();
   system_.commit();
   for (HXL3_basic_g_node* node : nodes_)
     if (HXL3_set_g_node* set = node->as_set_g_node()) set->rebase_free_members();
 }
 
-std::vector<HXL3_v_node*> opposed_constraints::go_where_most_hold() {
-  std::vector<const HXL3_v_node*> askers;
-  for (const HXL3_subdiagram::equation& each : system_.equations()) askers.push_back(asked_by(each));
-  const std::vector<bool> are_met = HXL3_satisfy_most(system_, normal(), askers);
+std::vector<HXL3_v_node*> opposed_constraints::solve_most() {
+  std::vector<const HXL3_v_node*> constraints;
+  for (const HXL3_subdiagram::equation& each : system_.equations()) constraints.push_back(asked_by(each));
+  const std::vector<bool> are_met = HXL3_satisfy_most(system_, normal(), constraints);
   std::unordered_set<const HXL3_v_node*> missed;
-  for (std::size_t i = 0; i < askers.size(); ++i)
-    if (!are_met[i]) missed.insert(askers[i]);
+  for (std::size_t i = 0; i < constraints.size(); ++i)
+    if (!are_met[i]) missed.insert(constraints[i]);
   stay_here();
-  return those_in(missed);
+  return in_order(missed);
 }
 
 std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
@@ -101,15 +101,15 @@ std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
     stay_here();
     return {};
   }
-  if (end == HXL3_termination::stuck) found = find_askers(HXL3_find_conflict);
+  if (end == HXL3_termination::stuck) found = find_constraints(HXL3_find_conflict);
   go_back();
   return found;
 }
 
-// --- Freedoms that are taken twice ---
+// --- Dependent constraints ---
 
-// There no value fits by chance, nor is it the greatest that there could be.
-void opposed_constraints::go_beside() {
+// Elsewhere no value fits by chance, nor is it an extreme one, where its gradient vanishes.
+void opposed_constraints::perturb() {
   constexpr double beside = 0.1;
   HXL3_random random;
   std::vector<double> step(system_.unknown_count());
@@ -118,12 +118,12 @@ void opposed_constraints::go_beside() {
   system_.take_step(step.data());
 }
 
-// Directions and the like as they are asked for, but anything in between as it comes. False when they can't
-// hold together.
-bool opposed_constraints::go_where_rules_hold() {
+// Newton's method for all constraints without a value, such as directions. Lengths and angles come as they
+// may. False when there is no solution.
+bool opposed_constraints::solve_without_values() {
   constexpr double damping = 1e-10, far = 1e-5;
   constexpr int most_columns = 200, most_steps = 20;
-  go_beside();
+  perturb();
   std::vector<double> step(system_.unknown_count());
   double error = 0.0;
   for (int i = 0; i < most_steps && system_.evaluate() && system_.unknown_count() <= most_columns; ++i) {
@@ -143,9 +143,10 @@ bool opposed_constraints::go_where_rules_hold() {
   return error < far * system_.size();
 }
 
-// Only what the others leave free gives way without end where it pulls.
-bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
-  go_beside();
+// The damped equations of the others are solved for a force along its gradient: it moves far only where they
+// leave a freedom.
+bool opposed_constraints::is_determined_by_others(const HXL3_v_node& one) {
+  perturb();
   bool is_held = system_.evaluate();
   std::vector<double> way(system_.unknown_count()), unused(system_.unknown_count());
   for (const HXL3_subdiagram::equation& each : system_.equations()) {
@@ -166,9 +167,9 @@ bool opposed_constraints::is_held_by_others(const HXL3_v_node& one) {
   return is_held;
 }
 
-// Where its ends are kept together, a distance grows whichever way they part, and where they are kept
-// parallel, an angle opens about any axis. Which one it names is chance.
-bool names_by_chance(const HXL3_subdiagram::equation& each, const HXL3_subdiagram& system) {
+// Between places that others keep together, or directions that they keep parallel: there a distance or an
+// angle has no gradient, and its equation names any direction.
+bool has_singular_gradient(const HXL3_subdiagram::equation& each, const HXL3_subdiagram& system) {
   using std::numbers::pi;
   const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
   const HXL3_d_node* d = each.row->constraint().as_d_node();
@@ -180,13 +181,13 @@ bool names_by_chance(const HXL3_subdiagram::equation& each, const HXL3_subdiagra
   return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
 }
 
-bool opposed_constraints::take_freedoms_twice() {
-  if (!go_where_rules_hold() || !system_.evaluate()) {
+bool opposed_constraints::are_dependent() {
+  if (!solve_without_values() || !system_.evaluate()) {
     go_back();
     return true;
   }
   for (const HXL3_subdiagram::equation& each : system_.equations())
-    if (names_by_chance(each, system_)) std::ranges::fill(each.derivatives, 0.0);
+    if (has_singular_gradient(each, system_)) std::ranges::fill(each.derivatives, 0.0);
   const int taken = HXL3_rank_of(system_, normal());
   std::unordered_map<const HXL3_v_node*, std::vector<const HXL3_subdiagram::equation*>> of_each;
   for (const HXL3_subdiagram::equation& each : system_.equations()) of_each[asked_by(each)].push_back(&each);
@@ -199,11 +200,11 @@ bool opposed_constraints::take_freedoms_twice() {
 
 }  // namespace
 
-void HXL3_go_where_balanced(const HXL3_linked_nodes& linked) {
-  opposed_constraints(linked, linked.reach()).go_where_balanced();
+void HXL3_minimise_residuals(const HXL3_linked_nodes& linked) {
+  opposed_constraints(linked, linked.reach()).minimise_residuals();
 }
-std::vector<HXL3_v_node*> HXL3_go_where_most_hold(const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.usual_size()).go_where_most_hold();
+std::vector<HXL3_v_node*> HXL3_solve_most(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.usual_size()).solve_most();
 }
 std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.reach()).find_opposed();
@@ -215,9 +216,9 @@ std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const H
   }
   return {};
 }
-bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.size()).take_freedoms_twice();
+bool HXL3_are_dependent(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).are_dependent();
 }
-bool HXL3_is_held_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.size()).is_held_by_others(one);
+bool HXL3_is_determined_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).is_determined_by_others(one);
 }

@@ -5,20 +5,20 @@
 class HXL3_v_node;
 struct HXL3_linked_nodes;
 
-// What the equations of linked nodes tell where not all of their constraints hold together.
+// What the equations of a connected component tell where not all of its constraints have a common solution.
 
-// To where all pulls are balanced, whether the constraints hold there or not.
-void HXL3_go_where_balanced(const HXL3_linked_nodes& linked);
-// To where most of them hold near by. Answers the others.
-std::vector<HXL3_v_node*> HXL3_go_where_most_hold(const HXL3_linked_nodes& linked);
-// Where all pulls are balanced: a few that pull against each other, around the one that is furthest from
-// holding there. If nothing pulls any more, all has gone to where it holds.
+// Takes the bodies to the least squares of all residuals, whether the constraints hold there or not.
+void HXL3_minimise_residuals(const HXL3_linked_nodes& linked);
+// To where most constraints hold nearby: the larger a residual, the less it counts. Answers the others.
+std::vector<HXL3_v_node*> HXL3_solve_most(const HXL3_linked_nodes& linked);
+
+// At the least squares, the gradients of unmet constraints cancel each other. Answers a few that do so,
+// around the one that is furthest off. Empty where all hold: then the bodies stay there.
 std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked);
 // Where all hold but one: with it, the constraints that hold its ends to each other, in the smallest split
-// component that tells it. None where they leave it a freedom.
+// component that tells it. Empty where they leave it a freedom.
 std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const HXL3_linked_nodes& block);
 
-// Whether some take a freedom that others of them take as well. Values don't matter for that.
-bool HXL3_take_freedoms_twice(const HXL3_linked_nodes& linked);
-// Whether the others leave this one no freedom that it could take, wherever they are.
-bool HXL3_is_held_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked);
+// Whether the Jacobian has a lower rank than the constraints have one by one, whatever their values.
+bool HXL3_are_dependent(const HXL3_linked_nodes& linked);
+bool HXL3_is_determined_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked);
