@@ -317,8 +317,14 @@ void HXL3_body_conditions::make_axes_parallel() {
   }
 }
 
-void HXL3_body_conditions::differentiate_by_radius(const HXL3_body_conditions& larger, double by) {
-  for (std::size_t i = 0; i < incidences.size(); ++i) {
+bool HXL3_body_conditions::differentiate_by_radius(std::span<HXL3_d_node* const> constraints,
+                                                   bool may_have_freedom) {
+  const double radius = body.geometry->radius(), by = HXL3_hardly_crossing * radius;
+  HXL3_body_conditions larger(body, constraints.size());
+  body.geometry->move_radius_to(radius + by);
+  const bool is_read = larger.read(constraints, may_have_freedom);
+  body.geometry->move_radius_to(radius);
+  for (std::size_t i = 0; is_read && i < incidences.size(); ++i) {
     const HXL3_incidence& grown = larger.incidences[i];
     HXL3_incidence& now = incidences[i];
     now.growth = (grown.distance - now.distance) / by;
@@ -326,6 +332,7 @@ void HXL3_body_conditions::differentiate_by_radius(const HXL3_body_conditions& l
       now.growth = 0.5 * (now.growth * (grown.distance + now.distance) - now.squared * by);
     now.rim_growth = (grown.rim - now.rim) / by;
   }
+  return is_read;
 }
 
 double HXL3_body_conditions::longest_way_to_known() const {

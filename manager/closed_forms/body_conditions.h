@@ -26,7 +26,7 @@ class HXL3_body_conditions {
   bool has_nearly_parallel_axes() const;
   void make_axes_parallel();
   // By the difference to what is asked of the same body with a larger radius.
-  void differentiate_by_radius(const HXL3_body_conditions& larger, double by);
+  bool differentiate_by_radius(std::span<HXL3_d_node* const> constraints, bool may_have_freedom);
   double longest_way_to_known() const;
 
   HXL3_g_node& body;

@@ -3,9 +3,9 @@
 #include <cstddef>
 #include <vector>
 
-// Constraints often leave two branches of a solution, such as both sides of an axis that is to be passed. A
-// closed form takes the nearer one. Where it is asked for all places, it is run again and again, until each
-// way was taken.
+// Constraints often leave two solution branches, such as both sides of an axis. A closed form takes the
+// nearer one. To find all solutions, it is run again and again, until it has taken each combination of
+// branches.
 class HXL3_branch_record {
  public:
   // At each choice of a run, in the same order each time.
@@ -13,7 +13,7 @@ class HXL3_branch_record {
     if (next_ == taken_.size()) taken_.push_back(false);
     return taken_[next_++];
   }
-  // False when all ways were taken.
+  // False when all combinations were taken.
   bool begin_next_run() {
     taken_.resize(next_);
     next_ = 0;
@@ -22,7 +22,7 @@ class HXL3_branch_record {
     return taken_.back() = true;
   }
 
-  // Where steps lead to a place, nobody knows how many others there are.
+  // An iteration finds one solution, and doesn't tell how many others there are.
   void miss_some() { knows_all_ = false; }
   bool knows_all() const { return knows_all_; }
 

@@ -5,9 +5,9 @@
 
 #include "closed_forms/body_conditions.h"
 #include "closed_forms/branch_record.h"
+#include "closed_forms/motion_iteration.h"
 #include "closed_forms/point_resolver.h"
 #include "closed_forms/rigid_placement.h"
-#include "closed_forms/short_steps.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -17,9 +17,9 @@ namespace {
 
 using answer = std::optional<HXL3_placed>;  // none: the next form may find a place
 
-struct placement {
+struct problem {
   const HXL3_body_conditions& conditions;
-  const bool may_have_freedom, may_be_far;
+  const bool has_free_radius, may_have_freedom, may_be_far;
   std::optional<HXL3_transform_3d> far_place = {};
 };
 
@@ -30,70 +30,73 @@ void move(HXL3_g_node& body, const HXL3_transform_3d& motion) {
 
 // --- The closed forms ---
 
-answer rotate_then_translate(placement& p) {
-  const auto [found, motion, is_far] = HXL3_find_rigid_placement(p.conditions, p.may_have_freedom);
-  HXL3_g_node& body = p.conditions.body;
-  if (found == HXL3_placed::there) move(body, motion);
-  if (is_far && p.may_be_far) p.far_place = motion * body.geometry->current_transform();
+// Of a point.
+answer intersect_loci(HXL3_g_node& point, HXL3_point_resolver& loci, bool may_have_freedom,
+                      HXL3_branch_record* branches = nullptr) {
+  const HXL3_vec_3d start = loci.point();
+  const HXL3_placed found = loci.find(may_have_freedom, branches);
+  if (found == HXL3_placed::there)
+    point.geometry->apply_current(HXL3_transform_3d::translation_between(start, loci.point()));
   return found;
 }
 
-answer iterate(const placement& p, bool has_free_radius) {
-  const answer found = HXL3_iterate_motion(p.conditions, has_free_radius, p.may_have_freedom, p.may_be_far);
-  if (found == HXL3_placed::there) HXL3_let_members_follow({{&p.conditions.body}});
+answer rotate_then_translate(problem& p) {
+  const auto [found, motion, is_far] = HXL3_find_rigid_placement(p.conditions, p.may_have_freedom);
+  if (found == HXL3_placed::there) move(p.conditions.body, motion);
+  if (is_far && p.may_be_far) p.far_place = motion * p.conditions.body.geometry->current_transform();
   return found;
 }
-answer iterate_motion_and_radius(placement& p) { return iterate(p, true); }
 
 // A rotation is only worth it for a place that is clearly nearer than by a translation alone.
-answer iterate_motion(placement& p) {
-  HXL3_geometry& g = *p.conditions.body.geometry;
-  const HXL3_transform_3d back = g.current_transform().inverse();
-  const answer found = iterate(p, false);
+answer iterate_motion(problem& p) {
+  HXL3_g_node& body = p.conditions.body;
+  const HXL3_transform_3d back = body.geometry->current_transform().inverse();
+  const answer found = HXL3_iterate_motion(p.conditions, p.has_free_radius, p.may_have_freedom, p.may_be_far);
+  if (found == HXL3_placed::there) HXL3_let_members_follow({{&body}});
   const auto way = [&](const HXL3_transform_3d& place) {
-    return HXL3_way_by(place * back, p.conditions.body, p.conditions.longest_way_to_known());
+    return HXL3_way_by(place * back, body, p.conditions.longest_way_to_known());
   };
-  const bool is_near = found == HXL3_placed::there && p.far_place &&
-                       way(g.current_transform()) < HXL3_clearly_less * way(*p.far_place);
-  return p.far_place && !is_near ? std::nullopt : found;
+  const bool is_worse =
+      p.far_place && (found != HXL3_placed::there ||
+                      way(body.geometry->current_transform()) >= HXL3_clearly_less * way(*p.far_place));
+  return is_worse ? std::nullopt : found;
 }
 
-answer translate_far(placement& p) {
+answer translate_far(problem& p) {
   p.conditions.body.geometry->set_transform(*p.far_place);
   HXL3_let_members_follow({{&p.conditions.body}});
   return HXL3_placed::there;
 }
 
-// --- Which of them apply, in their order ---
+// Contacts have parameters, which are unknown.
+bool is_only_motion_unknown(const problem& p) { return !p.has_free_radius && p.conditions.contacts.empty(); }
+bool always(const problem&) { return true; }
+bool has_far_place(const problem& p) { return p.far_place.has_value(); }
 
-struct closed_form {
-  bool (*applies)(const placement&);
-  answer (*place)(placement&);
-};
-
-bool always(const placement&) { return true; }
-bool has_no_contacts(const placement& p) { return p.conditions.contacts.empty(); }
-bool has_far_place(const placement& p) { return p.far_place.has_value(); }
-
-constexpr closed_form with_known_radius[] = {
-    {has_no_contacts, rotate_then_translate},
+// In this order, where they apply.
+constexpr struct {
+  bool (*applies)(const problem&);
+  answer (*place)(problem&);
+} closed_forms[] = {
+    {is_only_motion_unknown, rotate_then_translate},
     {always, iterate_motion},
     {has_far_place, translate_far},
 };
-constexpr closed_form with_free_radius[] = {{always, iterate_motion_and_radius}};
 
-answer place_by(std::span<const closed_form> forms, placement p) {
-  for (const closed_form& each : forms)
-    if (each.applies(p))
-      if (const answer found = each.place(p)) return found;
+answer place_by_forms(problem p) {
+  for (const auto& [applies, place] : closed_forms)
+    if (applies(p))
+      if (const answer found = place(p)) return found;
   return {};
 }
 
 // Axes that are nearly parallel pass each other far off. So a body may come to its place on a shorter way, or
 // at all, when they become parallel.
-answer place_nearest(std::span<const closed_form> forms, HXL3_body_conditions& conditions,
-                     bool may_have_freedom, bool may_be_far) {
-  const auto place = [&] { return place_by(forms, {conditions, may_have_freedom, may_be_far}); };
+answer place_nearest(HXL3_body_conditions& conditions, bool has_free_radius, bool may_have_freedom,
+                     bool may_be_far) {
+  const auto place = [&] {
+    return place_by_forms({conditions, has_free_radius, may_have_freedom, may_be_far});
+  };
   if (!conditions.has_nearly_parallel_axes()) return place();
   HXL3_g_node& body = conditions.body;
   const HXL3_geometry_change start = body.geometry->current_change();
@@ -134,36 +137,20 @@ bool take_equal_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constrai
   return true;
 }
 
-answer place_with_known_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                               bool may_have_freedom, bool may_be_far) {
-  HXL3_body_conditions conditions(body, constraints.size());
-  if (!conditions.read(constraints, may_have_freedom)) return {};
-  return place_nearest(with_known_radius, conditions, may_have_freedom, may_be_far);
-}
-
-answer place_with_free_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                              bool may_have_freedom, bool may_be_far) {
-  HXL3_body_conditions conditions(body, constraints.size()), larger(body, constraints.size());
-  HXL3_geometry& g = *body.geometry;
-  const double radius = g.radius(), growth = HXL3_hardly_crossing * radius;
-  if (!conditions.read(constraints, may_have_freedom)) return {};
-  g.move_radius_to(radius + growth);
-  const bool is_read = larger.read(constraints, may_have_freedom);
-  g.move_radius_to(radius);
-  if (!is_read) return {};
-  conditions.differentiate_by_radius(larger, growth);
-  return place_nearest(with_free_radius, conditions, may_have_freedom, may_be_far);
-}
-
 answer place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_have_freedom,
              bool may_be_far) {
   if (!body.as_set_g_node() && !take_stated_radius(body)) return {};
-  if (!HXL3_may_have_any_radius(body) || take_equal_radius(body, constraints))
-    return place_with_known_radius(body, constraints, may_have_freedom, may_be_far);
+  const bool is_radius_free = HXL3_may_have_any_radius(body) && !take_equal_radius(body, constraints);
   // A body that may have freedom only grows where nothing else leads to a place.
-  if (may_have_freedom)
-    if (const answer found = place_with_known_radius(body, constraints, true, may_be_far)) return found;
-  return place_with_free_radius(body, constraints, may_have_freedom, may_be_far);
+  for (const bool does_grow : {false, true}) {
+    if (does_grow ? !is_radius_free : is_radius_free && !may_have_freedom) continue;
+    HXL3_body_conditions conditions(body, constraints.size());
+    if (!conditions.read(constraints, may_have_freedom) ||
+        (does_grow && !conditions.differentiate_by_radius(constraints, may_have_freedom)))
+      return {};
+    if (const answer found = place_nearest(conditions, does_grow, may_have_freedom, may_be_far)) return found;
+  }
+  return {};
 }
 
 bool place_on_branch(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
@@ -174,9 +161,8 @@ bool place_on_branch(HXL3_g_node& body, std::span<HXL3_d_node* const> constraint
     return false;
   }
   const HXL3_rigid_placement found = HXL3_find_rigid_placement(conditions, false, &branches);
-  if (found.found != HXL3_placed::there) return false;
-  move(body, found.motion);
-  return true;
+  if (found.found == HXL3_placed::there) move(body, found.motion);
+  return found.found == HXL3_placed::there;
 }
 
 void turn_over(HXL3_geometry& g) {
@@ -195,7 +181,8 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   const bool makes_parallel =
       !point && !may_be_loose &&
       std::ranges::any_of(constraints, [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); });
-  answer found = point ? point->place(may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
+  answer found =
+      point ? intersect_loci(body, *point, may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
   // Once axes are parallel, they may turn again.
   if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, false, false);
   const auto is_met = [&](HXL3_d_node* d) {
@@ -225,7 +212,7 @@ bool HXL3_visit_places(HXL3_g_node& g, std::span<HXL3_d_node* const> constraints
     if ((g.type == HXL3_g_node_type::plane || g.type == HXL3_g_node_type::circle) && branches.takes_other())
       turn_over(*g.geometry);
     std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(g, constraints);
-    const bool is_there = point ? point->place(false, &branches) == HXL3_placed::there
+    const bool is_there = point ? intersect_loci(g, *point, false, &branches) == HXL3_placed::there
                                 : place_on_branch(g, constraints, branches);
     if (!branches.knows_all()) return false;
     if (is_there) visit();

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 
 #include "foundation/thresholds.h"
 #include "values/turn_and_shift.h"
+
+class HXL3_orientation;
 
 // A geometry of the body lies on a known one, or at a distance from it. Of the two, the wider one is the
 // locus: a plane, a line or a point. It may belong to the body.
@@ -54,3 +57,8 @@ struct HXL3_incidence {
 inline bool HXL3_is_lever(const HXL3_vec_3d& arm) {
   return length(arm) > HXL3_hardly_any * HXL3_current_globals().model_size;
 }
+
+// Two incidences together tell something of a direction of the body: the normal of a plane through two known
+// points is perpendicular to the line between them. Adds what follows from all pairs.
+void HXL3_add_directions_of_pairs(std::span<const HXL3_incidence> incidences, bool is_single,
+                                  HXL3_orientation& orientation);

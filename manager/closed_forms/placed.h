@@ -3,11 +3,12 @@
 class HXL3_d_node;
 
 enum class HXL3_placed {
-  there,  // all its constraints hold, as they were asked
-  loose,  // it can still move, and hasn't gone anywhere
-  lost,   // no place close by, or none at all
-  stuck   // on its way; from elsewhere it may find a place
+  there,  // all constraints hold
+  loose,  // the constraints leave the body some freedom, and it hasn't moved
+  lost,   // there is no solution, or none near by
+  stuck   // the search has ended in a minimum; from another start it may find a solution
 };
 
-// Where its equations hold, it may still ask for a side, a sense or a radius. Others are surely met then.
+// Whether a constraint may not hold although its equations do, since it also asks for a side, a sense or a
+// radius.
 bool HXL3_asks_for_more(const HXL3_d_node& d);

@@ -6,8 +6,7 @@
 #include <vector>
 
 #include "closed_forms/body_conditions.h"
-#include "closed_forms/incidence_pairs.h"
-#include "closed_forms/locus_intersection.h"
+#include "closed_forms/point_resolver.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
 
@@ -227,7 +226,7 @@ class rigid_placement {
   }
 
   translated intersect_loci(const loci& all) const {
-    HXL3_locus_intersection intersection(all, {});
+    HXL3_point_resolver intersection(all, {});
     const HXL3_placed found = intersection.find(may_have_freedom_, branches_);
     if (found == HXL3_placed::lost) return {};
     return {found, intersection.point()};

@@ -59,11 +59,11 @@ bool HXL3_tracked_contact::can_touch_profile(const HXL3_d_node& d) {
          (d.is_dimension(HXL3_TANGENT) && ((is_sweep(g1) && is_even(g2)) || (is_sweep(g2) && is_even(g1))));
 }
 
-bool HXL3_tracked_contact::touches_profile(const HXL3_transform_3d& turned) const {
+bool HXL3_tracked_contact::touches_profile(const HXL3_transform_3d& start) const {
   if (!is_straight_on_sweep(dimension_) || !is_gap(dimension_)) return can_touch_profile(dimension_);
   const HXL3_dir_3d directions[] = {dimension_.g_node_1()->geometry->direction(),
                                     dimension_.g_node_2()->geometry->direction()};
-  return parallel(turned.apply_to_direction(directions[moving_]), directions[1 - moving_]);
+  return parallel(start.apply_to_direction(directions[moving_]), directions[1 - moving_]);
 }
 
 bool HXL3_tracked_contact::can_track(const HXL3_d_node& d) {
@@ -82,10 +82,10 @@ bool HXL3_tracked_contact::can_track(const HXL3_d_node& d) {
 }
 
 HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& body,
-                                           const HXL3_transform_3d& turned)
+                                           const HXL3_transform_3d& start)
     : dimension_(d),
       moving_(d.g_node_2()->set_or_self() == &body ? 1 : 0),
-      is_on_profile_(touches_profile(turned)),
+      is_on_profile_(touches_profile(start)),
       radius_(radius_of(d, *(moving_ == 0 ? d.g_node_1() : d.g_node_2())->geometry)) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dimension_data& data = *d.dimension_data();
@@ -116,7 +116,7 @@ HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& bo
   gap_.reset();
 }
 
-// Next to where it shall touch the sweep, or else to where that is nearest.
+// The parameter begins at the last contact, or else where the profile is nearest.
 void HXL3_tracked_contact::find_on_profile() {
   const HXL3_g_node &end1 = *dimension_.g_node_1(), &end2 = *dimension_.g_node_2();
   const int sweep = is_sweep(*end1.geometry) ? 0 : 1;
@@ -135,16 +135,16 @@ void HXL3_tracked_contact::find_on_profile() {
     const HXL3_vec_3d way = other.position() - there.point;
     const HXL3_dir_3d& direction = on_sweep.geometry->direction();
     beside.value = dot(way, direction);
-    on_sweep.apart = std::copysign(other.radius_or_none(), dot(way, cross(there.tangent, direction)));
+    on_sweep.offset = std::copysign(other.radius_or_none(), dot(way, cross(there.tangent, direction)));
   }
   ends_ = sweep == 0 ? std::array{on_sweep, on_other} : std::array{on_other, on_sweep};
 }
 
-bool HXL3_tracked_contact::go_on(const HXL3_transform_3d& motion, double growth, double size) {
-  if (!ends_) return follow_gap(motion, growth);
-  if (!meet(motion, growth, size)) return false;
-  std::array<double, 2> steps = take_out_parameters({});
-  std::array<bool, 2> are_held{};
+bool HXL3_tracked_contact::update(const HXL3_transform_3d& motion, double growth, double size) {
+  if (!ends_) return update_gap(motion, growth);
+  if (!build_equations(motion, growth, size)) return false;
+  std::array<double, 2> steps = eliminate_parameters({});
+  std::array<bool, 2> are_fixed{};
   std::array<const parameter*, 2> at_corner{};
   std::size_t next = 0;
   for (end& each : *ends_)
@@ -153,15 +153,15 @@ bool HXL3_tracked_contact::go_on(const HXL3_transform_3d& motion, double growth,
       if (along.stop_at_corner(steps[next])) at_corner[next] = &along;
       const double there = along.value + steps[next];
       along.value = along.range ? HXL3_clamp_or_wrap_parameter(*along.range, there) : there;
-      are_held[next] = along.range && !along.range->periodic && along.value != there;
+      are_fixed[next] = along.range && !along.range->periodic && along.value != there;
     }
-  if (!meet(motion, growth, size)) return false;
-  steps = take_out_parameters(are_held);
-  // It stays at a corner to which both sides lead.
+  if (!build_equations(motion, growth, size)) return false;
+  steps = eliminate_parameters(are_fixed);
+  // Where the steps of both sides lead back to a corner, it stays there.
   bool stays = false;
   for (const std::size_t i : {0, 1})
-    if (at_corner[i] && at_corner[i]->leads_back(steps[i])) stays = are_held[i] = true;
-  if (stays && meet(motion, growth, size)) take_out_parameters(are_held);
+    if (at_corner[i] && at_corner[i]->leads_back(steps[i])) stays = are_fixed[i] = true;
+  if (stays && build_equations(motion, growth, size)) eliminate_parameters(are_fixed);
   return true;
 }
 
@@ -173,7 +173,7 @@ bool HXL3_tracked_contact::parameter::stop_at_corner(double& step) {
   return true;
 }
 
-bool HXL3_tracked_contact::follow_gap(const HXL3_transform_3d& motion, double growth) {
+bool HXL3_tracked_contact::update_gap(const HXL3_transform_3d& motion, double growth) {
   const double radius = radius_ > 0.0 ? radius_ + growth : 0.0;
   std::optional<HXL3_nearest_places> now;
   double side = 1.0;
@@ -185,7 +185,7 @@ bool HXL3_tracked_contact::follow_gap(const HXL3_transform_3d& motion, double gr
   if (!now && pair_) {
     pair_->move(moving_, motion, radius);
     now = pair_->places_for(asked_);
-    // What doesn't fit has to grow first, which is left to equations.
+    // Where the body has to grow first, only the equations of all constraints can tell how.
     HXL3_g_node& moving = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2());
     if (moving.may_have_any_radius() && pair_->growth_for(asked_, *now) != 0.0) return false;
     side = 1.0;
@@ -194,7 +194,8 @@ bool HXL3_tracked_contact::follow_gap(const HXL3_transform_3d& motion, double gr
   place_ = moving_ == 0 ? now->first : now->second;
   equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
   if (radius_ > 0.0)
-    gap.growth = dot(gap.way, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
+    gap.by_growth =
+        dot(gap.by_translation, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
   count_ = 1;
   return true;
 }
@@ -206,14 +207,14 @@ HXL3_vec_3d HXL3_tracked_contact::outward(const HXL3_vec_3d& place) const {
   return unit_or(spoke, {});
 }
 
-// --- Places that shall meet ---
+// --- Two places that shall be one ---
 
-struct HXL3_tracked_contact::located {
+struct HXL3_tracked_contact::evaluated {
   HXL3_vec_3d point;
   std::array<HXL3_vec_3d, 2> by_parameter{};
   HXL3_dir_3d tangent{};
   HXL3_vec_3d tangent_change{};
-  HXL3_vec_3d out{};  // of a sweep, where a larger radius has its centre
+  HXL3_vec_3d by_radius{};  // of a sweep that round geometry touches
 };
 
 HXL3_tracked_contact::end HXL3_tracked_contact::read_end(const HXL3_d_node& d, const HXL3_g_node& node) {
@@ -239,7 +240,7 @@ HXL3_tracked_contact::end HXL3_tracked_contact::read_end(const HXL3_d_node& d, c
   return read;
 }
 
-HXL3_tracked_contact::located HXL3_tracked_contact::locate(const end& at) {
+HXL3_tracked_contact::evaluated HXL3_tracked_contact::evaluate(const end& at) {
   const HXL3_geometry& g = *at.geometry;
   const auto& [along_first, along_second] = at.parameters;
   const double first = along_first.value, second = along_second.value;
@@ -257,19 +258,19 @@ HXL3_tracked_contact::located HXL3_tracked_contact::locate(const end& at) {
     HXL3_dir_3d normal;
     const double sine = normalise(cross(there.tangent, along), normal);
     const HXL3_vec_3d bend = HXL3_project_out_direction(normal, sine, cross(there.tangent_change, along));
-    return {.point = there.point + second * along + at.apart * normal,
-            .by_parameter = {there.first + at.apart * bend, along},
-            .out = std::copysign(1.0, at.apart) * normal};
+    return {.point = there.point + second * along + at.offset * normal,
+            .by_parameter = {there.first + at.offset * bend, along},
+            .by_radius = std::copysign(1.0, at.offset) * normal};
   }
   return {there.point, {there.first}, there.tangent, there.tangent_change};
 }
 
-// Three for the way between them, and two for tangents that shall be parallel.
-bool HXL3_tracked_contact::meet(const HXL3_transform_3d& motion, double growth, double size) {
+// Three for the offset between them, and two for tangents that shall be parallel.
+bool HXL3_tracked_contact::build_equations(const HXL3_transform_3d& motion, double growth, double size) {
   for (const int plane : {0, 1})
-    if ((*ends_)[plane].geometry->is_plane()) return meet_plane(plane, motion, size);
-  std::array<located, 2> at{locate((*ends_)[0]), locate((*ends_)[1])};
-  located &own = at[moving_], &known = at[1 - moving_];
+    if ((*ends_)[plane].geometry->is_plane()) return build_equations_on_plane(plane, motion, size);
+  std::array<evaluated, 2> at{evaluate((*ends_)[0]), evaluate((*ends_)[1])};
+  evaluated &own = at[moving_], &known = at[1 - moving_];
   HXL3_vec_3d spoke;
   if (radius_ > 0.0 && !is_on_profile_) {
     spoke = outward(own.point);
@@ -279,7 +280,7 @@ bool HXL3_tracked_contact::meet(const HXL3_transform_3d& motion, double growth, 
   own.point = motion.apply_to_point(own.point), spoke = motion.rotation * spoke;
   for (HXL3_vec_3d* each : {&own.by_parameter[0], &own.by_parameter[1], &own.tangent_change})
     *each = motion.rotation * *each;
-  if (is_on_profile_) known.point += growth * known.out, spoke = -known.out;
+  if (is_on_profile_) known.point += growth * known.by_radius, spoke = -known.by_radius;
   place_ = own.point;
   count_ = 0;
   const int first_own = moving_ == 0 ? 0 : (*ends_)[0].count,
@@ -304,14 +305,14 @@ bool HXL3_tracked_contact::meet(const HXL3_transform_3d& motion, double growth, 
           -size * dot(known.tangent, tangent) * dot(known.tangent_change, across);
     }
   }
-  return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.off); });
+  return std::ranges::all_of(equations(), [](const equation& each) { return std::isfinite(each.residual); });
 }
 
-// The profile of a sweep meets a plane, and runs along it there.
-bool HXL3_tracked_contact::meet_plane(int plane, const HXL3_transform_3d& motion, double size) {
+// The profile of a sweep touches a plane: it has a point there, and a parallel tangent.
+bool HXL3_tracked_contact::build_equations_on_plane(int plane, const HXL3_transform_3d& motion, double size) {
   const bool is_moving = plane == moving_;
   const HXL3_geometry& wall = *(*ends_)[plane].geometry;
-  const located profile = locate((*ends_)[1 - plane]);
+  const evaluated profile = evaluate((*ends_)[1 - plane]);
   const auto now = [&](const HXL3_vec_3d& v, bool moves) { return moves ? motion.rotation * v : v; };
   const HXL3_vec_3d normal = now(wall.direction(), is_moving), tangent = now(profile.tangent, !is_moving);
   place_ = is_moving ? profile.point : motion.apply_to_point(profile.point);
@@ -322,14 +323,14 @@ bool HXL3_tracked_contact::meet_plane(int plane, const HXL3_transform_3d& motion
   equations_[1] = {size * dot(tangent, normal), {}, side * size * cross(tangent, normal)};
   equations_[1].by_parameter[0] = size * dot(now(profile.tangent_change, !is_moving), normal);
   count_ = 2;
-  return std::isfinite(equations_[0].off) && std::isfinite(equations_[1].off);
+  return std::isfinite(equations_[0].residual) && std::isfinite(equations_[1].residual);
 }
 
 void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motion) {
   if (!ends_ || is_on_profile_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
   constexpr int steps = 8;
-  const double far = HXL3_current_globals().model_size / HXL3_hardly_crossing;  // so only directions count
-  const auto go_round_half = [](end& each) {                                    // false where it isn't closed
+  const double only_directions = HXL3_current_globals().model_size / HXL3_hardly_crossing;
+  const auto go_half_round = [](end& each) {  // false where the curve isn't closed
     parameter& along = each.parameters[0];
     if (each.geometry->solving_kind() == kind::circle) return along.value += std::numbers::pi, true;
     if (!along.range || !along.range->periodic) return false;
@@ -343,40 +344,42 @@ void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motio
   for (const bool is_first_opposite : {false, true})
     for (const bool is_second_opposite : {false, true}) {
       restore(start);
-      if (is_first_opposite && !go_round_half((*ends_)[0])) continue;
-      if (is_second_opposite && !go_round_half((*ends_)[1])) continue;
-      for (int i = 0; i < steps; ++i) go_on(motion, 0.0, far);
-      const HXL3_vec_3d own = motion.apply_to_point(locate((*ends_)[moving_]).point);
-      const double gap = distance(own, locate((*ends_)[1 - moving_]).point);
+      if (is_first_opposite && !go_half_round((*ends_)[0])) continue;
+      if (is_second_opposite && !go_half_round((*ends_)[1])) continue;
+      for (int i = 0; i < steps; ++i) update(motion, 0.0, only_directions);
+      const HXL3_vec_3d own = motion.apply_to_point(evaluate((*ends_)[moving_]).point);
+      const double gap = distance(own, evaluate((*ends_)[1 - moving_]).point);
       if (gap < least) nearest = save(), least = gap;
     }
   restore(nearest);
 }
 
-// What they make up for isn't asked of the body. Answers by which steps they do.
-std::array<double, 2> HXL3_tracked_contact::take_out_parameters(const std::array<bool, 2>& are_held) {
+// By Gram and Schmidt's method, one column after the other.
+std::array<double, 2> HXL3_tracked_contact::eliminate_parameters(const std::array<bool, 2>& are_fixed) {
   std::array<double, 2> steps{}, lean{}, whole{};
   for (const equation& each : equations())
     for (const int i : {0, 1}) whole[i] += each.by_parameter[i] * each.by_parameter[i];
   for (const int i : {0, 1}) {
-    if (are_held[i]) continue;
+    if (are_fixed[i]) continue;
     equation sum;
     double squares = 0.0;
     for (const equation& each : equations()) {
       const double by = each.by_parameter[i];
       squares += by * by;
-      sum.off += by * each.off, sum.way += by * each.way, sum.turn += by * each.turn;
-      sum.growth += by * each.growth;
+      sum.residual += by * each.residual;
+      sum.by_translation += by * each.by_translation, sum.by_rotation += by * each.by_rotation;
+      sum.by_growth += by * each.by_growth;
       sum.by_parameter[1] += by * each.by_parameter[1];
     }
-    if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both run along each other
-    steps[i] = -sum.off / squares;
+    if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both curves are parallel
+    steps[i] = -sum.residual / squares;
     lean[i] = sum.by_parameter[1] / squares;
     for (std::size_t k = 0; k < count_; ++k) {
       equation& each = equations_[k];
       const double by = each.by_parameter[i] / squares;
-      each.off -= by * sum.off, each.way -= by * sum.way, each.turn -= by * sum.turn;
-      each.growth -= by * sum.growth;
+      each.residual -= by * sum.residual;
+      each.by_translation -= by * sum.by_translation, each.by_rotation -= by * sum.by_rotation;
+      each.by_growth -= by * sum.by_growth;
       if (i == 0) each.by_parameter[1] -= by * sum.by_parameter[1];
     }
   }
@@ -384,7 +387,7 @@ std::array<double, 2> HXL3_tracked_contact::take_out_parameters(const std::array
   return steps;
 }
 
-void HXL3_tracked_contact::keep() const {
+void HXL3_tracked_contact::store() const {
   if (!ends_ || is_gap(dimension_)) return;
   const parameters at = save();
   for (std::size_t i = 0; i < 2; ++i) {

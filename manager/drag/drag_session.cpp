@@ -66,34 +66,33 @@ void HXL3_drag_session::take_hold() {
 
 // --- A step ---
 
+// It begins where the mechanism is, or was when the hand was there before. As long as the bodies that move
+// can't make way, more join in.
 void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bodies&)>& announce) {
   const auto add_levels = [&] { announce(mechanism_.add_levels(settings.mode)); };
   if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move()) add_levels();
   if (moving().bodies.empty()) return;
   for (const bool was_underway = last_.end == HXL3_step_end::underway;; add_levels()) {
-    last_ = try_step(was_underway);
+    const released_geometry released(dragged(), purpose_);
+    mechanism_.follow_changes_in_super_sets();
+    if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
+    trail_.begin_step(hand_->target(), moving(), mechanism_.size());
+    const HXL3_kept_places start(moving());
+    last_ = follow_hand(start);
+
+    const bool is_cut_short = last_.end == HXL3_step_end::underway && !was_underway && !goes_back_;
+    const bool are_few = moving().bodies.size() <= HXL3_few;  // else each short step takes long
+    if (is_cut_short && are_few && purpose_ == HXL3_drag_purpose::user &&
+        !HXL3_is_zero_length(trail_.hand_motion()))
+      last_ = take_short_steps(start, last_);
     if (last_.end != HXL3_step_end::too_few_bodies || mechanism_.do_all_move()) break;
   }
   trail_.end_step(hand_->target(), last_.gap, moving());
 }
 
-// With the bodies that move so far. They start from where they are, or were when the hand was there before.
-HXL3_drag_session::result HXL3_drag_session::try_step(bool was_underway) {
-  const released_geometry released(dragged(), purpose_);
-  mechanism_.follow_changes_in_super_sets();
-  if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
-  trail_.begin_step(hand_->target(), moving(), mechanism_.size());
-  const HXL3_kept_places start(moving());
-  const result whole = follow_hand(start);
-  const bool are_short_steps_quick = moving().bodies.size() <= HXL3_few;
-  if (whole.end != HXL3_step_end::underway || was_underway || goes_back_ || !are_short_steps_quick ||
-      purpose_ == HXL3_drag_purpose::placement || HXL3_is_zero_length(trail_.hand_motion()))
-    return whole;
-  return take_short_steps(start, whole);
-}
-
+// The mechanism is drawn to the hand and projected onto its constraints. Then other solution branches are
+// tried in which it may be closer to the hand, or to the way that it came.
 HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places& start) {
-  // The hand may be closer in another solution branch than in the one where the projection ends.
   using branch = std::optional<result> (HXL3_drag_session::*)(const HXL3_kept_places&, const result&);
   static constexpr std::pair<const char*, branch> branches[] = {
       {"drag: off a dead centre", &HXL3_drag_session::leave_dead_centre},
@@ -108,8 +107,8 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
   if (!found.is_placed()) return found;
 
   // What the hand leaves open slides towards where it was when the drag began, while the hand comes closer to
-  // there. No body goes farther for that than the hand, nor than what follows that. So it may still be on its
-  // way when the hand is back.
+  // there: no farther than the hand, nor than what follows that. So it may still be on its way when the hand
+  // is back.
   if (settings.mode != HXL3_DRAG_MAXIMUM_MOVE && !found.is_determined && trail_.leads_home(hand_->target()))
     HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
 

@@ -43,7 +43,6 @@ class HXL3_drag_session {
  private:
   using result = HXL3_step_result;
 
-  result try_step(bool was_underway);
   result follow_hand(const HXL3_kept_places& start);
   std::optional<result> leave_dead_centre(const HXL3_kept_places& start, const result& found);
   std::optional<result> go_back(const HXL3_kept_places& start, const result& found);

@@ -223,7 +223,7 @@ HXL3_mechanism_equations::HXL3_mechanism_equations(const HXL3_dragged_mechanism&
     : mechanism_(mechanism) {
   for (HXL3_d_node* d : mechanism.constraints_)
     stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
-                  std::ranges::count(mechanism.parallel_axes, d) > 0 || HXL3_lies_within_other(*d));
+                  std::ranges::count(mechanism.parallel_axes_, d) > 0 || HXL3_lies_within_other(*d));
   for (HXL3_g_node* body : mechanism.moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) stated_.state_held_members(*set);
   // A variable drives the statement of its constraint, too.

@@ -44,8 +44,13 @@ class HXL3_dragged_mechanism {
   void commit(HXL3_subdiagram& system) const;
   void update_dependants() const;  // after that, once the system has ended
 
-  const std::vector<HXL3_d_node*>& constraints() const { return constraints_; }  // not within super sets
-  std::vector<HXL3_d_node*> parallel_axes;  // those whose axes mustn't lean in the present step
+  // Axes that lean against each other, however little, have their distance where they cross, and there alone.
+  // Where the system makes parallel axes lean so, what touched is apart for all to see. Then these have to
+  // stay parallel in this step; and so have all where the mechanism is stuck, since none could lean without
+  // changing its distance. False where there are no further ones.
+  bool hold_slipped_axes(HXL3_subdiagram& system, bool is_stuck);
+  void release_axes() { parallel_axes_.clear(); }
+  bool has_held_axes() const { return !parallel_axes_.empty(); }
 
  private:
   friend class HXL3_mechanism_equations;
@@ -59,8 +64,9 @@ class HXL3_dragged_mechanism {
   std::vector<int> levels_;                     // of these bodies
   std::vector<std::size_t> constraint_counts_;  // on each of them and all before it
   HXL3_linked_bodies moving_;                   // the first of them
-  std::vector<HXL3_d_node*> constraints_;
-  std::vector<HXL3_v_node*> equations_;  // between the variables
+  std::vector<HXL3_d_node*> constraints_;       // on these, but for those within super sets
+  std::vector<HXL3_d_node*> parallel_axes_;     // of these constraints
+  std::vector<HXL3_v_node*> equations_;         // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
 };

@@ -9,7 +9,6 @@
 
 #include "drag/hand.h"
 #include "drag/mechanism.h"
-#include "drag/slipped_axes.h"
 #include "drag/step_problem.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
@@ -315,8 +314,8 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
     constraints.add_to(system);
     goal.add_rows(system);
     if (!satisfy_constraints(system)) {
-      const bool may_axes_lean = mechanism.parallel_axes.empty();  // else there may only be no parallel place
-      result.end = may_axes_lean ? HXL3_step_end::contradiction : HXL3_step_end::too_few_bodies;
+      // Held parallel, axes may have no place, though there is one.
+      result.end = mechanism.has_held_axes() ? HXL3_step_end::too_few_bodies : HXL3_step_end::contradiction;
       return result;
     }
     const double gap = HXL3_distance_to_goals(system);
@@ -331,7 +330,7 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
     const bool is_stuck = result.end != HXL3_step_end::too_few_bodies &&
                           result.gap > HXL3_linear_resolution() &&
                           result.gap >= (1.0 - HXL3_hardly_any) * gap;
-    if (HXL3_hold_slipped_axes(mechanism, system, is_stuck)) return {};
+    if (mechanism.hold_slipped_axes(system, is_stuck)) return {};
     mechanism.commit(system);
   }
   mechanism.update_dependants();
@@ -343,7 +342,7 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
 HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem) {
   HXL3_step_result result;
   for (const HXL3_hand_goal& goal : problem.hand.goals()) {
-    problem.mechanism.parallel_axes.clear();
+    problem.mechanism.release_axes();
     std::optional<HXL3_step_result> found;
     while (!found) found = try_goal(problem, goal);
     result = *found;

@@ -1,5 +1,3 @@
-#include "drag/slipped_axes.h"
-
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -52,25 +50,23 @@ std::optional<two_axes> find_axes(const HXL3_d_node& d, const std::array<HXL3_tr
 
 }  // namespace
 
-bool HXL3_hold_slipped_axes(HXL3_dragged_mechanism& mechanism, HXL3_subdiagram& system, bool is_stuck) {
-  std::vector<HXL3_d_node*>& held = mechanism.parallel_axes;
+bool HXL3_dragged_mechanism::hold_slipped_axes(HXL3_subdiagram& system, bool is_stuck) {
   const auto motion_of = [&system](HXL3_g_node* end) {
     HXL3_g_node* body = HXL3_free_body_of(*end);
     return body ? system.entry(*body).carrier->body.place().motion() : HXL3_transform_3d();
   };
-  const double size = mechanism.size();
-  const std::size_t count = held.size();
-  for (HXL3_d_node* d : mechanism.constraints()) {
+  const std::size_t count = parallel_axes_.size();
+  for (HXL3_d_node* d : constraints_) {
     const bool may_touch = d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE);
-    if (!may_touch || std::ranges::count(held, d) > 0) continue;
+    if (!may_touch || std::ranges::count(parallel_axes_, d) > 0) continue;
     const std::optional<two_axes> before = find_axes(*d, {});
     if (!before) continue;
     const bool are_parallel = parallel((*before)[0].direction, (*before)[1].direction);
     const auto have_slipped = [&] {
-      return cross_far_off(*find_axes(*d, {motion_of(d->g_node_1()), motion_of(d->g_node_2())}), size) &&
-             (are_parallel || !cross_far_off(*before, size));
+      return cross_far_off(*find_axes(*d, {motion_of(d->g_node_1()), motion_of(d->g_node_2())}), size_) &&
+             (are_parallel || !cross_far_off(*before, size_));
     };
-    if (is_stuck ? are_parallel : have_slipped()) held.push_back(d);
+    if (is_stuck ? are_parallel : have_slipped()) parallel_axes_.push_back(d);
   }
-  return held.size() > count;
+  return parallel_axes_.size() > count;
 }

@@ -10,49 +10,49 @@
 #include "model/locus.h"
 #include "nodes/set_g_node.h"
 #include "order/construction_plan.h"
-#include "preproc/lasting_motions.h"
+#include "preproc/joint_sequence.h"
 
-// How a rigid set can still move. All that its constraints allow where it stands is a space of small motions.
-// Out of these come the turns and shifts that tell the user the most: those that last.
+// How a rigid set can still move. Its constraints allow a space of instantaneous motions. Rotations and
+// translations are chosen out of these that mean the most to a user: the finite ones.
 //
-// A motion lasts when the set can go on with it, about the same axis or in the same direction. Either that
-// stays where it is in space, like the pin on which an arm turns, or it goes with the set, like the pin at
-// the other end of the arm.
+// A motion is finite when the set can go on with it, about the same axis or in the same direction. Either
+// that stays where it is in space, like the pin on which an arm turns, or it moves with the set, like the pin
+// at the other end of the arm.
 
 namespace {
 
 using motion = HXL3_small_motion;
 using space = HXL3_motion_space;
 
-constexpr double apart = 1e-5;  // two motions that differ by more
+constexpr double tolerance = 1e-5;  // motions of length 1 that differ by less are one
 
 space space_of(std::initializer_list<motion> motions) { return space({motions.begin(), motions.size()}); }
 
 const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis(), z = HXL3_dir_3d::z_axis();
 
-// The view from the middle of a set. Turns are counted as lengths on a circle of this radius.
+// Motions are seen from the middle of the set. Their rotations are lengths on a circle of this radius.
 struct viewpoint {
   HXL3_vec_3d middle;
   double radius;
 
-  motion turn_about(const HXL3_vec_3d& point, const HXL3_vec_3d& axis) const {
+  motion rotation_about(const HXL3_vec_3d& point, const HXL3_vec_3d& axis) const {
     return {radius * axis, cross(axis, middle - point)};
   }
-  // On the axis of a motion that turns, next to the origin.
+  // Of the axis of a rotation, next to the origin.
   HXL3_vec_3d axis_point(const motion& m) const {
     const HXL3_dir_3d axis = unit(m.turn);
     const HXL3_vec_3d at = middle + radius / length(m.turn) * cross(axis, m.shift);
     return at - dot(at, axis) * axis;
   }
 
-  // Those that move none of these.
-  space free_motion_of_geometries(const std::vector<HXL3_g_node*>& members) const {
+  // Motions that map all of this geometry onto itself.
+  space symmetries_of(const std::vector<HXL3_g_node*>& members) const {
     HXL3_locus in_place;
     for (const HXL3_g_node* member : members) in_place.reduce(*member->geometry);
     const HXL3_dir_3d along = in_place.direction();
     HXL3_dir_3d across1, across2;
     complete_frame(along, across1, across2);
-    const auto turn = [&](const HXL3_dir_3d& axis) { return turn_about(in_place.position(), axis); };
+    const auto turn = [&](const HXL3_dir_3d& axis) { return rotation_about(in_place.position(), axis); };
     switch (in_place.kind()) {
       case HXL3_locus_kind::point: return space_of({turn(x), turn(y), turn(z)});
       case HXL3_locus_kind::line: return space_of({turn(along), {{}, along}});
@@ -65,117 +65,122 @@ struct viewpoint {
   }
 };
 
-// Tells the motions of a set as the application wants to hear them.
+// The motions of a set as the application wants them.
 class freedom_report {
  public:
-  freedom_report(const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
-                 double lasting_apart, const space& idle)
-      : from_(from), free_(free), lasting_(lasting), lasting_apart_(lasting_apart), idle_(idle) {
-    shifts_ = free.translations().at_right_angles_to(idle.translations());
-    turn_count_ = free.freedoms() - idle.freedoms() - shifts_.freedoms();
-    if (turn_count_ == 3)
+  freedom_report(const viewpoint& from, const space& free, const std::array<space, 2>& finite,
+                 double finite_tolerance, const space& symmetries)
+      : from_(from),
+        free_(free),
+        finite_(finite),
+        finite_tolerance_(finite_tolerance),
+        symmetries_(symmetries) {
+    translations_ = free.translations().at_right_angles_to(symmetries.translations());
+    rotation_count_ = free.freedoms() - symmetries.freedoms() - translations_.freedoms();
+    if (rotation_count_ == 3)
       find_centre();
     else
       find_axes();
   }
 
   void write(HXL3_freedoms& f) const {
-    write_shifts(f);
-    if (turn_count_ == 3) {
-      const HXL3_dof_status kind = !is_centre_lasting_  ? HXL3_DOF_INSTANTANEOUS
-                                   : shifts_.is_empty() ? HXL3_DOF_STATIC
-                                                        : HXL3_DOF_FREE;
-      (is_centre_lasting_ ? f.finite_rotations : f.instantaneous_rotations) = 3;
-      tell(f.rotation_point_1, kind, centre_);
+    write_translations(f);
+    if (rotation_count_ == 3) {
+      const HXL3_dof_status kind = !is_centre_finite_         ? HXL3_DOF_INSTANTANEOUS
+                                   : translations_.is_empty() ? HXL3_DOF_STATIC
+                                                              : HXL3_DOF_FREE;
+      (is_centre_finite_ ? f.finite_rotations : f.instantaneous_rotations) = 3;
+      write(f.rotation_point_1, kind, centre_);
       return;
     }
     const std::array points{&f.rotation_point_1, &f.rotation_point_2};
     const std::array axes{&f.rotation_axis_1, &f.rotation_axis_2};
     for (std::size_t i = 0; i < axes_.size(); ++i) {
       const HXL3_dir_3d axis = unit(axes_[i].turn);
-      const bool does_last = lasts(axes_[i]);
-      const HXL3_dof_status kind = !does_last             ? HXL3_DOF_INSTANTANEOUS
+      const bool persists = is_finite(axes_[i]);
+      const HXL3_dof_status kind = !persists              ? HXL3_DOF_INSTANTANEOUS
                                    : stays_in_place(axis) ? HXL3_DOF_STATIC
                                                           : HXL3_DOF_FREE;
-      ++(does_last ? f.finite_rotations : f.instantaneous_rotations);
-      tell(*points[i], kind, from_.axis_point(axes_[i]));
-      tell(*axes[i], kind, oriented(axis));
+      ++(persists ? f.finite_rotations : f.instantaneous_rotations);
+      write(*points[i], kind, from_.axis_point(axes_[i]));
+      write(*axes[i], kind, oriented(axis));
     }
   }
 
  private:
-  // --- Shifts ---
+  // --- Translations ---
 
-  void write_shifts(HXL3_freedoms& f) const {
-    const auto tell_direction = [&](HXL3_freedom& told, const HXL3_dir_3d& d) {
-      const bool does_last = lasts({{}, d});
-      ++(does_last ? f.finite_translations : f.instantaneous_translations);
-      tell(told,
-           !does_last     ? HXL3_DOF_INSTANTANEOUS
-           : is_turned(d) ? HXL3_DOF_FREE
-                          : HXL3_DOF_STATIC,
-           oriented(d));
+  void write_translations(HXL3_freedoms& f) const {
+    const auto write_direction = [&](HXL3_freedom& freedom, const HXL3_dir_3d& d) {
+      const bool persists = is_finite({{}, d});
+      ++(persists ? f.finite_translations : f.instantaneous_translations);
+      write(freedom,
+            !persists      ? HXL3_DOF_INSTANTANEOUS
+            : is_turned(d) ? HXL3_DOF_FREE
+                           : HXL3_DOF_STATIC,
+            oriented(d));
     };
-    const auto& basis = shifts_.basis();
-    switch (shifts_.freedoms()) {
-      case 1: tell_direction(f.translation_1, unit(basis[0].shift)); break;
+    const auto& basis = translations_.basis();
+    switch (translations_.freedoms()) {
+      case 1: write_direction(f.translation_1, unit(basis[0].shift)); break;
       case 2: {
         const HXL3_dir_3d normal = unit(cross(basis[0].shift, basis[1].shift));
-        const bool does_last = last(shifts_);
-        for (const space& each : lasting_)
-          if (const space line = shifts_.common_with(each, lasting_apart_);
-              !does_last && line.freedoms() == 1) {
-            tell_direction(f.translation_1, unit(line.basis()[0].shift));
-            tell_direction(f.translation_2, unit(cross(line.basis()[0].shift, normal)));
+        const bool persists = are_finite(translations_);
+        for (const space& each : finite_)
+          if (const space line = translations_.common_with(each, finite_tolerance_);
+              !persists && line.freedoms() == 1) {
+            write_direction(f.translation_1, unit(line.basis()[0].shift));
+            write_direction(f.translation_2, unit(cross(line.basis()[0].shift, normal)));
             return;
           }
-        (does_last ? f.finite_translations : f.instantaneous_translations) = 2;
-        tell(f.translation_1,
-             !does_last          ? HXL3_DOF_INSTANTANEOUS_NORMAL
-             : is_turned(normal) ? HXL3_DOF_FREE_NORMAL
-                                 : HXL3_DOF_STATIC_NORMAL,
-             oriented(normal));
+        (persists ? f.finite_translations : f.instantaneous_translations) = 2;
+        write(f.translation_1,
+              !persists           ? HXL3_DOF_INSTANTANEOUS_NORMAL
+              : is_turned(normal) ? HXL3_DOF_FREE_NORMAL
+                                  : HXL3_DOF_STATIC_NORMAL,
+              oriented(normal));
         break;
       }
-      case 3: (last(shifts_) ? f.finite_translations : f.instantaneous_translations) = 3; break;
+      case 3: (are_finite(translations_) ? f.finite_translations : f.instantaneous_translations) = 3; break;
       default: break;
     }
   }
 
-  // --- Turns ---
+  // --- Rotations ---
 
-  // First those that last, and of these the ones that turn the most for the way that they make.
+  // First the finite ones, and of these the ones that rotate the most for the way that they make.
   void find_axes() {
     std::vector<motion> known;
-    for (const motion& each : idle_.basis()) known.push_back({each.turn, {}});
-    while (std::ssize(axes_) < turn_count_) {
-      const space directions(known, apart);
+    for (const motion& each : symmetries_.basis()) known.push_back({each.turn, {}});
+    while (std::ssize(axes_) < rotation_count_) {
+      const space directions(known, tolerance);
       const auto turn_beside = [&directions](const motion& m) {
         const motion turn{m.turn, {}};
         return turn - directions.part_within(turn);
       };
       motion found;
-      for (const space* among : {&lasting_[0], &lasting_[1], &free_}) {
+      for (const space* among : {&finite_[0], &finite_[1], &free_}) {
         found = among->longest_under(turn_beside);
-        if (length(turn_beside(found)) > lasting_apart_) break;
+        if (length(turn_beside(found)) > finite_tolerance_) break;
       }
       axes_.push_back(found);
       known.push_back({1.0 / length(found.turn) * found.turn, {}});
     }
   }
 
-  // The point about which it turns in all directions: one that lasts, if there is any.
+  // The point about which the set turns in all directions: that of finite rotations, if there is any.
   void find_centre() {
-    for (const space* among : {&lasting_[0], &lasting_[1], &free_}) {
+    for (const space* among : {&finite_[0], &finite_[1], &free_}) {
       centre_ = next_centre(*among);
-      const space turns = space_of(
-          {from_.turn_about(centre_, x), from_.turn_about(centre_, y), from_.turn_about(centre_, z)});
-      is_centre_lasting_ = last(turns);
-      if (is_centre_lasting_) break;
+      const space turns = space_of({from_.rotation_about(centre_, x), from_.rotation_about(centre_, y),
+                                    from_.rotation_about(centre_, z)});
+      is_centre_finite_ = are_finite(turns);
+      if (is_centre_finite_) break;
     }
   }
 
-  // Of all points, the one next to the middle about which the fewest turns lead out of the space.
+  // The rotations about this point are the closest to the space, by least squares. Of several such points, it
+  // is next to the middle.
   HXL3_vec_3d next_centre(const space& among) const {
     HXL3_dense_matrix slopes(18, 3);
     HXL3_dense_vector residuals(18);
@@ -197,60 +202,61 @@ class freedom_report {
     HXL3_svd svd;
     HXL3_svd_decompose(slopes, svd);
     for (double& value : svd.values)
-      if (value < apart) value = 0.0;
+      if (value < tolerance) value = 0.0;
     const HXL3_dense_vector way = HXL3_svd_back_substitute(svd, residuals);
     return from_.middle + HXL3_vec_3d(way.at(0), way.at(1), way.at(2));
   }
 
-  // --- What lasts ---
+  // --- Which motions are finite ---
 
-  bool lasts(const motion& m) const {
-    return std::ranges::any_of(lasting_, [&](const space& s) { return s.contains(m, lasting_apart_); });
+  bool is_finite(const motion& m) const {
+    return std::ranges::any_of(finite_, [&](const space& s) { return s.contains(m, finite_tolerance_); });
   }
-  // In the same way.
-  bool last(const space& motions) const {
-    return std::ranges::any_of(lasting_, [&](const space& s) {
+  // All of them in the same way: in space, or with the set.
+  bool are_finite(const space& motions) const {
+    return std::ranges::any_of(finite_, [&](const space& s) {
       return std::ranges::all_of(motions.basis(),
-                                 [&](const motion& m) { return s.contains(m, lasting_apart_); });
+                                 [&](const motion& m) { return s.contains(m, finite_tolerance_); });
     });
   }
 
-  // --- What the other freedoms of the set do to an axis or a direction ---
+  // --- Whether the other freedoms of the set move an axis or a direction ---
 
   bool stays_in_place(const HXL3_dir_3d& axis) const {
-    return turn_count_ == 1 &&
-           (shifts_.is_empty() || (shifts_.freedoms() == 1 && is_along(axis, shifts_.basis()[0].shift)));
+    return rotation_count_ == 1 &&
+           (translations_.is_empty() ||
+            (translations_.freedoms() == 1 && is_along(axis, translations_.basis()[0].shift)));
   }
   bool is_turned(const HXL3_dir_3d& d) const {
-    return turn_count_ == 3 || std::ranges::any_of(axes_, [&d](const motion& m) {
+    return rotation_count_ == 3 || std::ranges::any_of(axes_, [&d](const motion& m) {
              return !is_along(d, m.turn / length(m.turn));
            });
   }
-  static bool is_along(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(a, b)) < apart; }
+  static bool is_along(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(a, b)) < tolerance; }
 
   // --- Writing ---
 
-  static void tell(HXL3_freedom& told, HXL3_dof_status kind, const HXL3_vec_3d& v) {
-    told = {kind, {v.x + 0.0, v.y + 0.0, v.z + 0.0}};  // no -0
+  static void write(HXL3_freedom& freedom, HXL3_dof_status kind, const HXL3_vec_3d& v) {
+    freedom = {kind, {v.x + 0.0, v.y + 0.0, v.z + 0.0}};  // no -0
   }
-  // Of the two senses always the same one.
+  // Always the same of both senses.
   static HXL3_dir_3d oriented(const HXL3_dir_3d& d) {
     return dot(d, HXL3_vec_3d(7.498, 8.569, 5.3196)) < 0.0 ? -d : d;
   }
 
   const viewpoint from_;
   const space free_;
-  const std::array<space, 2> lasting_;  // those that go with the set, and those that stay in space
-  const double lasting_apart_;
-  const space idle_;
-  space shifts_;
-  int turn_count_;
+  const std::array<space, 2> finite_;  // whose axes move with the set, and whose axes stay in space
+  const double finite_tolerance_;
+  const space symmetries_;
+  space translations_;
+  int rotation_count_;
   std::vector<motion> axes_;  // when it turns about one or two
   HXL3_vec_3d centre_;        // when it turns in all directions
-  bool is_centre_lasting_ = false;
+  bool is_centre_finite_ = false;
 };
 
-// As the application knows them: others may have been merged into the set, or it into another one.
+// As the application gave them: evaluations may have merged others into the set, or it into another one.
 std::vector<HXL3_g_node*> given_members(const HXL3_set_g_node& set) {
   std::vector<HXL3_g_node*> members = set.own_members();
   std::erase_if(members,
@@ -290,15 +296,15 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   HXL3_linked_nodes linked =
       leading ? std::move(*leading) : HXL3_find_linked_with(std::array{g}, node_lists_);
   const HXL3_vec_3d middle = middle_of(members);
-  const auto tell = [&](const viewpoint& from, const space& free, const std::array<space, 2>& lasting,
-                        double lasting_apart) {
-    const space idle = set->geometry->dof_of_set_is_6() ? space() : from.free_motion_of_geometries(members);
-    freedom_report(from, free, lasting, lasting_apart, idle).write(*freedoms);
+  const auto report = [&](const viewpoint& from, const space& free, const std::array<space, 2>& finite,
+                          double finite_tolerance) {
+    const space symmetries = set->geometry->dof_of_set_is_6() ? space() : from.symmetries_of(members);
+    freedom_report(from, free, finite, finite_tolerance, symmetries).write(*freedoms);
     return HXL3_DOF_SUCCEED;
   };
   const double size = linked.size();
   if (const auto all = HXL3_find_lasting_motions(body, linked, middle, size))
-    return tell({middle, size}, *all, {*all, *all}, apart);
+    return report({middle, size}, *all, {*all, *all}, tolerance);
 
   linked.stay_on_sides();
   HXL3_mobility mobility(linked, size);
@@ -306,7 +312,7 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   const auto seen_from_middle = [way = middle - body.centroid(), radius = mobility.radius()](const space& s) {
     return s.seen_by([&](const motion& m) { return motion{m.turn, m.shift + cross(m.turn, way) / radius}; });
   };
-  const auto [now, in_space, in_set, lasting_apart] = mobility.motions_of(body);
-  return tell({middle, mobility.radius()}, seen_from_middle(now),
-              {seen_from_middle(in_set), seen_from_middle(in_space)}, lasting_apart);
+  const auto [now, in_space, in_set, finite_tolerance] = mobility.motions_of(body);
+  return report({middle, mobility.radius()}, seen_from_middle(now),
+                {seen_from_middle(in_set), seen_from_middle(in_space)}, finite_tolerance);
 }

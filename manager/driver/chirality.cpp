@@ -11,8 +11,8 @@
 #include "order/construction_plan.h"
 #include "place/mirror_images.h"
 
-// Constraints often leave a few places for a geometry, which are mirror images of each other. The application
-// can have it taken to another one.
+// Constraints often leave geometry a few places, which are mirror images of each other: the branches of one
+// solution. The application can choose another one.
 
 namespace {
 
@@ -21,7 +21,7 @@ struct pair_of_ends {
   bool is_by_angles;  // so only their directions matter
 };
 
-// Constraints that say how the two stand to each other now.
+// Constraints that hold the two where they are relative to each other now.
 void state_relation(const pair_of_ends& pair, HXL3_node_lists& lists) {
   const auto& [a, b, is_by_angles] = pair;
   const HXL3_geometry &g1 = *a.geometry, &g2 = *b.geometry;
@@ -39,8 +39,8 @@ void state_relation(const pair_of_ends& pair, HXL3_node_lists& lists) {
     HXL3_make_d_node_valued(a, b, HXL3_DISTANCE, distance, lists.d_nodes);
 }
 
-// Whether constraints hold the ends of each pair where they are towards each other: then it takes nothing
-// from the model to say so.
+// Whether the ends of each pair have no freedom relative to each other: then constraints that hold them there
+// take no freedom from the model.
 bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_lists& lists) {
   HXL3_node_lists relations;
   for (const pair_of_ends& pair : pairs) state_relation(pair, relations);
@@ -62,13 +62,14 @@ bool are_held_together(const std::vector<pair_of_ends>& pairs, const HXL3_node_l
   return are_held;
 }
 
-// Whether what these constraints lead to can't move against each other. Parallels don't choose a place.
-bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_node_lists& lists) {
+// Whether the neighbours at the other ends of these half-edges have no freedom relative to each other. That
+// of a parallel may have some: it doesn't choose a place.
+bool are_neighbours_held(std::span<const HXL3_h_node* const> half_edges, const HXL3_node_lists& lists) {
   std::vector<pair_of_ends> doubtful;
-  for (std::size_t i = 0; i < halves.size(); ++i)
-    for (std::size_t j = i + 1; j < halves.size(); ++j) {
-      HXL3_g_node &a = *halves[i]->partner()->owner(), &b = *halves[j]->partner()->owner();
-      const HXL3_d_node &first = halves[i]->d_node(), &second = halves[j]->d_node();
+  for (std::size_t i = 0; i < half_edges.size(); ++i)
+    for (std::size_t j = i + 1; j < half_edges.size(); ++j) {
+      HXL3_g_node &a = *half_edges[i]->partner()->owner(), &b = *half_edges[j]->partner()->owner();
+      const HXL3_d_node &first = half_edges[i]->d_node(), &second = half_edges[j]->d_node();
       const bool is_by_direction = first.is_dimension(HXL3_PARALLEL) || second.is_dimension(HXL3_PARALLEL);
       if (!is_by_direction && &a != &b && !(a.is_fixed() && b.is_fixed()) && !a.same_rigid_set(b))
         doubtful.push_back({a, b, first.is_angle_like() && second.is_angle_like()});
@@ -76,24 +77,24 @@ bool are_neighbours_held(std::span<const HXL3_h_node* const> halves, const HXL3_
   return doubtful.empty() || are_held_together(doubtful, lists);
 }
 
-// What is held by angles alone has a few directions, wherever it lies.
+// Geometry that is held by angles alone has a few directions, wherever it lies.
 int freedoms_to_take(const HXL3_g_node& g, std::span<HXL3_d_node* const> holding) {
   return std::ranges::all_of(holding, &HXL3_d_node::is_angle_like) ? g.geometry->n_rotation_dof()
                                                                    : g.geometry->n_dof();
 }
 
-// All places of a geometry that these constraints hold to its neighbours. None where there is no other, or it
-// or the neighbours can move.
+// All places of a geometry that these constraints hold to its neighbours. None where there is only one, or
+// where it or the neighbours can move.
 std::optional<HXL3_mirror_places> find_places(HXL3_g_node& g, std::span<HXL3_d_node* const> holding,
                                               const HXL3_node_lists& lists) {
-  std::vector<const HXL3_h_node*> halves;
-  for (const HXL3_h_node& half : g.h_nodes) {
-    if (std::ranges::find(holding, &half.d_node()) == holding.end()) continue;
-    if (half.d_node().is_dimension(HXL3_SYMMETRIC)) return {};  // nothing has a second mirror image
-    halves.push_back(&half);
+  std::vector<const HXL3_h_node*> half_edges;
+  for (const HXL3_h_node& half_edge : g.h_nodes) {
+    if (std::ranges::find(holding, &half_edge.d_node()) == holding.end()) continue;
+    if (half_edge.d_node().is_dimension(HXL3_SYMMETRIC)) return {};  // there is only one mirror image
+    half_edges.push_back(&half_edge);
   }
-  if (halves.empty() ||  // as of a rigid set
-      !are_neighbours_held(halves, lists) ||
+  if (half_edges.empty() ||  // as a rigid set has none
+      !are_neighbours_held(half_edges, lists) ||
       HXL3_mobility({{&g}, {holding.begin(), holding.end()}}).freedoms_taken() < freedoms_to_take(g, holding))
     return {};
 

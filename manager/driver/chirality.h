@@ -6,9 +6,8 @@
 #include "driver/driver_part.h"
 #include "foundation/transform_3d.h"
 
-// The mirror solutions of one geometry, which the application can lead it through: the next re-evaluation
-// takes it to the chosen one. They are remembered from one to the next, since from each of them others may be
-// found.
+// The mirror solutions of one geometry. The next re-evaluation takes it to the chosen one. The list is kept
+// from one choice to the next, since from another place others may be found.
 struct HXL3_mirror_places {
   HXL3_g_node* node;
   std::vector<HXL3_transform_3d> motions;  // to each of them from where it was found
@@ -22,7 +21,7 @@ struct HXL3_mirror_places {
   HXL3_transform_3d motion() const { return motions[chosen] * motions[present].inverse(); }
 };
 
-// Which of its mirror solutions geometry takes, as far as the application has chosen that.
+// Lets the application choose among mirror solutions.
 class HXL3_chirality : HXL3_driver_part {
  public:
   explicit HXL3_chirality(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
@@ -30,7 +29,7 @@ class HXL3_chirality : HXL3_driver_part {
   HXL3_chirality_status enquire(HXL3_g_node* node, int* n_placements, int* placement);
   HXL3_chirality_status change(HXL3_g_node* node, int* n_placements, int* placement);
 
-  // Takes geometry to its chosen places, and answers it.
+  // Moves geometry to its chosen places. Answers what has moved.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::vector<HXL3_g_node*> go_to_chosen(const preparation& prepare, bool is_all_that_changes);
   bool has_chosen() const;

@@ -11,24 +11,27 @@
 #include "nodes/set_g_node.h"
 #include "numeric/subdiagram_geometry_entry.h"
 
-// --- Statuses, as the last evaluation left them. The coarsest option may have been chosen since ---
+// --- Statuses, as the last evaluation left them ---
+
+namespace {
+
+// With the coarsest option, which may have been chosen since, all kinds of inconsistency have the first one.
+template <typename Status>
+Status as_asked(Status status, Status first, Status last) {
+  const bool is_coarse = HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240;
+  return is_coarse && status >= first && status <= last ? first : status;
+}
+
+}  // namespace
 
 HXL3_g_node_status HXL3_enquiries::status_g(const HXL3_basic_g_node* node) const {
   if (!node) return HXL3_G_UNKNOWN;
-  const HXL3_g_node_status status = node->status.current;
-  const bool is_inconsistent = status >= HXL3_G_NOT_CONSISTENT && status <= HXL3_G_NOT_CONSISTENT_UNKNOWN;
-  return is_inconsistent && HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240
-             ? HXL3_G_NOT_CONSISTENT
-             : status;
+  return as_asked(node->status.current, HXL3_G_NOT_CONSISTENT, HXL3_G_NOT_CONSISTENT_UNKNOWN);
 }
 
 HXL3_d_node_status HXL3_enquiries::status_d(const HXL3_v_node* node) const {
   if (!node) return HXL3_D_UNKNOWN;
-  const HXL3_d_node_status status = node->reported.current;
-  const bool is_inconsistent = status >= HXL3_D_NOT_CONSISTENT && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
-  return is_inconsistent && HXL3_current_globals().op_status_option == HXL3_OP_STATUS_240
-             ? HXL3_D_NOT_CONSISTENT
-             : status;
+  return as_asked(node->reported.current, HXL3_D_NOT_CONSISTENT, HXL3_D_NOT_CONSISTENT_UNKNOWN);
 }
 
 HXL3_g_node_status HXL3_enquiries::status_p(const HXL3_p_node* p) const {
@@ -59,19 +62,20 @@ int HXL3_enquiries::enquire_transform2(HXL3_g_node* g, double (*matrix)[4], doub
 
 namespace {
 
-// Also after an undo, which takes back what was told.
+// Also after an undo, which takes back what was reported.
 bool is_placed(HXL3_basic_g_node& node) { return node.is_auxiliary() || node.is_placed() || node.is_fixed(); }
 
 bool is_well_defined(HXL3_basic_g_node& node) { return node.solve_state == HXL3_solve_state::held; }
 
-// A body that counts with all freedoms can still go where that moves none of its geometry.
-int freedoms_left_unmoved(HXL3_basic_g_node& node) {
+// A body that counts with six freedoms may still have motions that map its geometry onto itself, such as the
+// rotation of a line about itself.
+int symmetries_of(HXL3_basic_g_node& node) {
   HXL3_set_g_node* set = node.as_set_g_node();
   return set && set->geometry->dof_of_set_is_6() ? HXL3_rigid_freedoms_of_geometries(set->own_members()) : 0;
 }
 
-// What the constraints take from all geometry where it stands now. None when something couldn't be placed.
-// From what is well defined they take all: where things only touch, it would seem to give way.
+// By the constraints from all geometry, where it is now. None when something couldn't be placed. What is well
+// defined has none left: where geometry only touches, it would seem to give way.
 std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
   int taken = 0;
   for (const HXL3_g_node_list* list : lists.g_node_lists())
@@ -80,7 +84,7 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
     }
   for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(lists))
     for (HXL3_basic_g_node* node : linked.nodes)
-      taken += HXL3_freedoms_of(*node) - (is_well_defined(*node) ? freedoms_left_unmoved(*node) : 0);
+      taken += HXL3_freedoms_of(*node) - (is_well_defined(*node) ? symmetries_of(*node) : 0);
   for (HXL3_linked_nodes& linked : HXL3_find_connected_components(lists, is_well_defined)) {
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
@@ -94,23 +98,23 @@ std::optional<int> freedoms_taken(HXL3_node_lists& lists) {
 
 HXL3_consbal_status HXL3_enquiries::constraint_balance(int* freedoms, int* constrained, int* rigid_freedoms) {
   const HXL3_timer timer("HXL3_idimension_system::constraint_balance");
-  const auto tell = [](int* output, int number) {
+  const auto write = [](int* output, int number) {
     if (output) *output = number;
   };
   HXL3_node_lists& lists = node_lists_;
   const bool is_empty = lists.unknown_g_nodes.is_empty() && lists.resolved_g_nodes.is_empty() &&
                         lists.d_nodes.is_empty() && lists.e_nodes.is_empty();
   if (is_empty || !system_.is_computed()) {
-    for (int* output : {freedoms, constrained, rigid_freedoms}) tell(output, 0);
+    for (int* output : {freedoms, constrained, rigid_freedoms}) write(output, 0);
     return is_empty ? HXL3_CONSBAL_COMPLETED : HXL3_CONSBAL_NOT_EVALUATED;
   }
   int all = 0;
   for (const HXL3_g_node_list* list : lists.g_node_lists()) all += HXL3_freedoms_of(*list);
-  tell(freedoms, all);
-  tell(rigid_freedoms, HXL3_count_rigid_freedoms(lists));
+  write(freedoms, all);
+  write(rigid_freedoms, HXL3_count_rigid_freedoms(lists));
   const std::optional<int> taken = freedoms_taken(lists);
   if (!taken) return HXL3_CONSBAL_INCOMPLETE;
-  tell(constrained, *taken);
+  write(constrained, *taken);
   return HXL3_CONSBAL_COMPLETED;
 }
 
@@ -120,8 +124,8 @@ double HXL3_enquiries::enquire_value(HXL3_variable_g_node* v) const { return v ?
 
 namespace {
 
-// The places on it stay where the evaluation has left them, for an undo to move. Before that, the application
-// knows them.
+// Before an evaluation, the application knows the help points. After it, an undo moves them from where that
+// has left them.
 void refresh_ends(HXL3_d_node& d, HXL3_driver_state state) {
   for (HXL3_g_node* end : {d.g_node_1(), d.g_node_2()}) end->update_dependants();
   if (state < HXL3_driver_state::computed) d.update_from_application();

@@ -21,12 +21,12 @@
 #include "nodes/spline_g_node.h"
 #include "order/construction_plan.h"
 
-// A change of the model takes back what the last evaluation found out, before anything is touched. What a
-// change can't disturb is kept: then only the count of freedoms is out of date.
+// A change of the model resets what the last evaluation found out, before anything is touched. What a local
+// change can't disturb is kept.
 
 namespace {
 
-// The journal tells why a call adds nothing.
+// The journal says why a call adds nothing.
 std::nullptr_t refuse(const char* reason) {
   if (HXL3_current_globals().journal) HXL3_journal_note(std::string("Refused: ") + reason);
   return nullptr;
@@ -75,7 +75,7 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
 
   g1->update_dependants();
   g2->update_dependants();
-  // Whichever end was picked first, the later one counts as that: what is found mustn't depend on it.
+  // The solution mustn't depend on which end was picked first: the younger one counts as that.
   const bool has_order = type == HXL3_DEPENDENCE || type == HXL3_ANGLE;
   const bool are_exchanged = !has_order && g1->number < g2->number;
   if (are_exchanged) std::swap(g1, g2);
@@ -121,21 +121,20 @@ HXL3_r_node* HXL3_model_building::add_r(void* application_pointer, HXL3_g_node* 
 HXL3_e_node* HXL3_model_building::add_e(void* application_pointer) {
   if (!application_pointer) return refuse(no_pointer);
   system_.last_solution.keeps_rest();
-  auto* node = new HXL3_e_node(application_pointer, node_lists_.e_nodes);
-  node->update_internal_status();
-  node->update_from_application();
-  node_lists_.changes.note(*node);
-  return node;
+  return take_in(*new HXL3_e_node(application_pointer, node_lists_.e_nodes));
 }
 
 HXL3_e_node* HXL3_model_building::add_e_const(void* application_pointer, double constant) {
   if (!application_pointer) return refuse(no_pointer);
   system_.last_solution.keeps_rest();
-  auto* node = new HXL3_e_node(application_pointer, node_lists_.e_nodes, constant);
-  node->update_internal_status();
-  node->update_from_application();
-  node_lists_.changes.note(*node);
-  return node;
+  return take_in(*new HXL3_e_node(application_pointer, node_lists_.e_nodes, constant));
+}
+
+HXL3_e_node* HXL3_model_building::take_in(HXL3_e_node& equation) {
+  equation.update_internal_status();
+  equation.update_from_application();
+  node_lists_.changes.note(equation);
+  return &equation;
 }
 
 HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3_v_node* owner) {
@@ -158,7 +157,7 @@ HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3
 
 namespace {
 
-// Takes the term away that already joins the two; false when there is none.
+// The one that already joins the two; false when there is none.
 bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
   HXL3_cf_node* term = e.link_to(v);
   if (term) term->destroy();
@@ -196,7 +195,7 @@ bool HXL3_model_building::add_v_to_e_value(double coefficient, HXL3_e_node* e, H
 HXL3_p_node* HXL3_model_building::parameter_node(void* application_pointer, HXL3_g_node* g, HXL3_d_node* d) {
   HXL3_p_node* node = g && d ? g->add_p_node(*d, application_pointer) : nullptr;
   if (!node || !node->is_internal()) return node;
-  system_.evaluation.reset();  // ends the one that the last evaluation has made there
+  system_.evaluation.reset();  // destroys the one that the last evaluation has made there
   return g->add_p_node(*d, application_pointer);
 }
 
@@ -267,13 +266,13 @@ bool is_unconstrained(const HXL3_g_node& g) {
          g.symmetries.empty() && g.point_of_splines.empty() && !g.is_referred_to();
 }
 
-// Only its own constraints go with it.
+// With only its own constraints.
 bool can_go_alone(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
   return g.point_of_splines.empty() && !g.is_referred_to() && !g.is_fixed();
 }
 
-// Its set is told to move because this one does: without it, that may no longer be so.
+// Its set was reported as movable since this member is: without it, that may no longer be so.
 bool moves_alone_in_set(const HXL3_g_node& g) {
   const auto can_move = [](const HXL3_g_node& node) { return node.status.current == HXL3_G_UNDER_DEFINED; };
   if (!g.set_entry || !can_move(g)) return false;
@@ -282,7 +281,7 @@ bool moves_alone_in_set(const HXL3_g_node& g) {
   return true;
 }
 
-// Nothing that was solved rests on the node.
+// No placement depends on the node.
 bool can_go_quietly(HXL3_g_node& g) {
   if (const HXL3_set_g_node* set = g.as_set_g_node()) return set->member_list.is_empty();
   return is_unconstrained(g) && (!g.set_entry || !g.is_itself_fixed);
@@ -295,10 +294,10 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   system_.drag.end();
   while (!g->point_of_splines.empty()) erase_g(g->point_of_splines.back());
   contradictions_.leave_at(*g, node_lists_.changes);
-  const bool is_told_for_set = moves_alone_in_set(*g);
-  const bool is_quiet = can_go_quietly(*g) && (!is_told_for_set || system_.last_solution.is_rest_known());
+  const bool is_set_out_of_date = moves_alone_in_set(*g);
+  const bool is_quiet = can_go_quietly(*g) && (!is_set_out_of_date || system_.last_solution.is_rest_known());
   if (system_.last_solution.is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    if (is_told_for_set) system_.last_solution.judge_later({g->rigid_set()});
+    if (is_set_out_of_date) system_.last_solution.judge_later({g->rigid_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.last_solution.open_for_erasing(*g);
     node_lists_.changes.leave_out(*g);
@@ -320,7 +319,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
 
 namespace {
 
-// What an undo would take back: a member is rigid with its set, and both stay.
+// What an undo would take back: the new member is rigid with its set, and both stay.
 void forget_motion(HXL3_g_node& g) {
   HXL3_set_g_node* set = g.as_set_g_node() ? g.as_set_g_node() : g.rigid_set();
   if (!set) return g.geometry->reset();
@@ -334,8 +333,8 @@ bool has_moved(const HXL3_g_node& node) {
 
 }  // namespace
 
-// By an undo it goes back with its set, as if it had been there before; but what has moved by itself stays,
-// and the set with it.
+// An undo moves the member back with its set, as if it had been in it before. But a member that has moved by
+// itself stays, and the set with it.
 bool HXL3_model_building::join(HXL3_g_node& g, HXL3_set_g_node& set) {
   present_step_.bring(g);
   present_step_.bring(set);

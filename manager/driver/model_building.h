@@ -23,7 +23,7 @@ class HXL3_model_building : HXL3_driver_part {
  public:
   explicit HXL3_model_building(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  // --- Adding. What can't be made is answered by null ---
+  // --- Adding; null where the application's data are wrong ---
 
   HXL3_g_node* add_g(void* application_pointer);  // or a rigid set
   HXL3_d_node* add_d(void* application_pointer, HXL3_g_node* g1, HXL3_g_node* g2);
@@ -52,7 +52,7 @@ class HXL3_model_building : HXL3_driver_part {
   void fix(HXL3_g_node* g);  // or frees it
   void fix_p(HXL3_p_node* p);
   bool move_to_set(HXL3_g_node* g, HXL3_g_node* set);  // null: out of its set
-  void update_cache();  // re-reads everything that the application may have changed
+  void update_cache();  // reads everything again that the application may have changed
 
   // --- Settings ---
 
@@ -76,9 +76,10 @@ class HXL3_model_building : HXL3_driver_part {
 
  private:
   HXL3_g_node* take_in(HXL3_g_node& node);  // a new one
+  HXL3_e_node* take_in(HXL3_e_node& equation);
   HXL3_spline_g_node* make_spline(void* application_pointer, const HXL3_bs_data& data);
   std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
   bool join(HXL3_g_node& g, HXL3_set_g_node& set);
-  void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // which it gets or loses
+  void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // of an equation, before one is added or removed
   void erase_node(HXL3_node* node);
 };

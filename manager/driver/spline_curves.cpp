@@ -6,8 +6,8 @@
 #include "foundation/undoable.h"
 #include "nodes/spline_g_node.h"
 
-// Spline curves are described by HXL3_bs_data, and described again when they change. Data that make no curve
-// leave everything as it was.
+// The application describes a spline curve by HXL3_bs_data, also when it changes. Invalid data change
+// nothing.
 
 HXL3_g_node* HXL3_model_building::add_spline_g(void* application_pointer, const HXL3_bs_data* data,
                                                HXL3_bs_status* status) {
@@ -23,7 +23,7 @@ HXL3_spline_g_node* HXL3_model_building::make_spline(void* application_pointer, 
   std::optional<HXL3_bs_curve> shape = make_curve(definition);
   if (!shape) return nullptr;
   if (!definition->is_rigid)
-    system_.evaluation.reset();  // an evaluation has to find out again what shapes what
+    system_.evaluation.reset();  // its points shape it: the next evaluation needs a new order
   auto* const node = new HXL3_spline_g_node(application_pointer, node_lists_.unknown_g_nodes);
   node->define(std::move(*definition), std::move(*shape));
   return node;
@@ -38,7 +38,7 @@ std::optional<HXL3_bs_curve> HXL3_model_building::make_curve(
 
 namespace {
 
-// The work answers whether the data are good.
+// The work answers whether the data are valid.
 template <class Work>
 HXL3_bs_status with_spline(HXL3_g_node* g, const Work& work) {
   if (!g) return HXL3_BS_BAD_DATA;

@@ -5,7 +5,6 @@
 #include "foundation/timer.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
-#include "preproc/repeated_symmetries.h"
 
 HXL3_implied HXL3_preproc::look_up(answers& known, const auto& constraints, auto find) {
   known.resize(HXL3_current_graph().node_count + 1);

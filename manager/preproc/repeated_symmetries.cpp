@@ -1,5 +1,3 @@
-#include "preproc/repeated_symmetries.h"
-
 #include <algorithm>
 #include <array>
 #include <utility>
@@ -9,6 +7,7 @@
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/symmetry_row.h"
+#include "preproc/implied.h"
 #include "preproc/relative_placement.h"
 
 namespace {

@@ -1,4 +1,4 @@
-// Of random bodies that known geometry holds, hardly any needs an equation system to find its place.
+// Of random bodies that known geometry holds, nearly all are placed in closed form.
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-// Mechanisms that are dragged in many small steps, judged by where they have to be.
+// Mechanisms that are dragged in many small steps, compared with where geometry says that they have to be.
 
 #include <gtest/gtest.h>
 
@@ -127,7 +127,7 @@ TEST(drag, swings_a_door_that_is_pushed_and_turns_one_about_an_axis_far_off) {
   EXPECT_FALSE(is_there(elsewhere));
 }
 
-// Its centre isn't quite on the axis, and no hand is steady.
+// The centre of the shaft isn't quite on its axis, and the hand shakes.
 TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
   application app;
   geometry *shaft = app.cylinder({0, 0, 0}, up, 2), *key = app.plane({1.5, 0, 5}, {1, 0, 0});
@@ -151,7 +151,7 @@ TEST(drag, does_not_spin_a_wheel_that_is_held_beside_its_axle) {
   expect_near(rim->at, {20, 1, 0});
 }
 
-// Close to its axis, the direction to the hand says little.
+// Close to the axis, the direction to the hand is ill-conditioned.
 TEST(drag, turns_a_shaft_step_by_step_for_a_hand_that_passes_its_axis) {
   application app;
   geometry *axis = app.line({0, 0, 0}, up), *end = app.plane({0, 0, 0}, up),
@@ -178,7 +178,7 @@ TEST(drag, leaves_a_shaft_upright_in_a_wide_bore) {
   expect_near(shaft->along, up);
 }
 
-// Were the bar to lean, however little, it would cross the rail far from where it is.
+// If the bar leaned against the rail, however little, their distance would be where they cross, far away.
 TEST(drag, moves_what_hangs_on_a_bar_beside_a_rail) {
   for (const double drawn_off : {0.0, 1e-12, -1e-12}) {
     application app;
@@ -197,7 +197,7 @@ TEST(drag, moves_what_hangs_on_a_bar_beside_a_rail) {
   }
 }
 
-// Where both turn, however little they lean against each other on the way.
+// The same for two shafts that turn together.
 TEST(drag, turns_a_shaft_along_with_the_one_beside_it) {
   application app;
   geometry *foot = app.point({0, 0, 0}), *shaft = app.line({5, 0, 0}, up);
@@ -212,7 +212,7 @@ TEST(drag, turns_a_shaft_along_with_the_one_beside_it) {
   expect_near(grip->at, {9, 1, 3});
 }
 
-// Side by side, they would be as far apart only at another height.
+// As parallel lines, they would have their distance only at another height.
 TEST(drag, leaves_a_rod_skew_to_the_one_that_it_passes) {
   application app;
   geometry *axle = app.line({0, 0, 0}, up), *rod = app.line({-6, 0, 0}, unit({0.004, 1, 0}));
@@ -237,7 +237,7 @@ TEST(drag, takes_fixed_geometry_where_it_is_asked_to) {
   EXPECT_EQ(app.status(hook), HXL3_G_FIXED);
 }
 
-// It goes as a whole, with what hangs on any of its members.
+// The body moves as a whole, with everything that constraints join to its members.
 TEST(drag, takes_a_fixed_body_by_one_of_its_members) {
   application app;
   geometry *rail = app.line({0, 0, 0}, {0, 1, 0}), *grip = app.point({2, 0, 0}),
@@ -294,7 +294,7 @@ TEST(drag, slides_a_box_whose_height_is_said_twice_and_rounded) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// The planes lean against each other by less than counts: how far they disagree differs from place to place.
+// The planes lean against each other by less than the resolution: so their error depends on the place.
 TEST(drag, leads_home_what_is_held_twice_and_rounded) {
   application app;
   geometry *held = app.point({0, 0, 0}), *follower = app.point({0, 2, 0});
@@ -307,7 +307,7 @@ TEST(drag, leads_home_what_is_held_twice_and_rounded) {
   expect_near(follower->at, {0, 2, 0});
 }
 
-// Once it is turned, the block is on the other side of the wall than it was drawn.
+// Turned, the block is on the other side of the wall than it was drawn.
 TEST(drag, moves_nothing_as_long_as_the_hand_stays) {
   application app;
   const vec right = {1, 0, 0};
@@ -333,7 +333,7 @@ TEST(drag, turns_a_wheel_and_leaves_what_touches_it) {
   EXPECT_NEAR(beside->radius, 2, 0.01);
 }
 
-// Seen from where it was drawn, its place on the tube was the far side of that.
+// The rod touches the tube on its far side, as seen from where it was drawn.
 TEST(drag, keeps_a_rod_on_a_torus) {
   application app;
   auto *tip = app.point({5, 4, -1}), *foot = app.point({-3, -1, 2}), *rod = app.set({tip, foot});
@@ -347,7 +347,8 @@ TEST(drag, keeps_a_rod_on_a_torus) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Leaning ever so little, its axis would be as far from that of the post as asked, but only where they cross.
+// If the axis of the roller leaned against that of the post, however little, both would have their distance
+// only where they cross.
 TEST(drag, leaves_a_roller_at_its_post_where_the_hand_is_out_of_reach) {
   application app;
   auto *roller = app.cylinder({4, 2, -2}, unit(vec{-1, 0, 3}), 1), *pivot = app.point({2, 2, 4}),
@@ -407,7 +408,7 @@ TEST(drag, leaves_a_fixed_member_where_it_is_beside_a_contradiction) {
   EXPECT_NEAR(floor->at.z, 0, 1e-6);
 }
 
-// Its radius grows faster and faster.
+// The flatter the arc, the faster its radius grows.
 TEST(drag, flattens_an_arc) {
   application app;
   const vec z{0, 0, 1};
@@ -460,8 +461,7 @@ TEST(drag, keeps_planes_on_their_asked_sides) {
       }
 }
 
-// The plates were turned over when they were placed, and what had been found out before doesn't count any
-// more.
+// The evaluation has turned the plates over: the sides as drawn no longer count.
 TEST(drag, keeps_planes_that_were_turned_over_on_their_sides) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *plate = app.plane({1, 2, 2}, unit({0.3, 0.1, 1})),
@@ -723,7 +723,7 @@ TEST(drag, leaves_a_circle_its_size_where_the_hand_is_out_of_reach) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(drag, keeps_a_value_that_changes_on_the_way) {
+TEST(drag, satisfies_a_value_that_changes_on_the_way) {
   application app;
   geometry* point = app.point({3, 4, 0});
   in_memory::dimension* distance = app.distance(point, app.fixed(app.point({0, 0, 0})), 5);
@@ -753,7 +753,7 @@ TEST(drag, can_undo_a_call_that_failed_and_nothing_else) {
   }
 }
 
-// Step by step it would never arrive.
+// It would need several steps, and each one is undone.
 TEST(drag, goes_to_the_hand_at_once_where_the_application_undoes_what_does_not_arrive) {
   application app;
   geometry* point = app.point({});
@@ -785,7 +785,7 @@ TEST(drag, stretches_an_arm_that_is_too_short) {
   }
 }
 
-// Along the floor, the line of sight meets it far off.
+// The line of sight is nearly parallel to the floor and meets it far away.
 TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
   application app;
   geometry* point = app.point({1, 0, 0});
@@ -814,7 +814,7 @@ TEST(drag, tilts_a_flat_wedge_rather_than_sliding_it_far_off) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Pulled up from the floor, which it can't leave, a box strains nothing but that.
+// A box that is pulled up from the floor strains only the constraint there.
 TEST(drag, leaves_others_that_are_far_away) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *last = nullptr, *first = nullptr;
@@ -835,7 +835,7 @@ TEST(drag, leaves_others_that_are_far_away) {
   EXPECT_EQ(last->at, before);
 }
 
-TEST(drag, moves_only_who_has_to_make_way_or_all_in_relaxation) {
+TEST(drag, moves_only_bodies_that_have_to_make_way_or_all_in_relaxation) {
   for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
     application app;
     std::vector<geometry*> joints{app.fixed(app.point({0, 0, 0}))};
@@ -862,7 +862,7 @@ TEST(drag, shifts_a_part_without_turning_it_where_its_arm_can_bend) {
   }
 }
 
-// There are many ways to hold the last joint there, and none out of reach.
+// In reach, the arm has freedoms left while the hand holds its last joint; out of reach, it has none.
 TEST(drag, leads_an_arm_back_the_way_it_came) {
   for (const HXL3_drag_mode mode : {HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_MAXIMUM_MOVE, HXL3_DRAG_RELAXATION}) {
     application app;
@@ -879,8 +879,8 @@ TEST(drag, leads_an_arm_back_the_way_it_came) {
   }
 }
 
-// The arm could hold the last joint there in many ways, and each round would end with another one. On their
-// way back, no joint goes much faster than the hand.
+// The arm has freedoms left while the hand holds its last joint: each round could end in another
+// configuration. On the way back, no joint is much faster than the hand.
 TEST(drag, slides_an_arm_home_that_is_led_round_a_circle) {
   constexpr double step = 2 * std::numbers::pi / 60;
   for (const bool is_pulled_along_view : {false, true}) {
@@ -903,7 +903,7 @@ TEST(drag, slides_an_arm_home_that_is_led_round_a_circle) {
   }
 }
 
-// The hand holds the part far from where it leans on a ball. So it swings farther than the hand goes.
+// The hand holds the part far from the ball on which it leans. So the part swings farther than the hand goes.
 TEST(drag, leads_a_part_round_that_can_turn_about_the_hand) {
   for (const double start : {0.0, 1.0, 3.0, 5.0}) {
     application app;
@@ -936,8 +936,8 @@ boom boom_on_a_turntable(application& app, const vec& tip) {
   return {app.set({pin, cheek, end}), pin, end};
 }
 
-// Led over the top and round, the turntable under it looks the other way, which is as good.
-TEST(drag, leaves_a_boom_turned_over_that_has_come_round) {
+// Led over the top and round, the boom ends on the other solution branch, with the turntable turned by half.
+TEST(drag, leaves_a_boom_on_its_other_branch) {
   application app;
   const auto [body, pin, tip] = boom_on_a_turntable(app, {500, 0, 866});
   app.drag_to_ray(body, tip->at, up);
@@ -949,7 +949,7 @@ TEST(drag, leaves_a_boom_turned_over_that_has_come_round) {
   }
 }
 
-// Its axes lean by a rounding, which is more where all is small.
+// Rounding makes the axes lean, and more so in a small model.
 TEST(drag, keeps_a_small_boom_under_the_hand) {
   application app;
   const vec start = {0.05, 0, 0.06};
@@ -983,7 +983,8 @@ TEST(drag, leaves_the_neighbours_of_a_block_that_slides_back_between_them) {
   }
 }
 
-// On its far side the nearest place is another one. The crank goes there for all to see, and is there soon.
+// Beyond the middle, the minimum of the gap ends and another one begins. The crank goes there over a few
+// steps.
 TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
   for (const double beside : {0.1, 1e-3})
     for (const bool is_by_ray : {false, true}) {
@@ -1005,7 +1006,7 @@ TEST(drag, leads_a_crank_round_that_is_pulled_through_its_middle) {
     }
 }
 
-// Folded, the arm hardly reaches as close to its shoulder as the hand begins. It has to swing far for that.
+// The hand begins close to the shoulder, where the folded arm is near its dead centre: it has to swing far.
 TEST(drag, swings_a_folded_arm_as_far_as_the_hand_needs) {
   application app;
   const vec elbow{-0.3, -4, 0}, start{0.1, -1.1, 0};
@@ -1071,9 +1072,9 @@ welded_row row_of_blocks(application& app) {
   return made;
 }
 
-// On its hinge it is led all the way round. When it gets longer in the middle while the hand holds it, all
-// behind that make way.
-TEST(drag, swings_what_is_welded_of_many_parts_as_one) {
+// A frame is led all the way round its hinge. A value in its middle changes while the hand holds it: the
+// parts behind that make way.
+TEST(drag, moves_a_super_set_as_one_body) {
   for (const auto make : {girder_of_bars, row_of_blocks}) {
     application app;
     const welded_row row = make(app);
@@ -1094,9 +1095,9 @@ TEST(drag, swings_what_is_welded_of_many_parts_as_one) {
   }
 }
 
-// Out of its reach, the rocker has gone to where it can't follow the hand back. It comes from there as it
-// went, for all to see, though the hand has less than a third of that way left.
-TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
+// While the hand is out of reach, the rocker gets into another local minimum of the gap. It leaves that the
+// way that it came, over several steps, though the hand has less than a third of its way left.
+TEST(drag, brings_a_rocker_back_from_another_local_minimum) {
   for (const bool does_length_change : {false, true}) {
     application app;
     const vec places[] = {{2, 2, 0}, {5, 2, 0}};
@@ -1119,8 +1120,7 @@ TEST(drag, closes_a_circle_with_what_the_hand_has_lost_on_its_way) {
   }
 }
 
-// A piston is pulled out until its crank and rod are stretched, and pushed back. The crank could go on to the
-// other side.
+// A piston is pulled out to its dead centre and pushed back. The crank could go on to the other side.
 TEST(drag, brings_a_crank_back_from_its_dead_centre) {
   const vec elbow{1, std::sqrt(3.0), 0}, start{1 + std::sqrt(6.0), 0, 0};
   for (const auto& [radius, steps] : {std::pair{2, 40}, {3, 30}, {4, 200}}) {
@@ -1141,8 +1141,8 @@ TEST(drag, brings_a_crank_back_from_its_dead_centre) {
   }
 }
 
-// No rod lets one of them turn before the others, which are many.
-TEST(drag, turns_all_cranks_that_are_drawn_in_line_with_their_rods) {
+// In this singular position, no crank can turn before the others.
+TEST(drag, turns_all_cranks_of_a_singular_mechanism) {
   for (const int count : {12, 40}) {
     application app;
     std::vector<geometry*> pins;
@@ -1162,7 +1162,7 @@ TEST(drag, turns_all_cranks_that_are_drawn_in_line_with_their_rods) {
   }
 }
 
-// It turns a lot on the way, but none of its points goes far at once.
+// The ball turns a lot on the way, but none of its points goes far in a step.
 TEST(drag, leads_a_ball_that_leans_on_a_ring_home) {
   application app;
   geometry *ball = app.sphere({8, 0, 0}, 0.5), *mark = app.point({8, 1, 2});
@@ -1197,7 +1197,7 @@ TEST(drag, leads_a_ball_back_along_the_wire_that_it_touches) {
   }
 }
 
-// Whether or not it's told to be closed.
+// Also where the curve isn't declared as closed.
 TEST(drag, leads_a_point_round_the_corners_of_a_square) {
   constexpr std::array corners{vec{0, 0, 0}, vec{4, 0, 0}, vec{4, 4, 0}, vec{0, 4, 0}};
   const auto square = [&corners](double t) {
@@ -1232,7 +1232,7 @@ TEST(drag, leads_a_point_round_the_corners_of_a_square) {
   }
 }
 
-// Along the side to which the hand leads, and along the fold of a sheet.
+// Along the side towards the hand, and along the fold of a sheet.
 TEST(drag, leads_a_point_out_of_the_corner_in_which_it_rests) {
   const auto rib = [](double t) {
     return t < 0 ? in_memory::curve_point{{-t, 0, 0}, {-1, 0, 0}, {}}
@@ -1255,8 +1255,8 @@ TEST(drag, leads_a_point_out_of_the_corner_in_which_it_rests) {
     }
 }
 
-// The way back to how the elbow was leads over places where the hand can't be held.
-TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
+// On the way to the other branch of the elbow, the arm couldn't reach the hand.
+TEST(drag, stays_at_the_hand_on_the_other_branch_of_the_elbow) {
   application app;
   geometry *elbow = app.point({0, 3, 0}), *held = app.point({3, 4, 0}), *floor = app.fixed(app.plane({}, up));
   for (geometry* joint : {elbow, held}) app.coincident(joint, floor);
@@ -1270,7 +1270,7 @@ TEST(drag, stays_at_the_hand_that_has_come_round_with_the_elbow_turned_over) {
   }
 }
 
-TEST(drag, brings_others_along_also_after_an_undo) {
+TEST(drag, brings_all_along_in_maximum_move_also_after_an_undo) {
   application app;
   geometry *sides[] = {app.plane({0, 0, 0}, up), app.plane({0, 0, 0}, up)},
            *corners[] = {app.point({1, 0, -1}), app.point({1, 0, 1})};
@@ -1310,8 +1310,8 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
-// Two beads on parallel wires, whose distance is twice a number.
-TEST(drag, leads_numbers_back_with_the_hand) {
+// Two beads on parallel wires. Their distance is twice a variable.
+TEST(drag, leads_variables_back_with_the_hand) {
   application app;
   constexpr vec x{1, 0, 0};
   geometry *fixed = app.fixed(app.line({}, x)), *wire = app.line({0, 3, 0}, x);
@@ -1440,7 +1440,7 @@ TEST(move_and_evaluate, has_others_make_way) {
   }
 }
 
-// They touch inside each other's reach. One that leans too little had to turn before.
+// The cones touch inside each other's extent.
 TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
   for (const double lean : {0.02, 0.2, 0.5}) {
     application app;
@@ -1456,7 +1456,7 @@ TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
   }
 }
 
-// Where the distance is the radius, it could grow by either wall.
+// Where the distance is the radius, both walls are equally near.
 TEST(drag, keeps_the_distance_of_a_centre_from_the_wall_that_is_nearest) {
   for (const bool is_ball : {true, false}) {
     application app;
@@ -1490,15 +1490,15 @@ TEST(move_and_evaluate, leaves_no_fixed_curve_behind) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Its place there has no digits left for a step of the hand.
-TEST(drag, of_what_an_endless_value_has_sent_away_ends_well) {
+// At such a distance, a step of the hand is less than the rounding of a coordinate.
+TEST(drag, of_a_point_at_a_huge_distance_ends_well) {
   application app;
   geometry* const line = app.line({5, 1, 2}, {3, 5, 8});
   app.distance(line, app.plane({}, {0, 1, 0}), 1e150);
   for (const double x : {1.0, 2.0}) app.drag({line}, motion::translation({x, 0, 0}));
 }
 
-// Upright it could as well come down on the other side.
+// Upright, the ladder could come down on either side.
 TEST(drag, lets_a_ladder_down_on_the_side_that_it_came_from) {
   for (const double by : {0.05, 0.1, 0.2})
     for (double top = 2; top < 5; top += 0.137) {

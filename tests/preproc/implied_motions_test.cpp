@@ -7,7 +7,7 @@ namespace {
 const vec x{1, 0, 0}, z{0, 0, 1};
 
 // What hangs on a loose body goes with it, but for what that can't lead away.
-TEST(implied_motions, are_passed_on) {
+TEST(implied_motions, carry_over_to_bodies_that_hang_on_others) {
   application app;
   auto *floor = app.fixed(app.plane({}, z)), *foot = app.plane({}, z), *top = app.plane(2 * z, z),
        *pin = app.line({}, z), *lid = app.plane(2 * z, z), *hole = app.line({}, z),
@@ -23,7 +23,7 @@ TEST(implied_motions, are_passed_on) {
 }
 
 // A lid is screwed on a wedge that a tip holds on the floor. A slider lies on both.
-TEST(implied_motions, are_shared_by_those_that_are_one_body) {
+TEST(implied_motions, are_the_same_for_bodies_that_are_one) {
   application app;
   auto *floor = app.fixed(app.plane({}, z)), *tip = app.fixed(app.point(z));
   auto *foot = app.plane({}, z), *ramp = app.plane(z, unit(x + z)), *pin = app.line(x, z),
@@ -45,7 +45,7 @@ TEST(implied_motions, are_shared_by_those_that_are_one_body) {
 }
 
 // A ladder slides down a wall: what is above its foot, and as high as its top, rests for an instant.
-TEST(implied_motions, are_told_at_the_centre_of_a_turn) {
+TEST(implied_motions, are_found_in_the_centre_of_a_rotation) {
   application app;
   const vec y{0, 1, 0};
   auto *flat = app.plane({}, z), *foot = app.point(3 * x), *top = app.point(4 * y),
@@ -60,7 +60,7 @@ TEST(implied_motions, are_told_at_the_centre_of_a_turn) {
 }
 
 // Shafts in bearings of one frame, whose keys look the same way.
-TEST(implied_motions, are_alike_where_only_directions_tie_bodies) {
+TEST(implied_motions, are_alike_for_parallel_shafts_with_angles_between_them) {
   for (const bool is_one_held : {false, true}) {
     application app;
     const vec y{0, 1, 0};

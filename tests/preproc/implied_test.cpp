@@ -15,7 +15,7 @@
 
 namespace {
 
-// A rhombus on paper, where all is asked for twice.
+// A rhombus in a plane, with each constraint stated twice.
 struct rhombus {
   rhombus() {
     auto* paper = app.fixed(app.plane({}, {0, 0, 1}));
@@ -34,7 +34,7 @@ struct rhombus {
   std::vector<in_memory::dimension*> mates[2];
 };
 
-TEST(implied, constraints_that_are_repeated_take_no_freedom_and_are_still_judged) {
+TEST(implied, duplicates_take_no_freedom_and_are_still_judged) {
   rhombus drawn;
   application& app = drawn.app;
   app.evaluate();
@@ -61,7 +61,7 @@ TEST(implied, constraints_that_are_repeated_take_no_freedom_and_are_still_judged
     EXPECT_TRUE(app.satisfied());
   }
 
-  // What is left still asks for it.
+  // The duplicate is needed now.
   app.erase(drawn.mates[0].back());
   drawn.mates[1].back()->value = 4.5;
   app.evaluate();
@@ -70,7 +70,7 @@ TEST(implied, constraints_that_are_repeated_take_no_freedom_and_are_still_judged
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
-// What is asked of bodies that aren't fixed, and whether it says nothing new.
+// Constraints between bodies, and which of them are implied.
 struct mated {
   application app;
   std::vector<in_memory::geometry*> bodies;
@@ -93,8 +93,8 @@ struct mated {
   }
 };
 
-// Washers on each other, all round one axis. Only the last ones lead back to the first.
-TEST(implied, constraints_close_a_ring) {
+// Washers on each other, all about one axis. Only the last constraints close the loop.
+TEST(implied, constraints_close_a_loop) {
   mated model;
   application& app = model.app;
   std::vector<in_memory::geometry*> axes, faces;
@@ -111,7 +111,7 @@ TEST(implied, constraints_close_a_ring) {
   const std::vector<bool> found = model.find_implied();
   for (std::size_t i = 0; i < found.size(); ++i) EXPECT_EQ(found[i], i >= 8) << i;
 
-  // It is asked for all the same.
+  // Whether it holds is judged all the same.
   model.mates.back()->value = 4.5;
   app.evaluate();
   EXPECT_FALSE(app.satisfied());
@@ -119,14 +119,14 @@ TEST(implied, constraints_close_a_ring) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
 
-  // Without one of the others, it is the one that says it.
+  // Without one of the others, it is needed.
   app.erase(model.mates[1]);
   model.mates.back()->value = 6;
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
 }
 
-// Leaves on one pin, each turned against the one before it. Only what adds up is implied.
+// Three bodies about one axis. The third angle is implied if it is the sum of the others.
 TEST(implied, angles_add_up_about_one_axis) {
   for (const double last : {1.1, 0.8}) {
     mated model;
@@ -146,8 +146,9 @@ TEST(implied, angles_add_up_about_one_axis) {
   }
 }
 
-// The third bolt has its place in both plates, wherever these go. A nearer one says nothing of that.
-TEST(implied, constraints_follow_from_several) {
+// Two bolts determine how two plates are placed relative to each other, and so the place of the third one.
+// Bolts that nearly coincide don't.
+TEST(implied, lines_follow_from_two_others) {
   for (const double apart : {10.0, 0.1}) {
     mated model;
     application& app = model.app;
@@ -166,7 +167,7 @@ TEST(implied, constraints_follow_from_several) {
 }
 
 // Two plates that share two axes can only slide along these.
-TEST(implied, directions_follow_from_two_axes) {
+TEST(implied, directions_follow_from_two_lines) {
   mated model;
   application& app = model.app;
   const vec slope = unit(x + 2 * y + 3 * z);
@@ -181,14 +182,14 @@ TEST(implied, directions_follow_from_two_axes) {
   EXPECT_EQ(model.find_implied(), std::vector({false, false, true}));
 }
 
-// Nobody goes elsewhere for what others say already. Each case answers the constraint that says nothing new.
-TEST(implied, constraints_carry_over_to_what_is_one) {
+// Each case answers the constraint that is implied. Without it, the model has the same solution.
+TEST(implied, constraints_carry_over_to_coincident_geometry) {
   using in_memory::dimension;
   using in_memory::geometry;
   struct sketch : mated {
     sketch() {
       app.distance(app.point(9 * x), paper, 1);
-    }  // so that there are more than two, who'd come together
+    }  // so that there are more than two bodies, which would move together
     geometry* paper = app.fixed(app.plane({}, z));
     geometry* add(geometry* g) { return bodies.emplace_back(g); }
     geometry* on_paper(geometry* g) { return ask(app.coincident(g, paper)), add(g); }
@@ -268,7 +269,7 @@ TEST(implied, constraints_carry_over_to_what_is_one) {
   }
 }
 
-// Bodies that fit into each other, held by chance. Without what is implied, they are led elsewhere.
+// Bodies that fit into each other, with random constraints. They are moved without the implied ones.
 TEST(implied, constraints_hold_wherever_the_others_do) {
   std::mt19937 random(1);
   const auto any = [&random](int n) { return static_cast<int>(random() % n); };

@@ -37,7 +37,7 @@ void for_mated_part(const mates& of, auto judge) {
   judge(*app.node(body), alone.constraints);
 }
 
-TEST(joint, is_what_faces_directions_and_heights_leave_together) {
+TEST(joint, is_what_planes_directions_and_heights_leave_together) {
   const auto lie_flat = [](application& app, const part& p) {
     app.coincident(p.foot, app.fixed(app.plane({}, z)));
   };
@@ -71,8 +71,8 @@ TEST(joint, is_what_faces_directions_and_heights_leave_together) {
   }
 }
 
-// What is held straight along its way may only give way for an instant.
-TEST(joint, is_told_from_what_distances_leave_for_now) {
+// A distance that is at its extreme may only allow an instantaneous motion.
+TEST(joint, is_not_the_motion_that_distances_leave_for_an_instant) {
   struct held {
     mates by;
     bool can_go_on;
@@ -112,7 +112,7 @@ TEST(joint, is_told_from_what_distances_leave_for_now) {
 }
 
 // By a table, and by the equations where the part is.
-TEST(joint, counts_what_a_single_constraint_takes) {
+TEST(joint, loses_freedoms_to_a_single_constraint) {
   const mates cases[] = {
       {"a corner so far from a point", 1,
        [](application& app, const part& p) { app.distance(p.corner, app.fixed(app.point({})), 3); }},

@@ -1,5 +1,3 @@
-#include "preproc/repeated_symmetries.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
@@ -7,6 +5,7 @@
 
 #include "application/application.h"
 #include "nodes/dimensions/d_node.h"
+#include "preproc/implied.h"
 
 namespace {
 
@@ -57,7 +56,7 @@ struct mirrored_bodies {
 };
 
 // So they hold as well where nobody asks for them.
-TEST(repeated_symmetries, further_pairs_lie_where_they_have_to) {
+TEST(repeated_symmetries, further_pairs_are_redundant) {
   for (unsigned seed = 0; seed < 50; ++seed) {
     SCOPED_TRACE(seed);
     mirrored_bodies model(seed);
@@ -76,7 +75,7 @@ TEST(repeated_symmetries, further_pairs_lie_where_they_have_to) {
   }
 }
 
-TEST(repeated_symmetries, pairs_that_fit_nowhere_are_told_to_contradict) {
+TEST(repeated_symmetries, pairs_that_do_not_fit_are_contradictions) {
   mirrored_bodies model(1);
   for (int i = 0; i < 5; ++i) model.add(model.app.point(model.any(5)), model.app.point({}));
   EXPECT_EQ(model.find_told().size(), 2);
@@ -88,7 +87,7 @@ TEST(repeated_symmetries, pairs_that_fit_nowhere_are_told_to_contradict) {
 }
 
 // What is left still asks for all.
-TEST(repeated_symmetries, pairs_count_as_soon_as_others_are_gone) {
+TEST(repeated_symmetries, pairs_are_needed_once_others_are_erased) {
   mirrored_bodies model(2);
   for (int i = 0; i < 6; ++i) model.add(model.app.point(model.any(5)), model.app.point({}));
   model.app.evaluate();

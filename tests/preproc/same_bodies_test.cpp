@@ -8,8 +8,8 @@
 
 namespace {
 
-// The lid lies on one block and leans against the other, which only together hold it. A slider keeps its way.
-TEST(same_bodies, are_those_that_leave_each_other_no_motion) {
+// Two blocks that are one together hold a lid. A slider can still move.
+TEST(same_bodies, cannot_move_against_each_other) {
   application app;
   const vec normals[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
   struct block {

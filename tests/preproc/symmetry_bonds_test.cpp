@@ -51,7 +51,7 @@ struct towers {
 };
 
 // Both were drawn off differently, and what is loose would else go to different places.
-TEST(symmetry_bonds, one_tells_the_other) {
+TEST(symmetry_bonds, place_one_half_as_the_image_of_the_other) {
   for (int fixed_feet : {1, 3}) {
     SCOPED_TRACE(fixed_feet);
     towers model(fixed_feet);
@@ -66,7 +66,7 @@ TEST(symmetry_bonds, one_tells_the_other) {
 }
 
 // Each half stands for itself as soon as anything about it differs.
-TEST(symmetry_bonds, which_differ_find_their_own_places) {
+TEST(symmetry_bonds, do_not_join_halves_that_differ) {
   const std::pair<const char*, std::function<void(towers&)>> cases[] = {
       {"a shorter bar", [](towers& m) { m.bars[1].back()->value *= 0.95; }},
       {"a bar less", [](towers& m) { m.app.erase(m.bars[1].back()); }},

@@ -1,4 +1,4 @@
-// A single body goes to where known geometry holds it, and no further.
+// A single body among known geometry: it takes the nearest solution.
 
 #include <gtest/gtest.h>
 
@@ -34,7 +34,7 @@ geometry* plate_with_pins(application& app, int count) {
   return plate;
 }
 
-TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
+TEST(closed_form, rotates_and_translates_a_body_to_known_geometry) {
   const held_body cases[] = {
       {"line through points", true,
        [](application& app) {
@@ -200,8 +200,8 @@ TEST(direct_placement, turns_and_shifts_what_known_geometry_holds) {
   }
 }
 
-// Each is 0.1 off, or leans by as much too little.
-TEST(direct_placement, moves_what_is_loose_as_little_as_it_can) {
+// Each distance is 0.1 off, and the angle by as much.
+TEST(closed_form, moves_an_underconstrained_body_as_little_as_possible) {
   struct loose {
     const char* what;
     double way, turn;
@@ -255,9 +255,9 @@ TEST(direct_placement, moves_what_is_loose_as_little_as_it_can) {
   }
 }
 
-// A beam has to lie level, and a face that leans against it as much against a wall. If the beam were laid
-// level first, the face could only get there by a long turn about it.
-TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
+// A line becomes perpendicular to another one, and a plane of the same body has an angle. If the line were
+// rotated first, only a long rotation about it would lead to that angle.
+TEST(closed_form, rotates_an_underconstrained_body_no_farther_than_needed) {
   application app;
   const double lean = 1.608;
   const vec along = unit(0.013 * x + y - 0.0375 * z), side = unit(cross(along, z));
@@ -271,8 +271,8 @@ TEST(direct_placement, turns_a_loose_body_no_farther_than_it_needs) {
   EXPECT_LT(length(face->along - drawn), 0.1);
 }
 
-// A knob has to go farther from what is right below it, and is guided on either side: aside is a long way.
-TEST(direct_placement, rather_shifts_a_loose_body_far_than_turns_it) {
+// A point needs a larger distance from the one below it, and can only move sideways: that is a long way.
+TEST(closed_form, prefers_a_translation_to_a_rotation) {
   application app;
   geometry *knob = app.point(5 * y), *foot = app.point({2, 1, 9}), *rail = app.line({0, -3, 6}, z);
   app.set({knob, foot, rail});
@@ -285,8 +285,8 @@ TEST(direct_placement, rather_shifts_a_loose_body_far_than_turns_it) {
   EXPECT_NEAR(length(foot->at - knob->at - vec{2, -4, 9}), 0, 1e-3);
 }
 
-// As they lean, their rims run along each other only far round.
-TEST(direct_placement, turns_a_loose_ring_a_little_where_a_shift_would_lead_far) {
+// As both are inclined, their tangents are parallel only far off.
+TEST(closed_form, rotates_a_circle_a_little_where_a_translation_leads_far) {
   application app;
   const vec drawn{1.9, 0, 0.05};
   geometry *still = app.fixed(app.circle({}, z, 1)), *ring = app.circle(drawn, unit({0.3, 0.3, 1}), 1);
@@ -297,8 +297,8 @@ TEST(direct_placement, turns_a_loose_ring_a_little_where_a_shift_would_lead_far)
   EXPECT_LT(length(ring->at - drawn), 0.4);
 }
 
-// Their axes meet far outside, which is no place to take it to.
-TEST(direct_placement, lays_a_roller_side_by_side_with_the_shaft_that_it_nearly_touches) {
+// As drawn, both axes meet far off.
+TEST(closed_form, makes_nearly_parallel_cylinders_parallel) {
   for (const double lean : {0.01, 0.1, 0.15})
     for (const bool is_held : {false, true}) {
       application app;
@@ -313,8 +313,8 @@ TEST(direct_placement, lays_a_roller_side_by_side_with_the_shaft_that_it_nearly_
     }
 }
 
-// Two angles leave it two directions, one on either side of their axes.
-TEST(direct_placement, turns_a_line_to_the_nearer_of_two_directions) {
+// They are mirror images of each other, in the plane of both known lines.
+TEST(closed_form, takes_the_nearer_of_two_directions_that_two_angles_leave) {
   application app;
   const vec across = std::cos(2) * z + std::sin(2) * x;
   geometry* line = app.line({}, unit(x + y + z));
@@ -325,8 +325,8 @@ TEST(direct_placement, turns_a_line_to_the_nearer_of_two_directions) {
   EXPECT_GT(line->along.y, 0);
 }
 
-// Its tip may be at either side of the way to the post.
-TEST(direct_placement, swings_an_arm_to_the_nearer_of_two_places) {
+// Two circles have two intersections.
+TEST(closed_form, takes_the_nearer_of_two_rotations_about_an_axis) {
   for (int i = 0; i < 40; ++i) {
     application app;
     const motion off = motion::rotation({}, unit({std::sin(i), std::cos(3 * i), 0}), 1.4);
@@ -346,8 +346,8 @@ TEST(direct_placement, swings_an_arm_to_the_nearer_of_two_places) {
   }
 }
 
-// It has several places, and was drawn turned far from all of them.
-TEST(direct_placement, takes_a_plate_on_six_rods_to_the_nearest_place) {
+// There are several solutions, and it was drawn rotated far from all of them.
+TEST(closed_form, takes_a_platform_on_six_rods_to_the_nearest_solution) {
   for (const int i : {4, 6, 10, 21, 44, 74}) {
     application app;
     const auto any = [i](double k) { return std::sin(12.9898 * (i + 1) * k); };
@@ -373,9 +373,9 @@ TEST(direct_placement, takes_a_plate_on_six_rods_to_the_nearest_place) {
   }
 }
 
-// Three faces may be drawn so that they would fit a mirror image. One has to look back: that which has no
-// sense of its own, or the one that is turned least so.
-TEST(direct_placement, turns_over_the_face_that_takes_the_least_turn) {
+// Three planes may be drawn so that they only fit a mirror image. One is flipped: that without an alignment,
+// or the one that needs the least rotation.
+TEST(closed_form, flips_the_plane_that_needs_the_least_rotation) {
   const vec axes[] = {x, y, z};
   for (int i = 0; i < 40; ++i) {
     SCOPED_TRACE(i);
@@ -400,8 +400,8 @@ TEST(direct_placement, turns_over_the_face_that_takes_the_least_turn) {
   }
 }
 
-// It needn't lie along it, as it does where others hold it.
-TEST(direct_placement, lets_a_loose_line_lean_on_a_sweep) {
+// Without freedom, it would have to be parallel.
+TEST(closed_form, lets_a_line_touch_a_sweep_without_becoming_parallel) {
   application app;
   const auto wave = [](double t) {
     return in_memory::curve_point{
@@ -415,8 +415,8 @@ TEST(direct_placement, lets_a_loose_line_lean_on_a_sweep) {
   EXPECT_LT(length(line->at - drawn), 1);
 }
 
-// However it is shifted, its profile never runs as the wall does.
-TEST(direct_placement, turns_a_sweep_until_its_end_touches_a_wall) {
+// No tangent of its profile is parallel to the plane.
+TEST(closed_form, rotates_a_sweep_until_its_end_touches_a_plane) {
   application app;
   const auto bowl = [](double t) {
     return in_memory::curve_point{{t, 0.2 * t * t, 0}, {1, 0.4 * t, 0}, {0, 0.4, 0}};
@@ -429,8 +429,7 @@ TEST(direct_placement, turns_a_sweep_until_its_end_touches_a_wall) {
   EXPECT_LT(length(end - vec{2, 0.8, 0}), 5);
 }
 
-// It leans, and was drawn a little off.
-TEST(direct_placement, takes_a_trough_back_to_its_place_near_by) {
+TEST(closed_form, takes_a_sweep_back_to_a_solution_near_by) {
   const auto bow = [](double t) -> in_memory::curve_point {
     return {{t, 0.1 * t * t, 0}, {1, 0.2 * t, 0}, {0, 0.2, 0}};
   };
@@ -449,8 +448,8 @@ TEST(direct_placement, takes_a_trough_back_to_its_place_near_by) {
     }
 }
 
-// Beside the end of the sweep, what is nearest isn't square to it.
-TEST(direct_placement, lays_a_line_on_a_sweep_from_beyond_its_end) {
+// There, the shortest way isn't perpendicular to the sweep.
+TEST(closed_form, puts_a_line_on_a_sweep_from_beyond_its_end) {
   const auto wave = [](double t) {
     return in_memory::curve_point{{t, 2 * std::sin(t), 0}, {1, 2 * std::cos(t), 0}, {0, -2 * std::sin(t), 0}};
   };
@@ -462,7 +461,7 @@ TEST(direct_placement, lays_a_line_on_a_sweep_from_beyond_its_end) {
   }
 }
 
-TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
+TEST(closed_form, does_not_slide_a_body_along_its_axis) {
   application app;
   auto *axle = app.line({}, {0, std::sin(0.1), std::cos(0.1)}), *heel = app.point({}),
        *tip = app.point(20 * y);
@@ -470,11 +469,11 @@ TEST(direct_placement, does_not_slide_an_arm_along_its_axle) {
   app.coincident(axle, app.fixed(app.line({}, z)));
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
-  EXPECT_LT(heel->at.z * tip->at.z, -0.1) << "it turns about its middle: one end rises, and the other sinks";
+  EXPECT_LT(heel->at.z * tip->at.z, -0.1) << "it turns about its centre: one end rises, and the other sinks";
 }
 
-// Both ask for a place on a long ellipse.
-TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
+// A plane and a cylinder that is nearly parallel to it intersect in a long ellipse.
+TEST(closed_form, takes_an_underconstrained_point_to_the_nearest_place) {
   application app;
   geometry *axis = app.fixed(app.line({}, unit(x + 0.01 * z))), *sheet = app.fixed(app.plane({}, z));
   geometry* point = app.point({0, 5.1, 0.2});
@@ -485,7 +484,7 @@ TEST(direct_placement, takes_a_point_that_can_still_move_to_the_nearest_place) {
   EXPECT_LT(length(point->at - vec{0, 5, 0}), 0.01);
 }
 
-TEST(direct_placement, takes_a_point_straight_to_its_distance_from_an_axis) {
+TEST(closed_form, moves_a_point_perpendicular_to_a_cylinder) {
   for (int i = 0; i < 100; ++i) {
     application app;
     const vec along = unit({std::sin(i), std::cos(3 * i), std::sin(5 * i)});
@@ -498,8 +497,7 @@ TEST(direct_placement, takes_a_point_straight_to_its_distance_from_an_axis) {
   }
 }
 
-// As far from two axles it is in two places, one on either side of them.
-TEST(direct_placement, takes_a_point_to_the_place_on_its_side) {
+TEST(closed_form, takes_the_nearer_intersection_of_two_cylinders) {
   application app;
   geometry* point = app.point({-2, 0.75, 0});
   app.coincident(point, app.fixed(app.plane({}, z)));
@@ -509,8 +507,8 @@ TEST(direct_placement, takes_a_point_to_the_place_on_its_side) {
   EXPECT_NEAR(length(point->at - vec{-4, 2, 0}), 0, 1e-6);
 }
 
-// A curve has its place where it starts.
-TEST(direct_placement, leaves_a_bead_on_its_wire) {
+// The position of a curve is its start, far from the point.
+TEST(closed_form, leaves_a_point_on_its_curve) {
   application app;
   geometry *wire = app.fixed(app.curve(
                [](double t) {
@@ -526,8 +524,8 @@ TEST(direct_placement, leaves_a_bead_on_its_wire) {
   EXPECT_LT(length(bead->at - vec{1, 1, 0}), 1e-6);
 }
 
-// From below a valley, its bottom is the nearest place, though it isn't smooth there.
-TEST(direct_placement, takes_a_point_to_the_corner_that_is_nearest) {
+// The curve has no normal there.
+TEST(closed_form, takes_a_point_to_the_nearest_corner_of_a_curve) {
   const auto valley = [](double t) {
     return in_memory::curve_point{{t, std::abs(t), 0}, {1, t < 0 ? -1.0 : 1.0, 0}, {}};
   };
@@ -549,8 +547,8 @@ TEST(direct_placement, takes_a_point_to_the_corner_that_is_nearest) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Circles on one axis that touch are one.
-TEST(direct_placement, gives_a_circle_the_size_of_another_that_it_touches_all_round) {
+// Circles that are concentric and tangent are one.
+TEST(closed_form, gives_coincident_circles_one_radius) {
   application app;
   geometry *first = app.circle({-3, -3, -3}, unit({5, 8, 1}), 2.8), *second = app.circle({0, -3, 1}, z, 1.5),
            *third = app.circle({1, 1, 2}, z, 1.9);
@@ -564,8 +562,8 @@ TEST(direct_placement, gives_a_circle_the_size_of_another_that_it_touches_all_ro
   EXPECT_NEAR(second->radius, 2.8, 1e-6);
 }
 
-// Its axis passes right over the point, so hardly any way leads farther off. It mustn't lean for that.
-TEST(direct_placement, keeps_a_face_flat_where_a_value_hardly_changes) {
+// A line passes right over a point, so that no small translation changes their distance much.
+TEST(closed_form, does_not_tilt_a_plane_for_a_nearly_dependent_distance) {
   for (const double more : {2e-6, 3e-6}) {
     application app(1e-6);
     auto *face = app.plane({-8, -3, 0}, {0, 0, 1}), *axis = app.line({0, 8, 5}, {0, 1, 0});

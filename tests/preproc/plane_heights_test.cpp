@@ -9,9 +9,9 @@ namespace {
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
-// Two pipes at one height can only be apart side by side, also where one would have room under the floor,
-// hangs from a shelf over it, or runs through a block that stands there.
-TEST(plane_stacks, hold_axes_at_one_height_parallel) {
+// Two pipes at one height over a floor can only have a distance if they are parallel. The height may also be
+// known by way of other planes, or of another body.
+TEST(plane_heights, make_lines_at_one_height_parallel) {
   enum class support { floor, shelf, block };
   for (const double off : {0.01, 0.3})
     for (const support by : {support::floor, support::shelf, support::block}) {

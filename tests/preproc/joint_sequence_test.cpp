@@ -1,4 +1,4 @@
-#include "preproc/closed_joints.h"
+#include "preproc/joint_sequence.h"
 
 #include <gtest/gtest.h>
 
@@ -25,11 +25,11 @@ struct ring {
   std::optional<bool> moves;  // none where only equations tell
 };
 
-class closed_joints : public testing::TestWithParam<ring> {};
+class closed_loop : public testing::TestWithParam<ring> {};
 
 }  // namespace
 
-TEST_P(closed_joints, move_where_they_can_go_on) {
+TEST_P(closed_loop, moves_unless_it_locks) {
   HXL3_random random;
   const auto motions = HXL3_move_closed(GetParam().joints, random);
   ASSERT_EQ(motions.has_value(), GetParam().moves.has_value());
@@ -46,14 +46,14 @@ TEST_P(closed_joints, move_where_they_can_go_on) {
 }
 
 INSTANTIATE_TEST_SUITE_P(
-    all, closed_joints,
+    all, closed_loop,
     testing::Values(ring{"four_bars",
                          {hinge({}, z), hinge({0, 2, 0}, z), hinge({5, 3, 0}, z), hinge({4, 0, 0}, z)},
                          true},
                     ring{"three_bars", {hinge({}, z), hinge({0, 2, 0}, z), hinge({5, 3, 0}, z)}, false},
                     // It can only begin to move.
                     ring{"flat_bars", {hinge({}, z), hinge({2, 0, 0}, z), hinge({5, 0, 0}, z)}, {}},
-                    // Two more hinges than a chain needs to reach everything.
+                    // Two more hinges than a chain with all freedoms needs.
                     ring{"loose_chain",
                          {hinge({}, x), hinge({0, 1, 0}, y), hinge({1, 2, 3}, z), hinge({3, 0, 1}, x),
                           hinge({2, 5, 0}, y), hinge({1, 1, 4}, z), hinge({6, 1, 2}, x)},

@@ -1,8 +1,10 @@
-#include "closed_forms/incidence_pairs.h"
+#include "closed_forms/incidence.h"
 
 #include <algorithm>
 #include <cmath>
 #include <optional>
+
+#include "closed_forms/orientation.h"
 
 namespace {
 
@@ -23,40 +25,31 @@ struct incidence_pair {
   void add_cone(const HXL3_vec_3d& axis, double projection, const HXL3_dir_3d& from) const {
     orientation.add(HXL3_cone_condition{{axis, projection}, from});
   }
-  // With a unit vector as axis. The longer it is, the more exact it counts.
-  void add_cone_about(const HXL3_dir_3d& axis, double cosine, const HXL3_dir_3d& from) const {
-    const double size = HXL3_current_globals().model_size;
-    add_cone(size * axis, size * cosine, from);
-  }
 };
 
 // --- The theorems. Each answers false where its geometry is degenerate ---
 
 // The triangle of both arms and the distance has known sides: its angle follows (law of cosines).
-bool add_by_triangle(const incidence_pair& p, const HXL3_vec_3d& arm, const HXL3_vec_3d& known_arm) {
+bool put_arm_at_distance(const incidence_pair& p, const HXL3_vec_3d& arm, const HXL3_vec_3d& known_arm) {
   if (!HXL3_is_lever(arm) || !HXL3_is_lever(known_arm)) return false;
   const double squares = dot(arm, arm) + dot(known_arm, known_arm) - p.second.distance * p.second.distance;
   p.add_cone(known_arm, 0.5 * squares / length(arm), unit(arm));
   return true;
 }
-bool put_arm_at_distance(const incidence_pair& p) { return add_by_triangle(p, p.arm, p.known_arm); }
 
 // The same in the plane across a known axis, where a parallel line is a point.
-bool turn_arm_about_axis(const incidence_pair& p) {
-  const HXL3_direction_pair& axis = *p.orientation.axis();
+bool turn_arm_about_axis(const incidence_pair& p, const HXL3_direction_pair& axis) {
   const bool is_hinge = p.first.is_on(kind::line) && p.first.is_parallel_to(axis);
   return (is_hinge || p.first.is_on(kind::point)) &&
-         add_by_triangle(p, p.arm - dot(p.arm, axis.from) * axis.from,
-                         p.known_arm - dot(p.known_arm, axis.to) * axis.to);
+         put_arm_at_distance(p, p.arm - dot(p.arm, axis.from) * axis.from,
+                             p.known_arm - dot(p.known_arm, axis.to) * axis.to);
 }
 
 // The height of its end gives the angle between an arm and the normal of a plane.
 bool put_arm_on_plane(const incidence_pair& p, const HXL3_dir_3d& normal, double distance) {
-  p.add_cone_about(normal, (distance + dot(normal, p.known_arm)) / length(p.arm), unit(p.arm));
+  const double size = HXL3_current_globals().model_size;  // long axes count as more exact
+  p.add_cone(size * normal, size * (distance + dot(normal, p.known_arm)) / length(p.arm), unit(p.arm));
   return true;
-}
-bool put_arm_on_plane(const incidence_pair& p) {
-  return put_arm_on_plane(p, p.second.direction, p.second.distance);
 }
 
 // A line lies in two planes.
@@ -117,40 +110,19 @@ bool lay_line_past_line(const incidence_pair& p) {
   return true;
 }
 
-// --- Which of them applies: the first in this list ---
-
-bool is_parallel_to_axis(const incidence_pair& p) {
-  const HXL3_direction_pair* const axis = p.orientation.axis();
-  return axis && p.second.locus == kind::line && p.second.is_parallel_to(*axis);
-}
-bool is_line_past_line(const incidence_pair& p) {
-  return p.is_single && p.second.locus == kind::line && p.second.other_direction;
-}
-bool has_own_plane(const incidence_pair& p) {
-  return p.second.is_locus_on_body && p.second.locus == kind::plane;
-}
-bool has_own_line(const incidence_pair& p) {
-  return p.is_single && p.second.is_locus_on_body && p.second.locus == kind::line;
-}
-template <kind locus>
-bool has_arm_to(const incidence_pair& p) {  // from a fixed point
-  return !p.second.is_locus_on_body && p.second.locus == locus && p.first.is_on(kind::point) &&
-         HXL3_is_lever(p.arm);
-}
-
-constexpr struct {
-  bool (*applies)(const incidence_pair&);
-  bool (*add)(const incidence_pair&);
-} theorems[] = {
-    {is_parallel_to_axis, turn_arm_about_axis},     {is_line_past_line, lay_line_past_line},
-    {has_own_plane, lay_plane_through_points},      {has_own_line, lay_line_through_points},
-    {has_arm_to<kind::plane>, put_arm_on_plane},    {has_arm_to<kind::line>, put_arm_on_line},
-    {has_arm_to<kind::point>, put_arm_at_distance},
-};
+// --- Which of them applies ---
 
 bool add_direction(const incidence_pair& p) {
-  const auto found = std::ranges::find_if(theorems, [&p](const auto& each) { return each.applies(p); });
-  return found != std::end(theorems) && found->add(p);
+  const HXL3_incidence& second = p.second;
+  const HXL3_direction_pair* const axis = p.orientation.axis();
+  const bool is_plane = second.locus == kind::plane, is_line = second.locus == kind::line;
+  if (is_line && axis && second.is_parallel_to(*axis)) return turn_arm_about_axis(p, *axis);
+  if (is_line && second.other_direction) return p.is_single && lay_line_past_line(p);
+  if (second.is_locus_on_body && is_plane) return lay_plane_through_points(p);
+  if (second.is_locus_on_body) return is_line && p.is_single && lay_line_through_points(p);
+  if (!p.first.is_on(kind::point) || !HXL3_is_lever(p.arm)) return false;
+  if (is_plane) return put_arm_on_plane(p, second.direction, second.distance);
+  return is_line ? put_arm_on_line(p) : put_arm_at_distance(p, p.arm, p.known_arm);
 }
 
 // The point of the body that stays where it is when that turns: a fixed one, or that of a hinge which can't
