@@ -19,20 +19,21 @@
 
 namespace {
 
-// Tells where things are on a body: from the first place there, along the first directions.
+// Coordinates that don't change when a body moves: its origin is the first position, and its axes are the
+// first directions (by Gram and Schmidt).
 class frame {
  public:
-  void tell_place(const HXL3_vec_3d& place, std::vector<double>& to) {
-    if (!origin_) origin_ = place;
-    tell_way(place - *origin_, to);
+  void add_position(const HXL3_vec_3d& position, std::vector<double>& to) {
+    if (!origin_) origin_ = position;
+    add_vector(position - *origin_, to);
   }
-  void tell_way(const HXL3_vec_3d& way, std::vector<double>& to) {
-    HXL3_vec_3d across = way;
+  void add_vector(const HXL3_vec_3d& v, std::vector<double>& to) {
+    HXL3_vec_3d across = v;
     for (const HXL3_vec_3d& axis : axes_) {
-      to.push_back(dot(way, axis));
-      across = across - dot(way, axis) * axis;
+      to.push_back(dot(v, axis));
+      across = across - dot(v, axis) * axis;
     }
-    if (axes_.size() == 3 || length(across) <= HXL3_hardly_crossing * std::max(1.0, length(way))) return;
+    if (axes_.size() == 3 || length(across) <= HXL3_hardly_crossing * std::max(1.0, length(v))) return;
     to.push_back(length(across));
     axes_.push_back(1.0 / length(across) * across);
     if (axes_.size() == 2) axes_.push_back(cross(axes_.front(), axes_.back()));
@@ -43,9 +44,9 @@ class frame {
   HXL3_short_list<HXL3_vec_3d, 3> axes_;
 };
 
-class conditions {
+class stated_conditions {
  public:
-  explicit conditions(std::size_t constraints) {
+  explicit stated_conditions(std::size_t constraints) {
     constexpr std::size_t mostly = 30;  // of each
     all_.reserve(mostly * constraints);
   }
@@ -78,26 +79,26 @@ class conditions {
     const int body = is_fixed ? 0 : set ? set->number : end.number;
     const HXL3_geometry& g = *end.geometry;
     add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});
-    frame& there = bodies_[body];
-    there.tell_place(g.position(), all_);
+    frame& own = bodies_[body];
+    own.add_position(g.position(), all_);
     if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))
-      there.tell_way(g.direction(), all_);
-    for (const double share : {0.3, 0.7, 1.0}) add_shape(g, share, there);
+      own.add_vector(g.direction(), all_);
+    for (const double share : {0.3, 0.7, 1.0}) add_shape(g, share, own);
   }
 
-  // Which only the application knows.
-  void add_shape(const HXL3_geometry& g, double share, frame& there) {
+  // Of a curve or surface that only the application knows.
+  void add_shape(const HXL3_geometry& g, double share, frame& own) {
     const auto at = [share](const HXL3_parameter_range& range) { return range.low + share * range.length(); };
     switch (g.declared_kind()) {
       case HXL3_g_node_type::parametric_curve:
       case HXL3_g_node_type::spline_curve:
       case HXL3_g_node_type::sweep_surface:
-        there.tell_place(g.evaluate(at(g.parameter_limits())).point, all_);
+        own.add_position(g.evaluate(at(g.parameter_limits())).point, all_);
         break;
       case HXL3_g_node_type::parametric_surface: {
         HXL3_parameter_range u, v;
         g.parametric_surface_limits(u, v);
-        there.tell_place(g.evaluate_surface(at(u), at(v)).point, all_);
+        own.add_position(g.evaluate_surface(at(u), at(v)).point, all_);
         break;
       }
       default: break;
@@ -109,7 +110,7 @@ class conditions {
 };
 
 std::vector<double> find_own(const std::vector<HXL3_v_node*>& constraints) {
-  conditions found(constraints.size());
+  stated_conditions found(constraints.size());
   for (HXL3_v_node* v : constraints) {
     const HXL3_d_node* d = v->as_d_node();
     const HXL3_r_node* r = v->as_r_node();

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
+#include <ranges>
 #include <tuple>
 #include <unordered_set>
 #include <utility>
@@ -72,7 +74,13 @@ void HXL3_conflict::set_aside_with(HXL3_v_node& culprit) {
 
 namespace {
 
-bool may_change(HXL3_v_node* v) {
+int freedoms_of(HXL3_basic_g_node* node) {
+  if (const HXL3_set_g_node* set = node->as_set_g_node()) return set->dof_count();
+  const HXL3_g_node* g = node->as_any_g_node();
+  return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
+}
+
+bool has_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
 }
@@ -84,9 +92,10 @@ bool is_about_points(HXL3_v_node* v) {
 
 // One of them is redundant, or there is no value that could be changed.
 bool is_over_constrained(const HXL3_linked_nodes& conflict) {
-  const bool has_value = std::ranges::any_of(conflict.constraints, may_change) ||
-                         std::ranges::all_of(conflict.constraints, is_about_points);
-  return !has_value || HXL3_are_dependent(conflict);
+  const auto freedoms = conflict.nodes | std::views::transform(freedoms_of);
+  if (std::ssize(conflict.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0)) return true;
+  if (std::ranges::all_of(conflict.constraints, is_about_points)) return HXL3_are_points_dependent(conflict);
+  return std::ranges::none_of(conflict.constraints, has_value) || HXL3_are_dependent(conflict);
 }
 
 }  // namespace

@@ -35,6 +35,12 @@ struct strategy {
 
 // --- Proofs: there is no solution, wherever the bodies go ---
 
+// Of many constraints, a conflict may lie on a cycle that isn't among the shortest.
+constraints prove_by_lengths(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
+  if (block.constraints.size() <= HXL3_most_examined) return {};
+  return HXL3_find_length_conflict(block.with_numbers(), unmet);
+}
+
 constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
   for (const bool through_known : {true, false}) {
     const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(unmet, block, through_known);
@@ -71,6 +77,7 @@ constraints prove_by_open_loop(HXL3_v_node& last, const HXL3_linked_nodes& block
 }
 
 constexpr strategy proofs[] = {
+    {"lengths of a cycle", prove_by_lengths},
     {"short cycles", prove_by_short_cycles},
     {"open loop of joints", prove_by_open_loop},
 };

@@ -36,6 +36,7 @@ class opposed_constraints : public HXL3_linked_equations {
     return is_defined() ? find_constraints(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
   }
   bool are_dependent();
+  bool are_points_dependent();
   bool is_determined_by_others(const HXL3_v_node& one);
 
  private:
@@ -143,6 +144,13 @@ bool opposed_constraints::solve_without_values() {
   return error < far * system_.size();
 }
 
+bool opposed_constraints::are_points_dependent() {
+  perturb();
+  const bool are_dependent = freedoms_taken() < std::ssize(system_.equations());
+  go_back();
+  return are_dependent;
+}
+
 // The damped equations of the others are solved for a force along its gradient: it moves far only where they
 // leave a freedom.
 bool opposed_constraints::is_determined_by_others(const HXL3_v_node& one) {
@@ -218,6 +226,9 @@ std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const H
 }
 bool HXL3_are_dependent(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).are_dependent();
+}
+bool HXL3_are_points_dependent(const HXL3_linked_nodes& linked) {
+  return opposed_constraints(linked, linked.size()).are_points_dependent();
 }
 bool HXL3_is_determined_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).is_determined_by_others(one);

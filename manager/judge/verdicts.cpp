@@ -39,12 +39,12 @@ class verdicts {
         for (HXL3_p_node& place : g->p_nodes) place.update_status(sliding_.contains(&place));
     });
   }
-  // Where no places on curves have to be told.
+  // Of a component without places on curves.
   void run(const HXL3_linked_nodes& part) {
     for (HXL3_v_node* v : part.constraints) judge(*v);
     for (HXL3_basic_g_node* node : part.nodes)
-      for_each_member(*node, [this](auto& each) { define_apart(each); });
-    if (!part.constraints.empty()) define_together(part);
+      for_each_member(*node, [this](auto& each) { define_alone(each); });
+    if (!part.constraints.empty()) define_component(part);
     for (HXL3_basic_g_node* node : part.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
       for_each_member(*node, [this](auto& each) { judge(each); });
@@ -89,7 +89,7 @@ class verdicts {
       found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
     node.status.current = HXL3_as_asked(found);
   }
-  // Of the body that it moves with, if not its own.
+  // Its own, or that of the body that it belongs to.
   HXL3_blame blame_of(HXL3_basic_g_node& node) const {
     if (contradictions_.is_empty()) return HXL3_blame::none;
     const HXL3_blame own = contradictions_.blame_of(node);
@@ -114,7 +114,7 @@ class verdicts {
     for (const HXL3_mobility::movable& each : movable) define(*each.node, true, each.turns);
   }
 
-  // The shape of such a curve or surface follows from other geometry, and so does whether it can change.
+  // The shape of such a curve or surface depends on other geometry, and so does whether it can change.
   static void define_by_others(HXL3_g_node& g) {
     bool can_change = false;
     for (const HXL3_h_node& half : g.h_nodes) {
@@ -130,8 +130,8 @@ class verdicts {
     return number ? number->is_told : node.solve_state == HXL3_solve_state::held;
   }
 
-  // As if nothing that can move held it. False when that isn't needed.
-  bool define_apart(HXL3_basic_g_node& node) const {
+  // Without the constraints to other bodies. False where its state is known already.
+  bool define_alone(HXL3_basic_g_node& node) const {
     if (is_held(node) || node.is_auxiliary()) return false;
     if (node.is_fixed()) {
       define(node, false, false);
@@ -146,13 +146,13 @@ class verdicts {
 
   void define_all() {
     bool are_all_held = true;
-    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_apart(node); });
+    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_alone(node); });
     if (are_all_held) return;
     if (contradictions_.is_empty()) symmetry_bonds_ = HXL3_current_preproc().symmetry_bonds();
     const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
     for (HXL3_linked_nodes& linked :
          HXL3_find_connected_components(lists_, is_known, &HXL3_v_node::is_satisfied))
-      define_together(std::move(linked));
+      define_component(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
         if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);
@@ -161,14 +161,14 @@ class verdicts {
       for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
   }
 
-  void define_together(HXL3_linked_nodes linked) {
+  void define_component(HXL3_linked_nodes linked) {
     std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
     const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
-    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // which is all that is told of them
-    const HXL3_implied repeated = HXL3_current_preproc().find_repeated(linked.constraints);
-    std::erase_if(linked.constraints, [&repeated](HXL3_v_node* v) { return repeated.contains(v); });
+    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // they get no other status
+    const HXL3_implied implied = HXL3_current_preproc().find_repeated(linked.constraints);
+    std::erase_if(linked.constraints, [&implied](HXL3_v_node* v) { return implied.contains(v); });
     const auto is_image = [this](HXL3_basic_g_node* node) {
       return symmetry_bonds_.contains(node->as_any_g_node());
     };
@@ -182,14 +182,14 @@ class verdicts {
     for (HXL3_basic_g_node* node : images)
       define_as(*node, *symmetry_bonds_.at(node->as_any_g_node()).original);
   }
-  // What is seen in a mirror can move as its original does.
+  // A mirror image can move as its original does.
   static void define_as(HXL3_basic_g_node& image, HXL3_g_node& original) {
     if (!HXL3_free_body_of(original)) return define_in_place(image);
     image.solve_state = original.solve_state;
     image.as_any_g_node()->under_status.current = original.under_status.current;
   }
   void define_group(HXL3_linked_nodes linked) {
-    // What is found must not depend on the order of the lists, which changes in a session.
+    // The result must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
     if (const auto found = HXL3_find_implied_motions(linked)) {
@@ -209,7 +209,7 @@ class verdicts {
   HXL3_node_lists& lists_;
   const HXL3_contradictions& contradictions_;
   HXL3_symmetry_bonds symmetry_bonds_;
-  std::unordered_set<const HXL3_p_node*> sliding_;  // along the curve or surface
+  std::unordered_set<const HXL3_p_node*> sliding_;  // along a curve or surface
 };
 
 }  // namespace

@@ -258,7 +258,7 @@ const contradiction_case cases[] = {
 
 }  // namespace
 
-TEST(certain_contradiction, is_told_from_directions_and_lengths) {
+TEST(conflict_proofs, are_found_in_directions_and_lengths) {
   for (const contradiction_case& each : cases) {
     scene s;
     s.app.fixed(s.ground.body);
@@ -270,7 +270,7 @@ TEST(certain_contradiction, is_told_from_directions_and_lengths) {
   }
 }
 
-TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) {
+TEST(conflict_proofs, are_not_fooled_by_directions_that_are_nearly_parallel) {
   const motion turn = motion::rotation({3, 1, 2}, unit(x + 2 * y + 3 * z), 0.7);
   for (const double resolution : {1e-8, 1e-3})
     for (double tilt = 1e-7; tilt < 0.1; tilt *= 1.3) {
@@ -288,7 +288,7 @@ TEST(certain_contradiction, is_not_seen_in_directions_that_are_nearly_parallel) 
     }
 }
 
-TEST(certain_contradiction, is_looked_for_where_a_length_is_no_number) {
+TEST(conflict_proofs, are_tried_where_a_length_is_no_number) {
   application app;
   geometry* const corners[] = {app.point({}), app.point(x), app.point(y)};
   for (const int i : {0, 1, 2}) app.distance(corners[i], corners[(i + 1) % 3], i == 0 ? std::nan("") : 7 * i);
@@ -296,7 +296,7 @@ TEST(certain_contradiction, is_looked_for_where_a_length_is_no_number) {
   EXPECT_FALSE(app.satisfied());
 }
 
-TEST(certain_contradiction, is_told_of_a_radius_below_zero) {
+TEST(conflict_proofs, name_a_radius_below_zero) {
   application app;
   geometry *line = app.line({}, x), *bore = app.fixed(app.cylinder({0, 5, 0}, z, -4));
   app.coincident(line, bore);
@@ -305,7 +305,7 @@ TEST(certain_contradiction, is_told_of_a_radius_below_zero) {
   EXPECT_FALSE(app.satisfied());
 }
 
-TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
+TEST(conflict_proofs, name_what_the_same_faces_are_asked_for) {
   scene s;
   s.app.fixed(s.ground.body);
   HXL3_d_node* gap = s.app.node(s.app.distance(s.ground.top, s.a.top, 1));
@@ -322,7 +322,7 @@ TEST(certain_contradiction, names_what_the_same_faces_are_asked_for) {
 }
 
 // Two blocks stand on the ground, one on the other, and the upper one is to lie elsewhere.
-TEST(certain_contradiction, names_only_who_withstands_it) {
+TEST(conflict_proofs, name_only_the_joints_that_block_it) {
   application app;
   const block ground(app, {}), lower(app, 4 * z), upper(app, 8 * z), beside(app, 4 * x + 8 * z);
   app.fixed(ground.body);

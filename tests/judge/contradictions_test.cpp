@@ -12,7 +12,7 @@
 namespace {
 
 // A line touches a circle, whose centre slides on an axis. It ends on a larger circle, and at the contact.
-TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
+TEST(conflicts, are_not_found_in_a_sketch_that_finds_its_solution_late) {
   for (const double radius : {5.7, 4.0, 6.3}) {
     application app;
     const vec up{0, 0, 1};
@@ -40,7 +40,7 @@ TEST(contradictions, are_not_told_of_a_sketch_that_finds_its_place_late) {
 
 // A pin is asked to be in two places, so one of these lengths can't hold. The last one has a place beside all
 // others, but only where the disc stays in the sketch.
-TEST(contradictions, leave_out_one_length_of_a_sketch_where_another_still_has_a_place) {
+TEST(conflicts, set_aside_one_length_of_a_sketch_where_another_still_has_a_solution) {
   for (const double turn : {0.0, 1.0, 1.5, 2.5}) {
     application app;
     const vec up{0, 0, 1};
@@ -63,7 +63,7 @@ TEST(contradictions, leave_out_one_length_of_a_sketch_where_another_still_has_a_
 
 // As an evaluation leaves them: two faces are parallel but for rounding, and one of their parts still has to
 // turn.
-TEST(contradictions, are_not_told_where_only_rounding_is_left) {
+TEST(conflicts, are_not_found_where_only_rounding_is_left) {
   for (const double rounding : {0.0, 1e-13, 1e-12}) {
     application app;
     const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
@@ -82,7 +82,7 @@ TEST(contradictions, are_not_told_where_only_rounding_is_left) {
 
 // Two parts and the ground lie along each other by three edges, which are as far turned from each other in
 // each of them: only turns lead there.
-TEST(contradictions, are_not_told_of_parts_that_turn_until_no_angle_is_left) {
+TEST(conflicts, are_not_found_in_parts_that_turn_until_no_angle_is_left) {
   const vec first{1, 0, 0}, second = unit(vec{1, 2, 0}), third = unit(vec{1, 1, 3});
   const auto edge = [](application& app, const vec& along) { return app.line({}, along); };
   for (int drawn = 1; drawn <= 5; ++drawn) {
@@ -115,7 +115,7 @@ struct chain {
   std::vector<application::dimension*> distances;
 };
 
-TEST(contradictions, name_all_of_a_chain_that_is_a_little_too_short) {
+TEST(conflicts, name_all_of_a_chain_that_is_a_little_too_short) {
   for (const int links : {20, 300}) {
     chain tight(links, 0.05);
     tight.app.evaluate();
@@ -126,7 +126,7 @@ TEST(contradictions, name_all_of_a_chain_that_is_a_little_too_short) {
   }
 }
 
-TEST(contradictions, leave_out_the_length_that_was_drawn_farthest_off) {
+TEST(conflicts, set_aside_the_length_that_was_drawn_farthest_off) {
   for (const int wrong : {0, 17, 39}) {
     chain drawn(40, -0.05);
     drawn.distances[wrong]->value = 200;
@@ -137,7 +137,7 @@ TEST(contradictions, leave_out_the_length_that_was_drawn_farthest_off) {
 }
 
 // From the boundary of a ball, whichever of both was made first.
-TEST(contradictions, leave_out_the_distance_from_a_ball_that_was_drawn_farthest_off) {
+TEST(conflicts, set_aside_the_distance_from_a_ball_that_was_drawn_farthest_off) {
   for (const bool is_ball_first : {false, true}) {
     application app;
     auto* ball = is_ball_first ? app.sphere({}, 2) : nullptr;
@@ -154,7 +154,7 @@ TEST(contradictions, leave_out_the_distance_from_a_ball_that_was_drawn_farthest_
 }
 
 // A plate on its pins. One of its holes shall be a thousand away.
-TEST(contradictions, name_who_holds_what_is_asked_to_be_far_away) {
+TEST(conflicts, name_what_holds_what_is_asked_to_be_far_away) {
   application app;
   auto *base = app.set({}), *plate = app.set({});
   std::vector<application::geometry*> pins, holes;
@@ -175,7 +175,7 @@ TEST(contradictions, name_who_holds_what_is_asked_to_be_far_away) {
 }
 
 // A frame of four bars with both diagonals, all drawn a little off. One diagonal is far too long.
-TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
+TEST(conflicts, set_aside_the_same_one_whichever_was_made_first) {
   const vec corners[] = {{}, {4, 0, 0}, {4, 3, 0}, {0, 3, 0}};
   std::array<std::pair<int, int>, 5> bars{{{0, 2}, {0, 3}, {1, 2}, {1, 3}, {2, 3}}};
   do {
@@ -201,7 +201,7 @@ TEST(contradictions, leave_out_the_same_one_whichever_was_made_first) {
 
 // A sleeve on a rail has to turn for its last hole. By the height that is wrong, two of its axes could only
 // be parallel.
-TEST(contradictions, tell_nothing_of_others_by_what_they_leave_out) {
+TEST(conflicts, tell_nothing_of_others_by_what_they_set_aside) {
   const vec y{0, 1, 0}, z{0, 0, 1};
   for (const double turn : {0.3, 1.0}) {
     application app;
@@ -224,7 +224,7 @@ TEST(contradictions, tell_nothing_of_others_by_what_they_leave_out) {
 }
 
 // A ball that can't lie on another one still touches that.
-TEST(contradictions, keep_a_contact_beside_what_they_leave_out) {
+TEST(conflicts, keep_a_contact_beside_what_they_set_aside) {
   application app;
   auto *large = app.fixed(app.sphere({}, 3)), *small = app.sphere({8, 1, 0}, 1);
   auto* touches = app.tangent(large, small);
@@ -237,7 +237,7 @@ TEST(contradictions, keep_a_contact_beside_what_they_leave_out) {
 }
 
 // Fixed, it no longer takes part in them.
-TEST(contradictions, end_with_a_part_that_is_fixed_and_then_erased) {
+TEST(conflicts, end_with_a_part_that_is_fixed_and_then_erased) {
   application app;
   auto* lamp = app.point({1, 0, 0});
   app.distance(lamp, app.fixed(app.point({})), 2);
@@ -250,7 +250,7 @@ TEST(contradictions, end_with_a_part_that_is_fixed_and_then_erased) {
 }
 
 // Some of the holes for the pins of a plate are in the wrong place.
-TEST(contradictions, are_left_to_few_wherever_a_part_was_drawn) {
+TEST(conflicts, are_left_to_few_wherever_a_part_was_drawn) {
   for (const int wrong : {0, 1, 2, 3}) {
     application app;
     const motion drawn = motion::translation({20, -8, 5}) * motion::rotation({1, 2, 3}, {0.6, 0, 0.8}, 1.2);
@@ -312,7 +312,7 @@ struct robot {
   std::vector<application::dimension*> mates;
 };
 
-TEST(contradictions, name_what_has_no_place_together_and_nothing_else) {
+TEST(conflicts, name_what_has_no_common_solution_and_nothing_else) {
   for (const robot::wrong what : {robot::wrong::height, robot::wrong::reach}) {
     const unsigned named = robot(what, ~0u).named();
     EXPECT_EQ(robot(what, named).named(), named) << named;
@@ -326,7 +326,7 @@ TEST(contradictions, name_what_has_no_place_together_and_nothing_else) {
 
 // Of four points, one is fixed, and others hold a second one as well. Which six lengths can't be doesn't
 // depend on how far one of them is off.
-TEST(contradictions, name_the_edges_of_a_tetrahedron_that_can_not_be) {
+TEST(conflicts, name_the_edges_of_a_tetrahedron_that_can_not_be) {
   const vec at[] = {{-0.2, 0.1, -0.8}, {-5.6, 4.4, 1.5}, {-2.8, 1.7, 0.4},
                     {0.2, 4.3, 5},     {-2.4, 2.1, 1.9}, {-0.3, 1.2, -2.4}};
   application app;
@@ -350,7 +350,7 @@ TEST(contradictions, name_the_edges_of_a_tetrahedron_that_can_not_be) {
 
 // A rigid curve can't run through all three points, nor touch a line beside two of them. Leaving out one of
 // the points for both wouldn't let the others hold.
-TEST(contradictions, leave_a_curve_near_most_of_what_it_shall_meet) {
+TEST(conflicts, leave_a_curve_near_most_of_what_it_shall_meet) {
   application app;
   auto* curve = app.spline({.points = {{-5.2, 0.8, 0.3},
                                        {-2.1, -0.1, -0.9},
@@ -369,7 +369,7 @@ TEST(contradictions, leave_a_curve_near_most_of_what_it_shall_meet) {
 }
 
 // Nothing can be done about the equation, but the wrong value is told all the same.
-TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
+TEST(conflicts, are_found_beside_an_equation_whose_number_has_ended) {
   application app;
   auto* lamp = app.point({3, 0, 0});
   auto* wrong = app.distance(lamp, app.fixed(app.point({})), 3);
@@ -384,7 +384,7 @@ TEST(contradictions, are_told_beside_an_equation_whose_number_has_ended) {
 }
 
 // Of the lengths to four corners, the last one and that which has changed are farthest from fitting.
-TEST(contradictions, are_named_as_in_a_new_model_when_a_value_in_them_changes) {
+TEST(conflicts, are_named_as_in_a_new_model_when_a_value_in_them_changes) {
   application app;
   auto* lamp = app.point({2, -6, -4});
   std::vector<application::dimension*> lengths;
@@ -399,7 +399,7 @@ TEST(contradictions, are_named_as_in_a_new_model_when_a_value_in_them_changes) {
 }
 
 // The lid can't lie flat on the wall, as either of two other mates tells. One of them comes later.
-TEST(contradictions, are_named_the_same_where_the_model_is_opened_again) {
+TEST(conflicts, are_named_the_same_where_the_model_is_opened_again) {
   const vec x{1, 0, 0}, y{0, 1, 0};
   const motion drawn = motion::rotation({1, 2, 3}, {1, 1, 1}, 1);
   vec at = drawn({}), along_side = drawn.turn(x), along_front = drawn.turn(y);

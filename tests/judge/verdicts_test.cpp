@@ -349,7 +349,7 @@ bool is_blamed(HXL3_d_node_status status) {
 }
 
 // The point has to leave where it was drawn for the sake of the floor.
-TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
+TEST(conflict, leaves_in_force_what_has_no_part_in_it) {
   application app;
   auto* point = app.point({3, 1, 1});
   auto* on_floor = app.coincident(point, app.fixed(app.plane({}, z)));
@@ -362,7 +362,7 @@ TEST(contradiction, leaves_in_force_what_has_no_part_in_it) {
 }
 
 // Four blocks on rods that fit as they are drawn, but for one. Unless it fits elsewhere, they stay.
-TEST(contradiction, moves_nothing_in_vain) {
+TEST(conflict, moves_nothing_in_vain) {
   std::mt19937 random(1);
   const auto any = [&random] { return std::ldexp(static_cast<double>(random()), -32); };
   for (int frame = 0; frame < 50; ++frame) {
@@ -388,7 +388,7 @@ TEST(contradiction, moves_nothing_in_vain) {
 }
 
 // Also where the point has left for the sake of the floor, and then stands where one of the two holds.
-TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
+TEST(conflict, is_the_same_for_a_model_that_is_drawn_as_it_was_left) {
   vec start{3, 1, 1};
   std::vector<int> first;
   for (int i = 0; i < 2; ++i) {
@@ -407,7 +407,7 @@ TEST(contradiction, is_told_alike_of_a_model_that_is_drawn_as_it_was_left) {
 }
 
 // Changed or drawn anew, the same constraints are told, whatever was told before.
-TEST(contradiction, is_told_after_a_change_as_in_a_new_model) {
+TEST(conflict, is_the_same_after_a_change_as_in_a_new_model) {
   struct asked {
     std::array<vec, 4> from;
     std::array<double, 4> distances;
@@ -441,7 +441,7 @@ TEST(contradiction, is_told_after_a_change_as_in_a_new_model) {
 }
 
 // A lamp is held from seven corners, and one rod is far too short. Wherever it is moved, it returns.
-TEST(contradiction, leaves_others_right_after_a_move) {
+TEST(conflict, leaves_others_right_after_a_move) {
   application app;
   auto* lamp = app.point({1, 2, 3});
   std::vector<dimension*> right;
@@ -456,7 +456,7 @@ TEST(contradiction, leaves_others_right_after_a_move) {
 }
 
 // Between the same two, several distances don't fit. Which ones are told is seen from where the points end.
-TEST(contradiction, is_told_alike_of_several_that_are_drawn_as_they_were_left) {
+TEST(conflict, is_the_same_for_several_that_are_drawn_as_they_were_left) {
   vec drawn[] = {{7, 6, 1}, {4, 3, 6}};
   std::vector<int> first;
   for (int i = 0; i < 2; ++i) {
@@ -477,7 +477,7 @@ TEST(contradiction, is_told_alike_of_several_that_are_drawn_as_they_were_left) {
 }
 
 // The plane can't lie in the wall for more than one reason.
-TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
+TEST(conflict, is_the_same_where_others_are_in_conflict_with_the_same) {
   vec at{7.7, -7.1, 9.1}, normal{0.29, 0.25, 0.92};
   vec edge{-9.5, 6.6, 10.7};
   std::vector<int> first;
@@ -498,7 +498,7 @@ TEST(contradiction, is_told_alike_where_others_contradict_the_same) {
 }
 
 // The point lies in the floor, as it was drawn or led there from below.
-TEST(contradiction, is_told_alike_wherever_a_point_has_come_from) {
+TEST(conflict, is_the_same_wherever_a_point_has_come_from) {
   std::vector<int> first;
   for (const bool is_led : {false, true}) {
     application app;
@@ -520,7 +520,7 @@ TEST(contradiction, is_told_alike_wherever_a_point_has_come_from) {
 }
 
 // The angle has led the line to where it is, and has no part in it.
-TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
+TEST(conflict, is_the_same_for_axes_that_have_come_side_by_side) {
   vec places[] = {{1.5, 0.25, 1.5}, {3.5, 3.75, 4}, {3.5, 4.5, 0.75}};
   vec directions[] = {-x, {-0.78, 0.6, -0.17}, {-0.985, -0.1, 0.137}};
   for (const char* drawn : {"apart", "as it was left"}) {
@@ -540,7 +540,7 @@ TEST(contradiction, is_told_alike_of_axes_that_have_come_side_by_side) {
 }
 
 // The edge is further from the ring than the others allow, until it goes there: that has no part in it.
-TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
+TEST(conflict, is_the_same_whatever_else_is_drawn_apart) {
   application app;
   auto *axis = app.line({0, 2, 7}, x), *rim = app.fixed(app.circle({5, 2, 7}, x, 2)),
        *ring = app.circle({3, 5, 7}, x, 1), *edge = app.line({7, 1, 1}, y);
@@ -553,7 +553,7 @@ TEST(contradiction, is_told_alike_whatever_else_is_drawn_apart) {
             (std::vector<int>{HXL3_D_OVER_DEFINED, HXL3_D_SOLVED, HXL3_D_OVER_DEFINED, HXL3_D_OVER_DEFINED}));
 }
 
-TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
+TEST(conflict, stands_until_something_changes_that_it_rests_on) {
   struct held_point {
     application app;
     geometry *near = app.point({}), *far = app.point({10, 0, 0}), *between = app.point({4, 3, 0});
@@ -589,7 +589,7 @@ TEST(contradiction, stands_until_something_changes_that_it_rests_on) {
 }
 
 // Whether the ring stands upright isn't up to one of the two.
-TEST(contradiction, of_two_angles_spares_the_distance) {
+TEST(conflict, of_two_angles_spares_the_distance) {
   application app;
   auto *wall = app.fixed(app.plane({}, x)), *ring = app.circle(-5 * x, y, 3);
   const auto angles = {app.angle(wall, ring, 0), app.angle(wall, ring, 2)};
@@ -600,7 +600,7 @@ TEST(contradiction, of_two_angles_spares_the_distance) {
 }
 
 // Where the two meet, a distance between them could grow in any direction.
-TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
+TEST(conflict, has_the_same_reason_wherever_it_is_drawn) {
   for (int i = 0; i < 40; ++i) {
     const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, along = unit({std::cos(3 * i), std::sin(5 * i), 0.7});
     application app;
@@ -614,7 +614,7 @@ TEST(contradiction, has_the_same_reason_wherever_it_is_drawn) {
 }
 
 // Faces that are kept parallel could open about any axis.
-TEST(contradiction, of_an_angle_has_the_same_reason_wherever_it_is_drawn) {
+TEST(conflict, of_an_angle_has_the_same_reason_wherever_it_is_drawn) {
   for (int i = 0; i < 40; ++i) {
     const vec at{std::sin(i), 3 * std::cos(2 * i), 1}, normal = unit({std::cos(3 * i), std::sin(5 * i), 0.7});
     application app;
@@ -631,7 +631,7 @@ TEST(contradiction, of_an_angle_has_the_same_reason_wherever_it_is_drawn) {
   }
 }
 
-TEST(contradiction, of_radii_is_told_of_all) {
+TEST(conflict, of_radii_names_all) {
   for (const double drawn : {1.0, 1.1, 1.2}) {
     application app;
     auto* ball = app.sphere({2, 6, 0}, drawn);
@@ -643,7 +643,7 @@ TEST(contradiction, of_radii_is_told_of_all) {
   }
 }
 
-TEST(contradiction, of_sizes_that_nothing_can_change_is_told) {
+TEST(conflict, of_sizes_that_nothing_can_change_is_found) {
   application app;
   auto* ellipse = app.ellipse({9, 30, 0}, {0, 0, 1}, {1, 0, 0}, 8, 5);
   auto* equal = app.equal_radius(ellipse, app.cone({9, 0, 0}, {0, 0, 1}, 4, 0.4));
@@ -653,7 +653,7 @@ TEST(contradiction, of_sizes_that_nothing_can_change_is_told) {
   EXPECT_EQ(app.status(radius), HXL3_D_OVER_DEFINED);
 }
 
-TEST(contradiction, leaves_free_what_only_hangs_on_it) {
+TEST(conflict, leaves_free_what_only_hangs_on_it) {
   application app;
   auto *wall = app.plane({}, x), *point = app.point({3, 1, 1}), *lamp = app.point({3, 1, 5});
   for (const double value : {3, 0}) app.distance(point, wall, value);
@@ -663,7 +663,7 @@ TEST(contradiction, leaves_free_what_only_hangs_on_it) {
   for (auto* each : {point, lamp}) EXPECT_EQ(app.status(each), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(contradiction, stays_told_until_something_of_it_changes) {
+TEST(conflict, stays_known_until_something_of_it_changes) {
   application app;
   auto *wall = app.fixed(app.plane({}, x)), *point = app.point({3, 1, 1}), *beside = app.point({2, 5, 5});
   auto *right = app.distance(point, wall, 3), *wrong = app.distance(point, wall, 5),
@@ -680,7 +680,7 @@ TEST(contradiction, stays_told_until_something_of_it_changes) {
 }
 
 // Beside it, the others are changed as if the wrong one weren't there, also those that it contradicts.
-TEST(contradiction, holds_up_no_further_step) {
+TEST(conflict, holds_up_no_further_step) {
   application app;
   const auto block = [&](double at) {
     std::vector<geometry*> faces = {app.plane({at, 0, 0}, x), app.plane({at, 0, 0}, y),
@@ -715,7 +715,7 @@ TEST(contradiction, holds_up_no_further_step) {
 }
 
 // Whatever takes part in it, and wherever that is led as a whole.
-TEST(contradiction, is_not_looked_for_again) {
+TEST(conflict, is_not_looked_for_again) {
   const std::function<geometry*(application&)> shapes[] = {
       [](application& app) { return app.plane({}, x); },
       [](application& app) { return app.cone({}, z, 1, 0.5); },
@@ -747,7 +747,7 @@ TEST(contradiction, is_not_looked_for_again) {
 }
 
 // Nor is it when another ball grows that is placed in the graph.
-TEST(contradiction, of_radii_is_not_looked_for_again) {
+TEST(conflict, of_radii_is_not_looked_for_again) {
   application app;
   auto *ball = app.sphere({}, 1), *other = app.sphere({9, 9, 5}, 1),
        *bowl = app.fixed(app.torus({}, z, 9, 2));
@@ -762,7 +762,7 @@ TEST(contradiction, of_radii_is_not_looked_for_again) {
 }
 
 // Nor when something ends beside it, though that was mated with a fixed part.
-TEST(contradiction, stands_when_a_mate_beside_it_ends) {
+TEST(conflict, stands_when_a_mate_beside_it_ends) {
   application app;
   geometry *wall = app.plane({}, x), *floor = app.plane({}, z), *lamp = app.point({3, 1, 1});
   app.fixed(app.set({wall, floor}));
@@ -777,7 +777,7 @@ TEST(contradiction, stands_when_a_mate_beside_it_ends) {
 }
 
 // What is left out beside it kept nobody from a place.
-TEST(contradiction, stands_when_another_wrong_value_changes) {
+TEST(conflict, stands_when_another_wrong_value_changes) {
   application app;
   geometry *pin = app.fixed(app.point({9, 9, 9})), *tip = app.point({8, 8, 8}), *tail = app.point({8, 8, 2}),
            *track = app.fixed(app.curve([](double t) {
@@ -793,7 +793,7 @@ TEST(contradiction, stands_when_another_wrong_value_changes) {
 }
 
 // Another one stays.
-TEST(contradiction, leaves_nobody_to_blame_when_it_ends) {
+TEST(conflict, leaves_nothing_to_blame_when_it_ends) {
   application app;
   geometry* sheet = app.fixed(app.plane({}, z));
   const auto drawn = [&](geometry* made) {
@@ -816,7 +816,7 @@ TEST(contradiction, leaves_nobody_to_blame_when_it_ends) {
 }
 
 // A point stays where its parameter is held, and those of a rigid spline each at its own.
-TEST(contradiction, of_a_held_parameter_is_told) {
+TEST(conflict, of_a_held_parameter_is_found) {
   const auto bowl = [](double t) {
     return in_memory::curve_point{{t, t * t / 4, 0}, {1, t / 2, 0}, {0, 0.5, 0}};
   };
@@ -833,7 +833,7 @@ TEST(contradiction, of_a_held_parameter_is_told) {
   EXPECT_EQ(app.status(points[3]), HXL3_G_WELL_DEFINED);
 }
 
-TEST(contradiction, of_several_values_is_told_of_all) {
+TEST(conflict, of_several_values_names_all) {
   application app;
   auto *a = app.point({}), *b = app.point(x), *ball = app.sphere(9 * x, 1);
   const auto values = {app.distance(a, b, 1), app.distance(b, a, 2), app.distance(a, b, 3),
@@ -843,7 +843,7 @@ TEST(contradiction, of_several_values_is_told_of_all) {
 }
 
 // Each post asks for two distances. One of each can hold.
-TEST(contradiction, beside_another_one_is_told_as_well) {
+TEST(conflict, beside_another_one_is_found_as_well) {
   application app;
   auto* point = app.point({3, 2, 1});
   std::vector<in_memory::dimension*> asked;
@@ -857,7 +857,7 @@ TEST(contradiction, beside_another_one_is_told_as_well) {
 // The ball can't be as far from the last point as both its centre and the middle one ask, nor can the line
 // be as far from both. They share one constraint, so it is enough to tell one of the two. It doesn't matter
 // that there is a curve, of which only the application knows the shape.
-TEST(contradiction, that_shares_a_constraint_with_another_one_is_told_alone) {
+TEST(conflict, that_shares_a_constraint_with_another_one_is_found_alone) {
   const auto wave = [](double t) {
     return in_memory::curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
   };
@@ -884,7 +884,7 @@ TEST(contradiction, that_shares_a_constraint_with_another_one_is_told_alone) {
 }
 
 // Two posts, 40 apart. The chain has a bar of 2 in its middle, and 36 links of 1.
-TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
+TEST(conflict, of_a_chain_that_is_too_short_names_all_links) {
   application app;
   std::vector<in_memory::dimension*> links;
   geometry* ends[2];
@@ -905,7 +905,7 @@ TEST(contradiction, of_a_chain_that_is_too_short_is_told_of_all_links) {
 }
 
 // Balls on a rail, each touching the one before, drawn a little beside it. The 20th is asked to be somewhere.
-TEST(contradiction, of_a_row_of_balls_is_told_of_all_before_the_wrong_place) {
+TEST(conflict, of_a_row_of_balls_names_all_before_the_wrong_place) {
   for (const double too_far : {0.0, 0.1, 5.0}) {
     application app;
     auto *rail = app.fixed(app.line({}, x)), *post = app.fixed(app.point({})),
@@ -927,7 +927,7 @@ TEST(contradiction, of_a_row_of_balls_is_told_of_all_before_the_wrong_place) {
 }
 
 // Bars of 1 between two posts, drawn in a straight line, the last one beyond its post. They can buckle.
-TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
+TEST(conflict, is_not_found_in_a_straight_chain_that_is_too_long) {
   const struct {
     int bars;
     double share;  // of its length between the posts
@@ -948,7 +948,7 @@ TEST(contradiction, is_not_told_of_a_straight_chain_that_is_too_long) {
 }
 
 // Four joints with all six bars between them are the fewest that can contradict each other.
-TEST(contradiction, in_a_braced_frame_is_told_of_the_bars_around_the_wrong_one) {
+TEST(conflict, in_a_braced_frame_names_the_bars_around_the_wrong_one) {
   constexpr int wide = 10;
   application app;
   auto* paper = app.fixed(app.plane({}, z));
@@ -1004,7 +1004,7 @@ struct mast {
   }
 };
 
-TEST(contradiction, of_a_cable_that_is_too_long_is_told_of_a_whole_mast) {
+TEST(conflict, of_a_cable_that_is_too_long_names_a_whole_mast) {
   for (unsigned seed : {0, 1, 5}) {
     mast braced(seed, 0, 0.05);
     for (auto* each : braced.asked) EXPECT_EQ(braced.app.status(each), HXL3_D_OVER_DEFINED) << seed;
@@ -1012,7 +1012,7 @@ TEST(contradiction, of_a_cable_that_is_too_long_is_told_of_a_whole_mast) {
 }
 
 // If one of its joints stayed where it was drawn, its other bars couldn't hold either.
-TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
+TEST(conflict, in_a_mast_that_nothing_holds_sets_aside_the_wrong_bars) {
   for (const auto& [size, wrong] : {std::pair(40, 1), {60, 4}, {120, 7}}) {
     application app;
     std::vector<geometry*> joints;
@@ -1030,7 +1030,7 @@ TEST(contradiction, in_a_mast_that_nothing_holds_leaves_out_the_wrong_bars) {
 }
 
 // Two heaps of bars, each rigid, and six bars between them. One more is a little too long.
-TEST(contradiction, between_rigid_heaps_that_are_drawn_roughly_leaves_out_one_bar) {
+TEST(conflict, between_rigid_heaps_that_are_drawn_roughly_sets_aside_one_bar) {
   std::mt19937 random(13);
   const auto up_to = [&random](double most) {
     return most * (2.0 * static_cast<double>(random()) / 4294967295.0 - 1.0);
@@ -1059,7 +1059,7 @@ TEST(contradiction, between_rigid_heaps_that_are_drawn_roughly_leaves_out_one_ba
 }
 
 // If the plate stayed where it was drawn, it would lie on none of its pins.
-TEST(contradiction, of_distances_leaves_a_plate_on_its_pins) {
+TEST(conflict, of_distances_leaves_a_plate_on_its_pins) {
   for (const bool is_asked_twice : {false, true}) {
     application app;
     auto *base = app.set({}), *plate = app.set({});
@@ -1087,7 +1087,7 @@ TEST(contradiction, of_distances_leaves_a_plate_on_its_pins) {
 }
 
 // The directions are further off than before only because there are more of them.
-TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_distance) {
+TEST(conflict, among_many_lines_that_are_drawn_askew_sets_aside_the_wrong_distance) {
   application app;
   auto *paper = app.fixed(app.plane({}, z)), *first = app.fixed(app.line({}, y)), *last = first;
   constexpr int count = 40;
@@ -1105,7 +1105,7 @@ TEST(contradiction, among_many_lines_that_are_drawn_askew_leaves_out_the_wrong_d
 }
 
 // Each plate stands on the one below it by six bars. All are drawn askew, so hardly any bar has its length.
-TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
+TEST(conflict, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
   application app;
   std::mt19937 random(1);
   const auto off = [&random] { return std::uniform_real_distribution(-0.2, 0.2)(random); };
@@ -1141,7 +1141,7 @@ TEST(contradiction, of_many_wrong_bars_in_a_tower_leaves_all_others_right) {
 
 // A row of rectangles. Two of them are asked to be further apart than those between them say, and neither can
 // rise for that.
-TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_between) {
+TEST(conflict, in_a_long_row_that_is_drawn_askew_names_what_lies_between) {
   application app;
   auto *paper = app.fixed(app.plane({}, z)), *across = app.fixed(app.line({}, x)),
        *up = app.fixed(app.line({}, y)), *last = up;
@@ -1173,7 +1173,7 @@ TEST(contradiction, in_a_long_row_that_is_drawn_askew_is_told_of_what_lies_betwe
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 
-TEST(contradiction, leaves_nothing_untold_that_comes_later) {
+TEST(conflict, leaves_nothing_unreported_that_comes_later) {
   application app;
   auto* between = app.point({4, 3, 0});
   app.distance(between, app.fixed(app.point({})), 3);
@@ -1185,7 +1185,7 @@ TEST(contradiction, leaves_nothing_untold_that_comes_later) {
 }
 
 // A sheet of coins, each touching those around it. Two of them are asked to be further apart than it reaches.
-TEST(contradiction, in_a_sheet_of_coins_is_told_of_a_few_between_two_of_them) {
+TEST(conflict, in_a_sheet_of_coins_names_a_few_between_two_of_them) {
   application app;
   auto* paper = app.fixed(app.plane({}, z));
   std::vector<geometry*> coins;
@@ -1211,7 +1211,7 @@ TEST(contradiction, in_a_sheet_of_coins_is_told_of_a_few_between_two_of_them) {
 }
 
 // The sides of a polygon with one of them missing. They can bend, though none has far to turn.
-TEST(contradiction, is_not_told_of_a_long_chain_that_has_to_bend) {
+TEST(conflict, is_not_found_in_a_long_chain_that_has_to_bend) {
   application app;
   auto* paper = app.fixed(app.plane({}, z));
   constexpr int count = 500;
@@ -1234,11 +1234,11 @@ TEST(contradiction, is_not_told_of_a_long_chain_that_has_to_bend) {
 }
 
 // Some joints lie almost flat between those that hold them, and were drawn on their other side.
-TEST(contradiction, is_not_told_of_a_mast_that_is_drawn_roughly) {
+TEST(conflict, is_not_found_in_a_mast_that_is_drawn_roughly) {
   for (unsigned seed : {216, 270, 279, 490}) EXPECT_TRUE(mast(seed, 0.01, 0).app.satisfied()) << seed;
 }
 
-TEST(contradiction, is_not_told_where_a_ball_has_to_shrink) {
+TEST(conflict, is_not_found_where_a_ball_has_to_shrink) {
   application app;
   auto *centre = app.fixed(app.point({1, 0, 4})), *ball = app.sphere({-3, 5, -5}, 2);
   app.distance(centre, ball, 1)->to_boundary();
@@ -1249,7 +1249,7 @@ TEST(contradiction, is_not_told_where_a_ball_has_to_shrink) {
 }
 
 // A frame on a wall, whose diagonal doesn't fit. A lamp hangs on it, and a cat plays beside it.
-TEST(contradiction, is_told_of_all_that_take_part) {
+TEST(conflict, names_all_that_take_part) {
   const vec corners[] = {{}, 4 * x, 4 * x + 3 * y, 3 * y};
   const auto draw = [&](application& app, int left_out) {
     auto* wall = app.fixed(app.plane({}, z));
@@ -1279,7 +1279,7 @@ TEST(contradiction, is_told_of_all_that_take_part) {
 }
 
 // Where all get stuck, others may pull that could hold on another side.
-TEST(contradiction, among_many_blocks_is_told_of_the_wrong_distance) {
+TEST(conflict, among_many_blocks_names_the_wrong_distance) {
   for (const auto& [across, up] : {std::pair(1, 1), {1, 4}, {2, 3}, {6, 2}}) {
     SCOPED_TRACE(testing::Message() << across << ' ' << up);
     application app;
@@ -1312,7 +1312,7 @@ TEST(contradiction, among_many_blocks_is_told_of_the_wrong_distance) {
 }
 
 // Loops of four bars on a table. Of what lies between two of them, only the table matters.
-TEST(contradiction, in_a_long_row_of_loops_is_told_of_no_more_than_it_takes) {
+TEST(conflict, in_a_long_row_of_loops_names_no_more_than_it_takes) {
   application app;
   auto *table = app.fixed(app.plane({}, z)), *last = app.fixed(app.line({}, z));
   std::vector<geometry*> faces;
@@ -1336,7 +1336,7 @@ TEST(contradiction, in_a_long_row_of_loops_is_told_of_no_more_than_it_takes) {
   EXPECT_EQ(std::ranges::count_if(asked, [&app](auto* each) { return is_blamed(app.status(each)); }), 3);
 }
 
-TEST(contradiction, may_have_only_numbers_to_blame) {
+TEST(conflict, may_have_only_numbers_to_blame) {
   application app;
   auto *ring = app.ellipse(5 * x, z, x, 2, 1), *wall = app.plane(9 * x, x), *floor = app.plane(-4 * z, z);
   app.fixed(app.set({ring, wall, floor}));
@@ -1346,7 +1346,7 @@ TEST(contradiction, may_have_only_numbers_to_blame) {
   for (auto* each : {a, b}) EXPECT_TRUE(is_blamed(app.status(each)));
 }
 
-TEST(contradiction, is_found_where_there_was_a_number_once) {
+TEST(conflict, is_found_where_there_was_a_number_once) {
   application app;
   auto *ball = app.sphere({-3.3, 3.6, -1.8}, 0.5), *p = app.point({3, 4, 2});
   app.radius(ball, 1);
@@ -1362,7 +1362,7 @@ TEST(contradiction, is_found_where_there_was_a_number_once) {
 
 // Nobody has said which way the block looks, but it was drawn like that, and all held. The pin could only
 // look as it is asked to with the block turned over.
-TEST(contradiction, turns_no_part_over_that_was_drawn_in_its_place) {
+TEST(conflict, turns_no_part_over_that_was_drawn_in_its_place) {
   application app;
   auto* wall = app.fixed(app.plane({}, x));
   auto *face = app.plane(21 * x, x), *bore = app.line({25, 3, 0}, x);
@@ -1380,7 +1380,7 @@ TEST(contradiction, turns_no_part_over_that_was_drawn_in_its_place) {
 
 // It stands in a corner by three of its faces. Upside down the fourth would be as far from its mark as is
 // asked, whether that was so from the start or has changed.
-TEST(contradiction, turns_no_part_over_for_a_value) {
+TEST(conflict, turns_no_part_over_for_a_value) {
   for (const bool has_changed : {false, true}) {
     SCOPED_TRACE(has_changed);
     application app;
@@ -1401,7 +1401,7 @@ TEST(contradiction, turns_no_part_over_for_a_value) {
   }
 }
 
-TEST(contradiction, leaves_others_free) {
+TEST(conflict, leaves_others_free) {
   application app;
   auto* floor = app.fixed(app.plane({}, z));
   struct block {
