@@ -55,8 +55,8 @@ class equation_matching {
   bool has_assigned(const half_edge& each) const { return assigned_[each.number] > 0; }
 
  private:
-  // A body that can meet all equations on it, wherever the others go, is coupled with none of them. Then
-  // others may be able to, the last of the sequence first.
+  // A body that can satisfy all its equations wherever its neighbours go isn't coupled. Without it, a
+  // neighbour may be able to do so as well. The last body of the sequence comes first.
   void assign_dependent(const std::vector<int>& sequence) {
     std::vector<int> asked(bodies_.count()), position(bodies_.count());
     for (std::size_t i = 0; i < open_.size(); ++i)

@@ -13,12 +13,13 @@
 #include "nodes/quantities/r_node.h"
 #include "numeric/normal_equations.h"
 #include "numeric/row_assembly.h"
-#include "place/least_motion.h"
+#include "place/align_directions.h"
 
 namespace {
 
 constexpr int none = HXL3_body_graph::none;
-constexpr double least_share = 5e-3;  // squared: directions that aren't in place yet seem to say as much more
+// Of a gradient, squared. A smaller independent part is an error of directions that aren't in place yet.
+constexpr double least_share = 5e-3;
 
 double product(const HXL3_gradient& a, const HXL3_gradient& b) {
   return std::inner_product(a.begin(), a.end(), b.begin(), 0.0);
@@ -31,14 +32,14 @@ void divide(HXL3_linearised_bodies::equation& e, double length) {
     for (double& each : *gradient) each /= length;
 }
 
-// Directions that are clearly off would seem to say more than they do.
+// Where directions are clearly off, redundant equations seem to be independent.
 void turn_into_place(HXL3_subdiagram& system) {
   const auto is_off = [&](const HXL3_subdiagram::equation& each) {
     return each.is_angle && std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
   };
   if (std::ranges::none_of(system.equations(), is_off)) return;
   HXL3_normal_equations normal(system);
-  HXL3_turn_first(system, normal, HXL3_noticeable);
+  HXL3_align_directions(system, normal, HXL3_noticeable);
 }
 
 // By which the unknowns are scaled, so that a rotation counts as much as the translation that it causes:
@@ -109,8 +110,8 @@ void HXL3_linearised_bodies::for_each_constraint(auto visit) const {
 
 // --- The equations ---
 
-// The gradients between points, and of points on planes, follow from their places. False where there is
-// anything else.
+// For points alone, at distances from each other and on planes: their places tell the gradients. False for
+// other models.
 bool HXL3_linearised_bodies::read_points() {
   const auto is_point = [this](int i) { return graph_.bodies[i]->type == HXL3_g_node_type::point; };
   if (!std::ranges::all_of(bodies_, is_point)) return false;
@@ -121,9 +122,9 @@ bool HXL3_linearised_bodies::read_points() {
     are_all_read &= along && each.third == none;
     if (!are_all_read) return;
     const int other = each.other == none ? none : vertex_of_[each.other];
-    const HXL3_vec_3d a = other == none ? HXL3_vec_3d(*along) : std::numbers::sqrt2 / 2 * *along;
-    equation next{{a.x, a.y, a.z}, {}};
-    if (other != none) next.second = {-a.x, -a.y, -a.z};
+    const HXL3_vec_3d part = other == none ? HXL3_vec_3d(*along) : std::numbers::sqrt2 / 2 * *along;
+    equation next{{part.x, part.y, part.z}, {}};
+    if (other != none) next.second = {-part.x, -part.y, -part.z};
     add_equation({vertex_of_[body], other}, next);
   });
   return are_all_read;
@@ -151,7 +152,7 @@ void HXL3_linearised_bodies::read_equations(double size) {
   for (const HXL3_subdiagram::equation& each : system.equations()) read_equation(each, vertex_at, units);
 }
 
-// Unless it depends on something else than two bodies, or hardly on anything.
+// Equations that depend on more than two bodies, or hardly on any, don't count.
 void HXL3_linearised_bodies::read_equation(const HXL3_subdiagram::equation& read,
                                            const std::vector<int>& vertex_at,
                                            const std::vector<double>& units) {
@@ -194,7 +195,7 @@ void HXL3_linearised_bodies::add_equation(std::array<int, 2> ends, equation next
 
 // --- What is fixed ---
 
-// A direction or height that is fixed at one body is also fixed at the next one that it is passed on to.
+// What fixes a direction or height of one body also fixes it for the next body, through their constraints.
 // Otherwise a closed loop would count it once more.
 void HXL3_linearised_bodies::propagate_fixed() {
   std::vector<int> changed;

@@ -88,8 +88,15 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   return blocks;
 }
 
-// Each block has a solution of its own. Rigidly, it goes to where its cut body is by now.
-void join_at_cut_bodies(const std::vector<block>& blocks, const std::vector<HXL3_kept_places>& solutions) {
+// Solves each block from where it is now. Then it goes rigidly to where its cut body has gone.
+void solve_apart(const std::vector<block>& blocks, auto solve) {
+  std::vector<HXL3_kept_places> solutions;
+  for (const block& each : blocks) {
+    const HXL3_kept_places start(each.linked);
+    solve(each.linked);
+    solutions.emplace_back(each.linked);
+    start.put_back();
+  }
   for (std::size_t i = 0; i < blocks.size(); ++i) {
     const auto& [own, cut_body] = blocks[i];
     const HXL3_transform_3d now = cut_body ? cut_body->geometry->current_transform() : HXL3_transform_3d();
@@ -122,16 +129,9 @@ void return_most(const HXL3_linked_bodies& linked) {
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& solve) {
   const HXL3_kept_places start(linked);
-  const std::vector<block> blocks = find_blocks(linked);
-  std::vector<HXL3_kept_places> solutions;
   bool are_all_solved = true;
-  for (const auto& [own, cut_body] : blocks) {
-    const HXL3_kept_places here(own);
-    are_all_solved &= own.hold() || solve(own);
-    solutions.emplace_back(own);
-    here.put_back();
-  }
-  join_at_cut_bodies(blocks, solutions);
+  solve_apart(find_blocks(linked),
+              [&](const HXL3_linked_bodies& block) { are_all_solved &= block.hold() || solve(block); });
   if (!are_all_solved) return false;
   if (linked.hold()) {
     return_most(linked);
@@ -148,15 +148,9 @@ void HXL3_let_blocks_follow(const HXL3_linked_bodies& linked, const HXL3_linked_
   const auto is_solved = [&solved](const HXL3_d_node* d) { return solved.contains(d); };
   const HXL3_kept_places there(moved);
   start.put_back();
-  const std::vector<block> blocks = find_blocks(linked);
-  std::vector<HXL3_kept_places> solutions;
-  for (const auto& [own, cut_body] : blocks) {
-    const HXL3_kept_places here(own);
-    if (std::ranges::any_of(own.constraints, is_solved)) there.put_back();
-    solutions.emplace_back(own);
-    here.put_back();
-  }
-  join_at_cut_bodies(blocks, solutions);
+  solve_apart(find_blocks(linked), [&](const HXL3_linked_bodies& block) {
+    if (std::ranges::any_of(block.constraints, is_solved)) there.put_back();
+  });
 }
 
 // By each constraint, and then by what is fixed.

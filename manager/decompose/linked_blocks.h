@@ -13,7 +13,7 @@ struct HXL3_linked_nodes;
 // have to be solved simultaneously.
 
 // Solves each block alone whose constraints don't hold, and then moves the blocks rigidly until they meet in
-// their cut bodies. False when one has no solution: the others are placed all the same.
+// their cut bodies. False when a block has no solution; the rest is placed all the same.
 bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
                           const std::function<bool(const HXL3_linked_bodies&)>& solve);
 

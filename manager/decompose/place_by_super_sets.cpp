@@ -55,8 +55,11 @@ class super_set_solver {
       const HXL3_trial alone(own);  // the solution counts once there is one for all
       std::vector<HXL3_moved_place> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
-      if (!place_one_by_one(super_set, places) && (only_one_by_one_ || !place_at_once(own, alone.before)))
-        return false;
+      if (!place_one_by_one(super_set, places)) {
+        if (only_one_by_one_) return false;
+        alone.before.put_back();
+        if (HXL3_place_group(own, own.size()) != HXL3_placed::there) return false;
+      }
       for (std::size_t i = 0; i < places.size(); ++i) places[i].from = own.bodies[i]->centroid();
       const HXL3_transform_3d back = HXL3_rigid_fit(places);
       for (std::size_t i = 0; i < places.size(); ++i) {
@@ -90,10 +93,6 @@ class super_set_solver {
       displacements[body] = body->centroid() - before[i].to;
     }
     return true;
-  }
-  static bool place_at_once(const HXL3_linked_bodies& own, const HXL3_kept_state& start) {
-    start.put_back();
-    return HXL3_place_group(own, own.size()) == HXL3_placed::there;
   }
 
   // --- Between them ---

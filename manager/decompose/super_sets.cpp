@@ -18,9 +18,9 @@ constexpr int least_count = 6;    // of the bodies that only one super set has
 constexpr int most_trials = 50;   // from one body
 constexpr double clearly = 0.05;  // moved, as a share of how far the first bodies are apart
 
-// Grows a super set from one body after the other. First come a few bodies until none of their motions leaves
-// all of them where they are: which ones matters, so that is searched with backtracking. Then come all bodies
-// that those before them determine.
+// Grows a super set from one body. First comes a core, such as three points: no rigid motion leaves all its
+// bodies in place. It is searched for with backtracking. Then each body is added that the super set
+// determines.
 class super_set_search {
  public:
   super_set_search(const HXL3_body_graph& graph, const std::vector<int>& bodies, double size)

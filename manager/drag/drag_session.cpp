@@ -144,12 +144,12 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
   return {};
 }
 
-// Led round beyond its reach, a linkage may be in another local minimum of the gap when the hand comes back.
-// It leaves that the way that it came, over several steps, for all to see. What the hand turns is farther
-// from it for that.
+// Dragged round beyond its reach, a linkage may be in another local minimum of the gap when the hand comes
+// back. It leaves that the way that it came, over several steps. But bodies that the hand turns may be
+// farther from it because of the rotation alone.
 std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_kept_places& start,
                                                                     const result& found) {
-  constexpr double visible = 1e-4;  // of the size: a smaller gap isn't worth a way that may be long
+  constexpr double visible = 1e-4;  // of the size; for 7e-6, the rotor of a pump turned by half
   const bool went_back = std::exchange(goes_back_, false);
   if (!found.is_placed() || found.gap <= std::max(HXL3_linear_resolution(), visible * mechanism_.size()) ||
       (found.end == HXL3_step_end::underway && !went_back) || hand_->turns() ||
@@ -197,7 +197,8 @@ HXL3_drag_session::result HXL3_drag_session::take_short_steps(const HXL3_kept_pl
 
 // Ends where the mechanism can't follow the hand to the next stop.
 HXL3_drag_session::result HXL3_drag_session::follow_in_parts() {
-  constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;  // parts of the step
+  // Parts of the step. With only two sizes, a search in vain ends soon.
+  constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;
   result found;
   for (double part = shorter, gone = 0.0; gone < 1.0;) {
     hand_->stop_at(gone + part);

@@ -8,6 +8,7 @@
 
 #include "foundation/thresholds.h"
 #include "linked/kept_sides.h"
+#include "linked/stated_constraints.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 #include "nodes/dof_counter.h"
@@ -198,7 +199,42 @@ double HXL3_dragged_mechanism::arm_of(HXL3_g_node& body) const {
   return std::max(own_arm_of(body), HXL3_slight * longest_arm_);
 }
 
-// --- For its system of equations ---
+// --- Its system of equations ---
+
+namespace {
+
+// Measured anew, an angle could have lost the full turns that equations count. And a hand leads it past zero.
+void add_variable(HXL3_subdiagram& system, HXL3_variable_g_node& variable) {
+  HXL3_scalar_unknown& number = system.add_unknown(variable).number;
+  if (!variable.is_angle()) return;
+  number.range = HXL3_scalar_unknown().range;
+  number.start = number.value =
+      variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
+}
+
+}  // namespace
+
+void HXL3_dragged_mechanism::solve(const std::function<void(HXL3_subdiagram&, HXL3_g_node&)>& add,
+                                   const std::function<bool(HXL3_subdiagram&)>& work) const {
+  HXL3_stated_constraints stated;
+  for (HXL3_d_node* d : constraints_)
+    stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
+                 std::ranges::count(parallel_axes_, d) > 0 || HXL3_lies_within_other(*d));
+  for (HXL3_g_node* body : moving_.bodies)
+    if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
+  {
+    HXL3_subdiagram system(2.0 * std::numbers::pi * longest_arm_);
+    for (HXL3_g_node* body : moving_.bodies) add(system, *body);
+    for (HXL3_variable_g_node* variable : moving_.numbers) add_variable(system, *variable);
+    HXL3_build_rows(system, stated.nodes());
+    HXL3_build_rows(system, equations_);
+    if (!work(system)) return;
+    system.commit();
+    super_sets_.move_followers(moving_.bodies, system);
+  }
+  HXL3_let_members_follow(moving_.bodies);
+  HXL3_update_dependent_geometries(moving_.constraints);
+}
 
 // Followers in a super set have their leader before them.
 void HXL3_dragged_mechanism::add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const {
@@ -207,48 +243,6 @@ void HXL3_dragged_mechanism::add_body(HXL3_subdiagram& system, HXL3_g_node& body
     system.add_follower(body, leader);
   else
     system.add_mover(body, as_set || super_sets_.is_leader(body) ? HXL3_g_node_type::set : body.type);
-}
-
-void HXL3_dragged_mechanism::commit(HXL3_subdiagram& system) const {
-  system.commit();
-  super_sets_.move_followers(moving_.bodies, system);
-}
-
-void HXL3_dragged_mechanism::update_dependants() const {
-  HXL3_let_members_follow(moving_.bodies);
-  HXL3_update_dependent_geometries(moving_.constraints);
-}
-
-HXL3_mechanism_equations::HXL3_mechanism_equations(const HXL3_dragged_mechanism& mechanism)
-    : mechanism_(mechanism) {
-  for (HXL3_d_node* d : mechanism.constraints_)
-    stated_.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
-                  std::ranges::count(mechanism.parallel_axes_, d) > 0 || HXL3_lies_within_other(*d));
-  for (HXL3_g_node* body : mechanism.moving_.bodies)
-    if (HXL3_set_g_node* set = body->as_set_g_node()) stated_.state_held_members(*set);
-  // A variable drives the statement of its constraint, too.
-  for (HXL3_v_node* node : stated_.nodes()) {
-    const HXL3_v_node* original = stated_.original(*node);
-    HXL3_d_node* d = node->as_d_node();
-    if (d && d->source() == original) d->variable_link = original->variable_link;
-  }
-}
-
-HXL3_mechanism_equations::~HXL3_mechanism_equations() {
-  for (HXL3_v_node* node : stated_.nodes()) node->variable_link = nullptr;
-}
-
-// Measured anew, an angle could have lost the full turns that equations count. And a hand leads it past zero.
-void HXL3_mechanism_equations::add_to(HXL3_subdiagram& system) const {
-  for (HXL3_variable_g_node* variable : mechanism_.moving_.numbers) {
-    HXL3_scalar_unknown& number = system.add_unknown(*variable).number;
-    if (!variable->is_angle()) continue;
-    number.range = HXL3_scalar_unknown().range;
-    number.start = number.value =
-        variable->value() + std::remainder(number.value - variable->value(), 2.0 * std::numbers::pi);
-  }
-  HXL3_build_rows(system, stated_.nodes());
-  HXL3_build_rows(system, mechanism_.equations_);
 }
 
 void HXL3_accept_rounding(HXL3_subdiagram& system) {

@@ -1,13 +1,13 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <span>
 #include <vector>
 
 #include "drag/dragged_super_sets.h"
 #include "interface/enumerations.h"
 #include "linked/linked_bodies.h"
-#include "linked/stated_constraints.h"
 
 class HXL3_subdiagram;
 class HXL3_v_node;
@@ -38,12 +38,13 @@ class HXL3_dragged_mechanism {
   double longest_arm() const { return longest_arm_; }  // from the centre of a body to its farthest member
   double arm_of(HXL3_g_node& body) const;              // by which its rotation counts as a length
 
-  // --- For its system of equations ---
+  // --- Its system of equations ---
 
+  // Builds the system of the constraints on all moving bodies. The work adds its goals and solves it. Then
+  // the bodies go where that has led, unless it answers false.
+  void solve(const std::function<void(HXL3_subdiagram&, HXL3_g_node&)>& add,
+             const std::function<bool(HXL3_subdiagram&)>& work) const;
   void add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const;
-  void commit(HXL3_subdiagram& system) const;
-  void update_dependants() const;  // after that, once the system has ended
-
   // Axes that lean against each other, however little, have their distance where they cross, and there alone.
   // Where the system makes parallel axes lean so, what touched is apart for all to see. Then these have to
   // stay parallel in this step; and so have all where the mechanism is stuck, since none could lean without
@@ -53,8 +54,6 @@ class HXL3_dragged_mechanism {
   bool has_held_axes() const { return !parallel_axes_.empty(); }
 
  private:
-  friend class HXL3_mechanism_equations;
-
   void find_linked(HXL3_g_node* axis, bool drags_fixed);
   void enter_variable(HXL3_variable_g_node& variable);
   void find_constraints();
@@ -69,22 +68,6 @@ class HXL3_dragged_mechanism {
   std::vector<HXL3_v_node*> equations_;         // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
-};
-
-// The constraints of a mechanism, with the directions that they imply, as rows of a system. They have to
-// outlive that.
-class HXL3_mechanism_equations {
- public:
-  explicit HXL3_mechanism_equations(const HXL3_dragged_mechanism& mechanism);
-  ~HXL3_mechanism_equations();
-  HXL3_mechanism_equations(const HXL3_mechanism_equations&) = delete;
-  HXL3_mechanism_equations& operator=(const HXL3_mechanism_equations&) = delete;
-
-  void add_to(HXL3_subdiagram& system) const;  // with the variables; the bodies are there before
-
- private:
-  const HXL3_dragged_mechanism& mechanism_;
-  HXL3_stated_constraints stated_;
 };
 
 // What is said twice, each time a little rounded, can't hold any better than where it was last evaluated. It

@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numbers>
 #include <optional>
 #include <span>
 #include <vector>
@@ -15,6 +14,7 @@
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
+#include "numeric/reach_goals.h"
 #include "numeric/subdiagram.h"
 #include "place/joint_search.h"
 
@@ -36,6 +36,7 @@ struct projection {
   const HXL3_dragged_rotation rotation;
   HXL3_subdiagram& system;
   HXL3_normal_equations normal{system};
+  HXL3_subdiagram_state start = {};  // of each strategy
   // The longest way of a body to where Newton's method has led: infinite where it hasn't converged.
   double way_to_hand = std::numeric_limits<double>::infinity();
   bool is_determined = false;  // there
@@ -53,16 +54,14 @@ struct projection {
     return longest;
   }
 
-  void hold_rotations(HXL3_g_node& body, std::vector<char>& held) const {
-    for (const HXL3_body::freedom& f : body_of(body)) held[f.column] = f.is_turn();
-  }
   // Unknowns that keep their values: radii, and the rotations of what the hand has turned.
   std::vector<char> held_unknowns(bool may_dragged_turn) const {
     std::vector<char> held(system.unknown_count());
     std::ranges::transform(system.unknown_kinds(), held.begin(),
                            [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::radius; });
-    if (!may_dragged_turn)
-      for (HXL3_g_node* body : mechanism().dragged()) hold_rotations(*body, held);
+    if (may_dragged_turn) return held;
+    for (HXL3_g_node* body : mechanism().dragged())
+      for (const HXL3_body::freedom& f : body_of(*body)) held[f.column] = f.is_turn();
     return held;
   }
   std::vector<char> held_unknowns() const { return held_unknowns(rotation != HXL3_dragged_rotation::none); }
@@ -97,12 +96,12 @@ using outcome = std::optional<HXL3_step_end>;
 // --- To the hand itself, by Newton's method ---
 
 // In maximum move, the others go to where the motion of the dragged body takes them, as far as they can.
-outcome arrive(projection& p, const HXL3_subdiagram_state& start) {
+outcome arrive(projection& p) {
   if (p.problem.settings.mode != HXL3_DRAG_MAXIMUM_MOVE) return HXL3_step_end::nearest;
   const HXL3_transform_3d motion = p.body_of(*p.bodies().front()).place().motion();
   HXL3_subdiagram_state met;
   p.system.save(met);
-  p.system.restore(start);
+  p.system.restore(p.start);
   const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
   p.move_all(-std::atan2(turn.sine, turn.cosine) * turn.axis,
              [&motion](const HXL3_body& body) { return motion.apply_to_point(body.pivot()) - body.pivot(); });
@@ -110,17 +109,16 @@ outcome arrive(projection& p, const HXL3_subdiagram_state& start) {
   return HXL3_step_end::nearest;
 }
 
-// By translations alone, if these are enough; what the hand only shifts turns last. But before a body goes
-// far, such as along a flat wedge, it may turn, or others make way.
+// By translations alone, if these are enough; a body that the hand only shifts turns last. But before a body
+// goes far, it may turn, or others make way.
 outcome meet_hand(projection& p) {
-  constexpr double far = 5.0;  // times as far as the hand
+  constexpr double far = 5.0;  // ways of the hand; a block on a flat wedge tilts rather than sliding so far
   const double hand_motion = p.trail().hand_motion();
   std::vector<std::vector<char>> held{p.all_but_translations()};
   if (p.rotation != HXL3_dragged_rotation::free) held.push_back(p.held_unknowns(false));
   if (p.rotation != HXL3_dragged_rotation::none) held.push_back(p.held_unknowns(true));
 
-  HXL3_subdiagram_state start, found;
-  p.system.save(start);
+  HXL3_subdiagram_state found;
   bool had_to_turn = false;
   for (std::size_t i = 0; i < held.size() && p.way_to_hand > far * hand_motion; ++i) {
     if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
@@ -132,7 +130,7 @@ outcome meet_hand(projection& p) {
       had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i + 1 == held.size();
       p.system.save(found);
     }
-    p.system.restore(start);
+    p.system.restore(p.start);
   }
   if (!std::isfinite(p.way_to_hand)) return {};
   if (p.mechanism().do_all_move()) {
@@ -141,26 +139,21 @@ outcome meet_hand(projection& p) {
     return HXL3_step_end::too_few_bodies;
   }
   p.system.restore(found);
-  return arrive(p, start);
+  return arrive(p);
 }
 
 // Where the path bends so much that Newton's method doesn't converge, it is followed in short steps.
 outcome continue_to_hand(projection& p) {
-  HXL3_subdiagram_state start;
-  p.system.save(start);
-  if (!HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns())) return {};
-  return arrive(p, start);
+  return HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) ? arrive(p) : outcome();
 }
 
 // Cranks that are drawn in line with the rods between them are singular: they can only turn together. So each
 // begins as the dragged one would if the others didn't hold it.
 outcome turn_all_alike(projection& p) {
-  HXL3_subdiagram_state start;
-  p.system.save(start);
   const std::vector<char> held = p.held_unknowns();
   std::vector<double> step(p.system.unknown_count());
   p.system.evaluate();
-  p.normal.read_with_goals(p.system);
+  p.normal.read(p.system.all_equations());
   std::ranges::copy(held, p.normal.held().begin());
   p.normal.solve(HXL3_damping, step);
   HXL3_vec_3d shift, turn;
@@ -169,14 +162,14 @@ outcome turn_all_alike(projection& p) {
   p.move_all(turn, [&shift](const HXL3_body&) { return shift; });
   if (HXL3_reach_goals(p.system, p.normal, held) &&
       p.longest_way() <= p.trail().longest_motion(p.mechanism().size()))
-    return arrive(p, start);
-  p.system.restore(start);
+    return arrive(p);
+  p.system.restore(p.start);
   return {};
 }
 
 // --- Out of reach: as near as the constraints allow, within a trust region ---
 
-// Whether the constraints pass the pull of the hand on to bodies that don't move yet.
+// Whether the constraints pass the pull of the hand on to the last bodies that move, and so to the next ones.
 bool strains_last_level(const projection& p) {
   const std::vector<double> strains = HXL3_constraint_forces(p.system);
   const double most = HXL3_hardly_crossing * HXL3_distance_to_goals(p.system);
@@ -189,11 +182,9 @@ bool strains_last_level(const projection& p) {
 // Whether the mechanism gives way to first order only: it is in line with what doesn't move yet.
 bool is_singular(projection& p) {
   if (p.trail().gap_before() > HXL3_linear_resolution()) return false;
-  HXL3_subdiagram_state start;
-  p.system.save(start);
   const HXL3_goal_step end =
       HXL3_step_towards_goals(p.system, p.normal, HXL3_noticeable * p.mechanism().longest_arm());
-  p.system.restore(start);
+  p.system.restore(p.start);
   return end == HXL3_goal_step::diverged;
 }
 
@@ -201,7 +192,7 @@ bool is_singular(projection& p) {
 // next one may be far off. The mechanism goes there over several steps of the hand, for all to see. And held
 // close to the axis about which it turns, a body would spin far for a small gain.
 bool can_be_followed(const projection& p) {
-  constexpr double quickly = 4.0;  // times as far as the hand
+  constexpr double quickly = 4.0;  // ways of the hand; that of a shaft may pass close to its axis
   double way_of_dragged = 0.0;
   for (HXL3_g_node* body : p.mechanism().dragged()) {
     const HXL3_vec_3d place = p.problem.hand.place_held(*body);
@@ -218,12 +209,10 @@ bool can_be_followed(const projection& p) {
 
 // Circles would shrink to nothing for a smaller gap. So they only grow where that leads to the hand.
 outcome minimise_gap(projection& p) {
-  constexpr int most_iterations = 30;    // the next step of the hand goes on
-  constexpr double least_radius = 0.02;  // of the trust region, in sizes: a hand moves less where it rests
+  constexpr int most_iterations = 30;    // a stretched chain of thousands needs more: the next step goes on
+  constexpr double least_radius = 0.02;  // of the trust region, in sizes, also while the hand rests
   const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
   const std::vector<char> held = p.held_unknowns();
-  HXL3_subdiagram_state start;
-  p.system.save(start);
   if (must_others_move() || (!p.mechanism().do_all_move() && is_singular(p)))
     return HXL3_step_end::too_few_bodies;
 
@@ -237,7 +226,7 @@ outcome minimise_gap(projection& p) {
                   return !is_underway;
                 });
   if (must_others_move()) {
-    p.system.restore(start);
+    p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;
   }
   if (HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution()) {
@@ -245,7 +234,7 @@ outcome minimise_gap(projection& p) {
   } else if (std::ranges::count(p.system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
     HXL3_subdiagram_state nearest;
     p.system.save(nearest);
-    p.system.restore(start);
+    p.system.restore(p.start);
     if (!HXL3_reach_goals(p.system, p.normal) && !HXL3_reach_goals_in_steps(p.system, p.normal))
       p.system.restore(nearest);
   }
@@ -255,7 +244,7 @@ outcome minimise_gap(projection& p) {
 // --- The strategies, in their order ---
 
 bool always(const projection&) { return true; }
-// By this step, the hand can't have come back to what was farther from it than it goes.
+// A hand can't reach in one step what was farther from it than it goes.
 bool may_be_in_reach(const projection& p) { return p.trail().gap_before() <= p.trail().hand_motion(); }
 // The hand was reached by the last step, and Newton's method has found no way for this one.
 bool is_reach_lost(const projection& p) {
@@ -301,39 +290,36 @@ bool satisfy_constraints(HXL3_subdiagram& system) {
 std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const HXL3_hand_goal& goal) {
   HXL3_dragged_mechanism& mechanism = problem.mechanism;
   HXL3_step_result result{.gap = problem.trail.gap_before()};
-  {
-    const HXL3_mechanism_equations constraints(mechanism);
-    HXL3_subdiagram system(2.0 * std::numbers::pi * mechanism.longest_arm());
-    for (HXL3_g_node* body : mechanism.moving().bodies) {
-      const bool is_dragged = mechanism.is_dragged(*body);
-      if (!is_dragged && HXL3_may_have_any_radius(*body))
-        add_round(system, *body);
-      else
-        mechanism.add_body(system, *body, is_dragged && body->geometry->n_rotation_dof() > 0);
-    }
-    constraints.add_to(system);
+  bool have_axes_slipped = false;
+  const auto add = [&mechanism](HXL3_subdiagram& system, HXL3_g_node& body) {
+    const bool is_dragged = mechanism.is_dragged(body);
+    if (!is_dragged && HXL3_may_have_any_radius(body))
+      add_round(system, body);
+    else
+      mechanism.add_body(system, body, is_dragged && body.geometry->n_rotation_dof() > 0);
+  };
+  mechanism.solve(add, [&](HXL3_subdiagram& system) {
     goal.add_rows(system);
     if (!satisfy_constraints(system)) {
       // Held parallel, axes may have no place, though there is one.
       result.end = mechanism.has_held_axes() ? HXL3_step_end::too_few_bodies : HXL3_step_end::contradiction;
-      return result;
+      return false;
     }
     const double gap = HXL3_distance_to_goals(system);
     projection p{problem, goal.rotation, system};
+    system.save(p.start);
     std::ranges::transform(system.unknown_kinds(), p.normal.weights().begin(), [](HXL3_unknown_kind kind) {
-      // A place where geometry touches may slide, or what touches a wheel would go round with it.
+      // Contacts slide easily, or a belt would go round with its wheel.
       return kind == HXL3_unknown_kind::parameter ? 1e-3 : 1.0;
     });
-    result.end = run_strategies(p);
-    result.is_determined = p.is_determined;
-    result.gap = HXL3_distance_to_goals(system);
+    result = {run_strategies(p), HXL3_distance_to_goals(system), p.is_determined};
     const bool is_stuck = result.end != HXL3_step_end::too_few_bodies &&
                           result.gap > HXL3_linear_resolution() &&
                           result.gap >= (1.0 - HXL3_hardly_any) * gap;
-    if (mechanism.hold_slipped_axes(system, is_stuck)) return {};
-    mechanism.commit(system);
-  }
-  mechanism.update_dependants();
+    have_axes_slipped = mechanism.hold_slipped_axes(system, is_stuck);
+    return !have_axes_slipped;
+  });
+  if (have_axes_slipped) return {};
   return result;
 }
 

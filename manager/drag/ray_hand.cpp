@@ -48,7 +48,7 @@ class ray_hand final : public HXL3_hand {
         if (node.type == HXL3_g_node_type::line || node.type == HXL3_g_node_type::circle)
           system.add_row<HXL3_curve_to_ray_row>(node, ray_of(i));
         else
-          system.add_row<HXL3_point_to_ray_row>(*grips_[i].body, grips_[i].place(), ray_of(i));
+          system.add_row<HXL3_point_goal_row>(*grips_[i].body, grips_[i].place(), ray_of(i));
       }
     }}};
   }
@@ -89,8 +89,8 @@ class ray_hand final : public HXL3_hand {
   void add_held_rows(HXL3_subdiagram& system) const override {
     for (const grip& each : grips_)
       if (const HXL3_vec_3d place = each.place(); leaves_freedom(*each.body))
-        system.add_row<HXL3_held_row<HXL3_point_to_ray_row>>(*each.body, place,
-                                                             HXL3_ray_3d(place, ray_.direction));
+        system.add_row<HXL3_held_row<HXL3_point_goal_row>>(*each.body, place,
+                                                           HXL3_ray_3d(place, ray_.direction));
   }
 
  private:

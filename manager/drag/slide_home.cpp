@@ -1,19 +1,19 @@
 #include <algorithm>
 #include <array>
-#include <numbers>
 #include <vector>
 
 #include "drag/hand.h"
 #include "drag/mechanism.h"
 #include "drag/step_problem.h"
 #include "nodes/g_node.h"
-#include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
+#include "numeric/reach_goals.h"
 #include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 
 void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool is_held_by_hand) {
-  const auto& [settings, hand, mechanism, trail] = problem;
+  const HXL3_hand& hand = problem.hand;
+  const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const std::vector<HXL3_g_node*>& bodies = mechanism.moving().bodies;
   const auto stays = [&](const HXL3_g_node* body) {
     return is_held_by_hand && mechanism.is_dragged(*body) && !hand.leaves_freedom(*body);
@@ -23,23 +23,21 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
     const double length = mechanism.arm_of(body);
     return std::array{length * HXL3_dir_3d::x_axis(), length * HXL3_dir_3d::y_axis()};
   };
-  {
-    const HXL3_mechanism_equations constraints(mechanism);
-    HXL3_subdiagram system(2.0 * std::numbers::pi * mechanism.longest_arm());
-    for (HXL3_g_node* body : bodies)
-      if (!stays(mechanism.leader_of(body))) mechanism.add_body(system, *body, false);
-    constraints.add_to(system);
+  const auto add = [&](HXL3_subdiagram& system, HXL3_g_node& body) {
+    if (!stays(mechanism.leader_of(&body))) mechanism.add_body(system, body, false);
+  };
+  mechanism.solve(add, [&](HXL3_subdiagram& system) {
     if (is_held_by_hand) {
       hand.add_held_rows(system);
       // What a hand only shifts doesn't turn for the others.
       for (std::size_t i = 0; i < bodies.size(); ++i)
         if (HXL3_g_node& body = *bodies[i]; mechanism.is_dragged(body) && hand.leaves_freedom(body) &&
                                             body.geometry->n_rotation_dof() > 0 &&
-                                            trail.motion_home(i, body).rotation_is_identity())
+                                            problem.trail.motion_home(i, body).rotation_is_identity())
           for (const HXL3_vec_3d& arrow : arrows_of(body))
             system.add_row<HXL3_held_row<HXL3_arrow_goal_row>>(body, arrow, arrow);
     }
-    if (system.unknown_count() == 0 || !system.evaluate()) return;
+    if (system.unknown_count() == 0 || !system.evaluate()) return false;
     HXL3_accept_rounding(system);
 
     // What shapes a curve would bend it for other bodies, so these only follow.
@@ -47,7 +45,7 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
     for (std::size_t i = 0; i < bodies.size(); ++i) {
       HXL3_g_node& body = *bodies[i];
       if (stays(&body) || (!shaping.empty() && std::ranges::count(shaping, &body) == 0)) continue;
-      const HXL3_transform_3d home = trail.motion_home(i, body);
+      const HXL3_transform_3d home = problem.trail.motion_home(i, body);
       const HXL3_vec_3d place = mechanism.is_dragged(body) ? hand.place_held(body) : body.centroid();
       system.add_row<HXL3_point_goal_row>(body, place, home.apply_to_point(place));
       if (body.geometry->n_rotation_dof() == 0) continue;
@@ -55,9 +53,7 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
         system.add_row<HXL3_arrow_goal_row>(body, arrow, home.apply_to_vector(arrow));
     }
     HXL3_normal_equations normal(system);
-    if (HXL3_distance_to_goals(system) <= HXL3_linear_resolution()) return;
-    if (HXL3_step_towards_goals(system, normal, longest_way) != HXL3_goal_step::closer) return;
-    mechanism.commit(system);
-  }
-  mechanism.update_dependants();
+    return HXL3_distance_to_goals(system) > HXL3_linear_resolution() &&
+           HXL3_step_towards_goals(system, normal, longest_way) == HXL3_goal_step::closer;
+  });
 }

@@ -161,9 +161,9 @@ std::optional<double> HXL3_drag_trail::go_back(const hand& now, const HXL3_linke
   return next->gap_to(now);
 }
 
-// It needn't be known exactly, but for its ends.
+// Long drags of large mechanisms only keep every other step, and both ends of the path.
 void HXL3_drag_trail::thin_out() {
-  constexpr std::size_t few = 32, most_changes = 100000;
+  constexpr std::size_t few = 32, most_changes = 100000;  // of bodies: 10 MB
   if (steps_.size() < few || steps_.size() % 2 == 0 ||
       steps_.size() * steps_.back().changes.size() < most_changes)
     return;

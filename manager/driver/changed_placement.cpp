@@ -209,7 +209,7 @@ class changed_placement : HXL3_driver_part {
     if (may_go_back && !contradictions_.is_empty()) moved = system_.motion_history.go_back(changes_);
     const HXL3_left_out left_out(contradictions_);
     if (may_go_back && !moved) moved = system_.motion_history.go_back(changes_);
-    if (!moved && is_plan_valid_) moved = found_.has_new_plan ? place_open() : place_by_plan();
+    if (!moved && is_plan_valid_) moved = found_.has_new_plan ? extend_plan() : place_by_plan();
     if (moved)
       for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
     return moved;
@@ -239,16 +239,16 @@ class changed_placement : HXL3_driver_part {
   }
 
   // Constraints or geometry have come or gone: the bodies around them get new steps in the plan.
-  std::optional<HXL3_linked_bodies> place_open() {
+  std::optional<HXL3_linked_bodies> extend_plan() {
     for (HXL3_v_node* v : changes_.constraints()) {
       if (HXL3_d_node* d = v->as_d_node()) plan_.invalidate_around(*d);
-      if (HXL3_r_node* r = v->as_r_node()) system_.last_solution.open(r->g_node());
+      if (HXL3_r_node* r = v->as_r_node()) system_.last_solution.invalidate(r->g_node());
     }
     for (HXL3_basic_g_node* node : changes_.geometry()) {
-      system_.last_solution.open(*node);
-      if (HXL3_g_node* g = node->as_any_g_node()) system_.last_solution.open_around(*g);
+      system_.last_solution.invalidate(*node);
+      if (HXL3_g_node* g = node->as_any_g_node()) system_.last_solution.invalidate_around(*g);
     }
-    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) system_.last_solution.open(node);
+    for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) system_.last_solution.invalidate(node);
 
     const std::vector<HXL3_g_node*> bodies = plan_.invalid_bodies();
     HXL3_model_part part = part_around(bodies);
@@ -298,7 +298,7 @@ class changed_placement : HXL3_driver_part {
   void judge_blamed() {
     for (HXL3_basic_g_node* node : contradictions_.find_geometry_anew())
       if (HXL3_g_node* body = node->as_any_g_node())
-        system_.last_solution.judge_later({body});
+        system_.last_solution.note_changed_freedoms({body});
       else if (HXL3_variable_g_node* number = node->as_variable_g_node())
         found_.moved.numbers.push_back(number);
   }

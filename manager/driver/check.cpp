@@ -10,12 +10,12 @@
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 
-// Whether a dimension could be added. Geometry that is free could be elsewhere, too. When what the dimension
-// measures is another there, its value can still be chosen.
+// Whether a dimension could be added without a conflict: that is so if it has another value where the free
+// geometry can also be.
 
 namespace {
 
-// Between the ends for as long as it is looked at; the application doesn't hear that it ends.
+// The application doesn't hear when it ends.
 class proposed_dimension : public HXL3_d_node {
  public:
   proposed_dimension(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer,
@@ -27,7 +27,7 @@ class proposed_dimension : public HXL3_d_node {
 
 bool is_determined(const HXL3_g_node& g) { return g.is_fixed() || g.status.current == HXL3_G_WELL_DEFINED; }
 
-// Phase 2 shows the geometry in another place.
+// The second working copy has the geometry in another place.
 class other_placement {
  public:
   other_placement(const HXL3_g_node& g, const HXL3_transform_3d& motion) : geometry_(*g.geometry) {
@@ -90,7 +90,7 @@ HXL3_check_result compare_placements(HXL3_d_node& proposed, const HXL3_node_list
     return removed < 2 ? HXL3_CHECK_POSSIBLE : HXL3_CHECK_UNKNOWN;
   };
 
-  // While the directions aren't as the dimension makes them, it has no value: it is judged by the directions.
+  // A distance between faces that aren't parallel has no value. Then the angle tells.
   const auto is_off = [&](const comparison& deviation) {
     return deviation.present >= settings.angular_resolution || deviation.other >= settings.angular_resolution;
   };

@@ -219,10 +219,10 @@ void HXL3_drag::end() {
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||
       !std::ranges::all_of(ended->dragged(), [](HXL3_g_node* node) { return HXL3_free_body_of(*node); }) ||
-      !system_.last_solution.is_rest_known(HXL3_driver_state::computed))
+      !system_.last_solution.is_plan_valid(HXL3_driver_state::computed))
     return;
   system_.state = HXL3_driver_state::computed;
-  system_.last_solution.judge_later(ended->moving().bodies);
+  system_.last_solution.note_changed_freedoms(ended->moving().bodies);
 }
 
 void HXL3_drag::forget() { session_.reset(); }

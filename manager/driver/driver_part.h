@@ -14,18 +14,17 @@ class HXL3_present_step;
 // Geometry as the application lists it; entries may be null.
 using HXL3_g_node_span = std::span<HXL3_g_node* const>;
 
-// How far the system has been taken since it was made or changed. Each is at least as far as those before it.
 enum class HXL3_driver_state : std::int32_t {
-  changed,  // since it was computed, and what was found out about the rest of the graph still holds
+  changed,  // since it was computed; the construction plan is still valid elsewhere
   made,
-  reset,
-  computed,  // evaluated, and the results are handed out
+  reset,     // nothing is known of the graph
+  computed,  // evaluated and reported
   dragged,
   undone,  // back where it was before the evaluation
   drag_undone,
 };
 
-// What the parts of a driver have in common: they work on one graph, and on what is known of it.
+// The parts of a driver work on one graph, and on what is known of it.
 class HXL3_driver_part {
  public:
   HXL3_driver_part(const HXL3_driver_part&) = delete;

@@ -15,8 +15,8 @@
 #include "nodes/each_node.h"
 #include "order/construction_plan.h"
 
-// What has changed; whether the last plan of placement still serves for that; where the geometry goes; what
-// has become of it. Where the plan doesn't serve, or leads nowhere, all nodes are concerned.
+// One road for a changed value and for a new model. The set of changed nodes may be all: then, or where the
+// last construction plan leads to no solution, the whole model is placed, and another plan is made.
 HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   HXL3_evaluated found = find_changes(asked);
   if (!is_plan_valid(found, asked) || !HXL3_place_changed(system_, found, asked.listed))
@@ -93,7 +93,7 @@ bool HXL3_evaluation::is_plan_valid(const HXL3_evaluated& found, const HXL3_eval
   // either.
   const bool is_as_left =
       !asked.is_incremental && found.changes.are_none() && system_.mode == HXL3_EVALUATE_STANDARD;
-  const bool is_known = found.has_new_plan ? asked.listed.empty() : system_.last_solution.is_graph_known();
+  const bool is_known = found.has_new_plan ? asked.listed.empty() : system_.last_solution.has_same_graph();
   // A move may have left constraints unsatisfied that can hold from here.
   return is_known && (system_.mode == asked.mode || is_as_left) &&
          (!system_.was_moved || contradictions_.count_unmet() == 0);

@@ -13,14 +13,14 @@
 // What an evaluation makes for itself in the graph, and how it ends.
 
 void HXL3_evaluation::reset() {
-  system_.last_solution.expect_any_change();
+  system_.last_solution.lose_track_of_changes();
   free_determined_sets();
   if (system_.state == HXL3_driver_state::reset) return;
   if (!plan_.is_complete) {  // then the next evaluation reads everything again
     node_lists_.answers_about_geometry.forget_all();
     node_lists_.answers_about_dimensions.forget_all();
   }
-  system_.last_solution.take_unjudged();
+  system_.last_solution.take_changed_freedoms();
   system_.drag.forget();
   clear_graph();
   system_.state = HXL3_driver_state::reset;

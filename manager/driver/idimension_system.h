@@ -9,17 +9,17 @@
 #include "driver/evaluation.h"
 #include "driver/last_solution.h"
 #include "driver/model_building.h"
-#include "driver/present_step.h"
 #include "driver/motion_history.h"
+#include "driver/present_step.h"
 #include "foundation/globals.h"
 #include "foundation/resolution_statistics.h"
 #include "foundation/timer.h"
 #include "nodes/node_lists.h"
 #include "preproc/preproc.h"
 
-// The driver of a dimension system: it owns the graph, what is known of it, and the parts that work on both.
-// The interface functions call these, while their system is current; the stages below reach its graph by
-// themselves (HXL3_current_graph).
+// The driver of a dimension system. It owns the constraint graph, what the last evaluation has found out
+// about it, and a part for each thing that an application does. The interface functions call these parts
+// while their system is current.
 class HXL3_idimension_system {
  public:
   HXL3_idimension_system(double linear_resolution, double model_size);
@@ -27,7 +27,9 @@ class HXL3_idimension_system {
   HXL3_idimension_system(const HXL3_idimension_system&) = delete;
   HXL3_idimension_system& operator=(const HXL3_idimension_system&) = delete;
 
-  bool is_prepared() const { return state > HXL3_driver_state::reset; }
+  bool has_solution() const {  // though it may be out of date in a part of the model
+    return state != HXL3_driver_state::made && state != HXL3_driver_state::reset;
+  }
   bool is_computed() const {
     return state == HXL3_driver_state::computed || state == HXL3_driver_state::undone;
   }

@@ -5,36 +5,35 @@
 #include "driver/driver_part.h"
 
 class HXL3_basic_g_node;
-class HXL3_d_node;
 
-// What the last evaluation has found, while the application changes the model. As long as a change only
-// concerns bodies around it, the plan of placement stays valid for all others.
+// What the last evaluation has found, while the application changes the model. The construction plan stays
+// valid for all bodies but those around the change.
 class HXL3_last_solution : HXL3_driver_part {
  public:
   explicit HXL3_last_solution(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  bool is_graph_known() const;  // nothing has come or gone
-  bool has_new_graph() const;   // something has, and the plan is valid for all others
-  bool is_rest_known() const;
-  bool is_rest_known(HXL3_driver_state reached) const;
+  bool has_same_graph() const;  // no node has come or gone
+  bool has_new_graph() const;   // some have, and the plan is valid for all others
+  bool is_plan_valid() const;
+  bool is_plan_valid(HXL3_driver_state reached) const;
 
-  // --- Before a change ---
+  // --- Before a change of the graph ---
 
-  bool keeps_rest();  // else the system is reset
-  void expect_any_change();
-  // These bodies need new steps in the plan.
-  void open(HXL3_basic_g_node& node);
-  void open_around(HXL3_g_node& g);
-  void open_for_new(HXL3_d_node& d);
-  void open_for_erasing(HXL3_g_node& g);
+  bool keep_plan();                          // false when that can't be: then the system is reset
+  void invalidate(HXL3_basic_g_node& node);  // its body needs a new step in the plan
+  void invalidate_around(HXL3_g_node& g);
+  void invalidate_for_erasing(HXL3_g_node& g);
+  void lose_track_of_changes();  // the next evaluation takes all nodes for changed
 
-  // --- Bodies whose freedoms have to be found again, though they have their places ---
+  // --- Bodies that have their places, but may have other freedoms now ---
 
-  void judge_later(const std::vector<HXL3_g_node*>& bodies);
+  void note_changed_freedoms(const std::vector<HXL3_g_node*>& bodies);
+  std::vector<HXL3_g_node*> take_changed_freedoms();
+  // New geometry without constraints goes with its rigid set, which needn't be placed again. But it may move
+  // where the other members stay.
   void take_in_members();
-  std::vector<HXL3_g_node*> take_unjudged();
-  void leave_out(const HXL3_g_node& gone) { std::erase(unjudged_, &gone); }
+  void forget(const HXL3_g_node& erased) { std::erase(changed_freedoms_, &erased); }
 
  private:
-  std::vector<HXL3_g_node*> unjudged_;
+  std::vector<HXL3_g_node*> changed_freedoms_;
 };

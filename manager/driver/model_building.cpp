@@ -61,8 +61,7 @@ HXL3_g_node* HXL3_model_building::take_in(HXL3_g_node& node) {
   system_.drag.end();
   if (system_.p3_set && !node.as_set_g_node()) move_to_set(&node, system_.p3_set);
   if (node.is_fixed()) node.status.current = HXL3_G_FIXED;
-  const bool is_alone = system_.is_prepared() || system_.state == HXL3_driver_state::changed;
-  if (!is_alone || node.is_fixed()) system_.evaluation.reset();
+  if (!system_.has_solution() || node.is_fixed()) system_.evaluation.reset();
   return &node;
 }
 
@@ -79,13 +78,13 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
   const bool has_order = type == HXL3_DEPENDENCE || type == HXL3_ANGLE;
   const bool are_exchanged = !has_order && g1->number < g2->number;
   if (are_exchanged) std::swap(g1, g2);
-  const bool is_local = system_.last_solution.keeps_rest();
+  const bool is_local = system_.last_solution.keep_plan();
   auto* node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);
   node->are_ends_exchanged = are_exchanged;
   node->update_from_application();
   node->update_position_code();
   node->update_internal_status();
-  if (is_local) system_.last_solution.open_for_new(*node);
+  if (is_local) plan_.invalidate_around(*node);
   return node;
 }
 
@@ -98,11 +97,11 @@ HXL3_d_node* HXL3_model_building::add_d3(void* application_pointer, HXL3_g_node*
     return refuse("these can't be mirror images about that");
 
   for (HXL3_g_node* g : {g1, g2, plane}) g->update_dependants();
-  const bool is_local = system_.last_solution.keeps_rest();
+  const bool is_local = system_.last_solution.keep_plan();
   HXL3_d_node* node =
       new HXL3_symmetric_d_node(nullptr, *g1, *g2, *plane, node_lists_.d_nodes, application_pointer);
   node->update_internal_status();
-  if (is_local) system_.last_solution.open_for_new(*node);
+  if (is_local) plan_.invalidate_around(*node);
   return node;
 }
 
@@ -110,23 +109,23 @@ HXL3_r_node* HXL3_model_building::add_r(void* application_pointer, HXL3_g_node* 
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g)) return refuse(not_of_system);
   if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
-  const bool is_local = system_.last_solution.keeps_rest();
+  const bool is_local = system_.last_solution.keep_plan();
   auto* node = new HXL3_r_node(*g, node_lists_.r_nodes, application_pointer);
   node->update_internal_status();
   g->update_dependants();
-  if (is_local) system_.last_solution.open(*g);
+  if (is_local) system_.last_solution.invalidate(*g);
   return node;
 }
 
 HXL3_e_node* HXL3_model_building::add_e(void* application_pointer) {
   if (!application_pointer) return refuse(no_pointer);
-  system_.last_solution.keeps_rest();
+  system_.last_solution.keep_plan();
   return take_in(*new HXL3_e_node(application_pointer, node_lists_.e_nodes));
 }
 
 HXL3_e_node* HXL3_model_building::add_e_const(void* application_pointer, double constant) {
   if (!application_pointer) return refuse(no_pointer);
-  system_.last_solution.keeps_rest();
+  system_.last_solution.keep_plan();
   return take_in(*new HXL3_e_node(application_pointer, node_lists_.e_nodes, constant));
 }
 
@@ -147,7 +146,7 @@ HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3
       node_lists_.answers_about_geometry.forget(r->g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
-  system_.last_solution.keeps_rest();
+  system_.last_solution.keep_plan();
   auto* node = new HXL3_variable_g_node(application_pointer, node_lists_.unknown_g_nodes, owner);
   if (owner) owner->update_internal_status();
   return node;
@@ -167,7 +166,7 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 }  // namespace
 
 void HXL3_model_building::note_terms(HXL3_e_node& e, HXL3_variable_g_node& v) {
-  system_.last_solution.keeps_rest();
+  system_.last_solution.keep_plan();
   node_lists_.changes.note(e);
   node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(v));
 }
@@ -225,20 +224,20 @@ void HXL3_model_building::erase_node(HXL3_node* node) {
 void HXL3_model_building::erase_d(HXL3_d_node* d) {
   if (!d) return;
   contradictions_.leave(*d, node_lists_.changes);
-  if (system_.last_solution.keeps_rest()) plan_.invalidate_around(*d);
+  if (system_.last_solution.keep_plan()) plan_.invalidate_around(*d);
   d->destroy();
 }
 void HXL3_model_building::erase_r(HXL3_r_node* r) {
   if (!r) return;
   contradictions_.leave(*r, node_lists_.changes);
-  if (system_.last_solution.keeps_rest()) system_.last_solution.open(r->g_node());
+  if (system_.last_solution.keep_plan()) system_.last_solution.invalidate(r->g_node());
   node_lists_.changes.leave_out(*r);
   r->destroy();
 }
 void HXL3_model_building::erase_e(HXL3_e_node* e) {
   const auto is_told = [](const HXL3_cf_node* link) { return link->variable().is_told; };
   if (!e || contradictions_.names(*e) || !std::ranges::all_of(e->links(), is_told) ||
-      !system_.last_solution.keeps_rest())
+      !system_.last_solution.keep_plan())
     return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
     node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
@@ -250,7 +249,7 @@ void HXL3_model_building::erase_p(HXL3_p_node* p) { erase_node(p); }
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  if (v && v->is_told && !(driven && contradictions_.names(*driven)) && system_.last_solution.keeps_rest())
+  if (v && v->is_told && !(driven && contradictions_.names(*driven)) && system_.last_solution.keep_plan())
     v->destroy();
   else
     erase_node(v);
@@ -295,19 +294,19 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   while (!g->point_of_splines.empty()) erase_g(g->point_of_splines.back());
   contradictions_.leave_at(*g, node_lists_.changes);
   const bool is_set_out_of_date = moves_alone_in_set(*g);
-  const bool is_quiet = can_go_quietly(*g) && (!is_set_out_of_date || system_.last_solution.is_rest_known());
-  if (system_.last_solution.is_rest_known() && (is_quiet || can_go_alone(*g))) {
-    if (is_set_out_of_date) system_.last_solution.judge_later({g->rigid_set()});
+  const bool is_quiet = can_go_quietly(*g) && (!is_set_out_of_date || system_.last_solution.is_plan_valid());
+  if (system_.last_solution.is_plan_valid() && (is_quiet || can_go_alone(*g))) {
+    if (is_set_out_of_date) system_.last_solution.note_changed_freedoms({g->rigid_set()});
     system_.chirality.mirror_places.clear();
-    if (!is_quiet) system_.last_solution.open_for_erasing(*g);
+    if (!is_quiet) system_.last_solution.invalidate_for_erasing(*g);
     node_lists_.changes.leave_out(*g);
   } else {
     system_.drag.forget();
-    system_.last_solution.expect_any_change();
+    system_.last_solution.lose_track_of_changes();
     system_.evaluation.reset();
   }
   plan_.erase(*g);
-  system_.last_solution.leave_out(*g);
+  system_.last_solution.forget(*g);
   system_.motion_history.forget();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
@@ -350,12 +349,13 @@ void HXL3_model_building::fix(HXL3_g_node* g) {
   if (!g) return;
   // Where the last evaluation holds rigid sets by their members, it has to end first.
   const bool is_local =
-      !g->set_entry && node_lists_.determined_sets.empty() && system_.last_solution.keeps_rest();
+      !g->set_entry && node_lists_.determined_sets.empty() && system_.last_solution.keep_plan();
   if (!is_local) system_.evaluation.reset();
   const auto open_all = [&] {
     if (!is_local) return;
-    system_.last_solution.open(*g);
-    HXL3_for_each_moving({{g}, {}}, [this](HXL3_g_node& node) { system_.last_solution.open_around(node); });
+    system_.last_solution.invalidate(*g);
+    HXL3_for_each_moving({{g}, {}},
+                         [this](HXL3_g_node& node) { system_.last_solution.invalidate_around(node); });
   };
   open_all();
   g->toggle_fixed();
@@ -374,14 +374,14 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
   if (present == target) return true;
 
   if (target && !present && g->list() == &node_lists_.unknown_g_nodes && is_unconstrained(*g) &&
-      system_.last_solution.is_rest_known() && system_.last_solution.keeps_rest()) {
+      system_.last_solution.is_plan_valid() && system_.last_solution.keep_plan()) {
     join(*g, *target);
     g->after_fix_change();
     return true;
   }
 
   system_.drag.forget();
-  system_.last_solution.expect_any_change();
+  system_.last_solution.lose_track_of_changes();
   system_.evaluation.reset();
   if (present) g->rigid_set()->remove_member(*g);
   const bool is_done = !target || join(*g, *target);

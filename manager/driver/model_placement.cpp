@@ -29,7 +29,7 @@ bool was_solved(const HXL3_node_lists& lists) {
   return false;
 }
 
-// Then the newer one comes to the older.
+// Then the newer one moves to the older.
 bool has_two_parts(const HXL3_node_lists& lists) {
   HXL3_bodies_there parts;
   for (HXL3_d_node& d : lists.d_nodes) {
@@ -61,7 +61,8 @@ void HXL3_model_placement::start_over() {
   if (!contradictions_.is_empty()) HXL3_restart_preproc();
 }
 
-// Contradictions are found where bodies have no place. Then the others are placed without them.
+// Where constraints are unmet, conflicts are searched for. Then everything is placed again, without one
+// constraint of each.
 void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts) {
   constexpr int most_searches = 10;
   if (has_plan_ && may_join_new_parts) join_new_parts(start);
@@ -72,7 +73,7 @@ void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts)
     if (contradictions_.count_unmet() == 0) return;
     const HXL3_kept_state placed(all_free());
     start_over();
-    shape_curves();
+    prepare_curves();
     const bool has_found = contradictions_.search(placed);
     reached.emplace(all_free());
     if (!has_found || i == most_searches) break;
@@ -154,24 +155,24 @@ void HXL3_model_placement::place(const std::optional<HXL3_kept_state>& reached) 
   };
   if (place_by_plan()) return;
   if (reached) {
-    place_together(is_known, false);
+    place_simultaneously(is_known, false);
     if (contradictions_.count_unmet() > 0) reached->put_back();
-  } else if (!place_together(is_known, true, &contradictions_)) {
+  } else if (!place_simultaneously(is_known, true, &contradictions_)) {
     start_over();
     if (place_by_plan()) return;
-    place_together(is_known);
+    place_simultaneously(is_known);
   }
   find_plan_from_here();
 }
 
 bool HXL3_model_placement::place_by_plan() {
-  shape_curves();
+  prepare_curves();
   if (node_lists_.seen.has_help_points()) start_pass();  // where constraints end on curves and surfaces
   return has_plan_ && HXL3_place_by_new_plan(plan_, node_lists_);
 }
 
-bool HXL3_model_placement::place_together(const HXL3_known_nodes& are_known, bool one_by_one,
-                                          HXL3_contradictions* contradictions) {
+bool HXL3_model_placement::place_simultaneously(const HXL3_known_nodes& are_known, bool one_by_one,
+                                                HXL3_contradictions* contradictions) {
   const HXL3_timer timer("HXL3_idimension_system::place_together");
   HXL3_reshape_dependent_geometry(node_lists_);
   return HXL3_place_simultaneously(node_lists_, are_known, one_by_one, contradictions);
@@ -188,7 +189,7 @@ void HXL3_model_placement::find_plan_from_here() {
   system_.preproc = {};
 }
 
-void HXL3_model_placement::shape_curves() {
+void HXL3_model_placement::prepare_curves() {
   if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::spline_curve)))
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
       if (HXL3_spline_g_node* spline = node.as_spline_g_node()) spline->make_solving_structure();

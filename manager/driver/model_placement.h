@@ -10,22 +10,23 @@
 class HXL3_moved_start;
 struct HXL3_kept_state;
 
-// Places the whole model from where it was drawn. As long as this lives, the graph is prepared for that, and
-// constraints that contradict others are left out of it.
+// Places the whole model from where it was drawn. As long as this lives, all nodes are as a placement needs
+// them, and one constraint of each conflict is left out of the graph.
 class HXL3_model_placement : HXL3_driver_part {
  public:
   HXL3_model_placement(HXL3_idimension_system& system, HXL3_g_node_span listed);
 
-  // What can hold, holds then. New parts may have come to others before: the placement starts there.
+  // All constraints hold then, but for one of each conflict. Where new parts are moved to the assembly first,
+  // the placement starts there.
   void run(HXL3_moved_start& start, bool may_join_new_parts);
 
   // --- Its steps ---
 
-  void shape_curves();  // what a flexible curve follows becomes part of the graph
-  void start_pass();
-  // False when some bodies have found no place. Those that are known stay as they are, if possible.
-  bool place_together(const HXL3_known_nodes& are_known = {}, bool one_by_one = true,
-                      HXL3_contradictions* contradictions = nullptr);
+  void prepare_curves();  // the points that shape flexible curves enter the graph
+  void start_pass();      // from where the application has asked geometry to be
+  // False when some bodies find no solution. Those that are known only move if the others can't do without.
+  bool place_simultaneously(const HXL3_known_nodes& are_known = {}, bool one_by_one = true,
+                            HXL3_contradictions* contradictions = nullptr);
   HXL3_linked_bodies all_free() const;  // with their constraints
 
  private:

@@ -107,7 +107,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   std::unique_ptr<HXL3_drag_session> drag;
   {
     HXL3_model_placement placement(system_, {});
-    placement.shape_curves();
+    placement.prepare_curves();
     for (std::size_t i = 0; i < moved.size(); ++i)
       if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
           motion && moved[i])
@@ -115,7 +115,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                 std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
     placement.start_pass();
     return_to_where_all_held(node_lists_);
-    placement.place_together();
+    placement.place_simultaneously();
     HXL3_choose_among_solutions(system_, {});
     for (HXL3_g_node* node : moved)
       if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr;
@@ -123,7 +123,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
         return_to_fixed_members(*set);
     if (!std::ranges::all_of(moved, is_where_asked)) drag = draw_closer(moved, asked);
     if (contradictions_.search(HXL3_kept_state(placement.all_free())) && contradictions_.count_unmet() > 0)
-      placement.place_together();
+      placement.place_simultaneously();
   }
   if (!contradictions_.is_empty()) find_reasons();
   HXL3_evaluated all;

@@ -4,6 +4,18 @@
 
 namespace {
 
+// Ends the last step of a node. The next one starts from where it is now.
+void open_step(HXL3_basic_g_node& node) {
+  node.save_as_previous();
+  HXL3_g_node* g = node.as_any_g_node();
+  if (g) return g->geometry->clear_change();
+  node.start_step();
+}
+void open_step(HXL3_v_node& constraint) {
+  constraint.save_as_previous();
+  if (HXL3_dimension_data* data = constraint.dimension_data()) data->reset_help_points();
+}
+
 void start_from_here(HXL3_basic_g_node& node) {
   if (HXL3_g_node* g = node.as_any_g_node()) g->geometry->reset();
   if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variable->start_from_here();
@@ -34,7 +46,7 @@ void HXL3_present_step::bring_node(Node& node) {
   if (is_history_late_ && node.last_step < first_step_)
     accept_status(node), start_from_here(node);
   else
-    HXL3_open_step(node);
+    open_step(node);
   node.last_step = step_;
 }
 

@@ -61,7 +61,7 @@ bool takes_more_at_this_value(HXL3_v_node* v) {
 
 // False when the freedoms of all bodies have to be found again.
 bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
-  const std::vector<HXL3_g_node*> unjudged = system_.last_solution.take_unjudged();
+  const std::vector<HXL3_g_node*> unjudged = system_.last_solution.take_changed_freedoms();
   const bool has_moved = !found.moved.bodies.empty() || !found.changes.are_none();
   if (!found.has_new_plan && !has_moved && unjudged.empty()) return true;
   HXL3_linked_bodies concerned = concerned_by(found.changes, found.moved);

@@ -90,7 +90,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
     if (v.reported.current == HXL3_D_SOLVED && !v.is_satisfied()) v.reported.current = HXL3_D_UNKNOWN;
   });
   report_all(undo_mode);
-  system_.last_solution.expect_any_change();
+  system_.last_solution.lose_track_of_changes();
 }
 
 void HXL3_evaluation::swap_statuses(HXL3_undo_mode which) {

@@ -11,7 +11,8 @@ struct HXL3_resolution_statistics {
   int groups = 0;       // that were placed together
   int in_groups = 0;
   int largest_group = 0;
-  std::map<std::string_view, int> solved_by;  // how many joint problems, by strategy (place/joint_search.cpp)
+  // How many joint problems and steps of a drag, by strategy (place/joint_search.cpp, drag/projection.cpp).
+  std::map<std::string_view, int> solved_by;
 
   void add_group(int size) {
     ++groups;

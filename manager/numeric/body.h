@@ -4,27 +4,27 @@
 
 #include "foundation/transform_3d.h"
 
-// The ways in which a geometry can move: along the axes of its frame and about them. The first axis is its
-// direction; geometry without one has the axes of the world.
+// The degrees of freedom of a geometry: translations along the axes of its frame, and rotations about them.
+// The first axis is its direction. Geometry without one has the axes of the world.
 enum class HXL3_body_freedom { along_1, along_2, along_3, about_1, about_2, about_3 };
 
-// Where a body is, and where its pivot has started.
+// The position of a body, and that of its pivot at the start.
 struct HXL3_body_place {
   HXL3_vec_3d start;
   HXL3_vec_3d pivot;
   HXL3_rotation turn;
 
   HXL3_transform_3d motion() const { return {turn, pivot - turn * start}; }
-  // How far it has gone. A turn counts as so much for each radian.
+  // The longer one of both motions: the displacement of the pivot, and the rotation times this length.
   double way(double length_per_radian) const;
 };
 
-// What moves as one while a group is iterated: a geometry that stands alone, or a rigid set. It remembers its
-// motion since the iteration began; the geometry itself stays where it was until the group is solved.
+// A rigid body of a subdiagram: lone geometry, or a rigid set. It holds the motion since the start. The
+// geometry itself stays where it was until the state is committed.
 class HXL3_body {
  public:
-  // A step x in the column shifts the body by x * axis, or turns it about its pivot, right-handed, by the
-  // angle x * |axis|. The axis of a turn is as short as makes all columns lengths.
+  // A step x in the column shifts the body by x * axis, or turns it about its pivot by the right-handed angle
+  // x * |axis|. That axis is so short that all unknowns are lengths.
   struct freedom {
     HXL3_body_freedom kind;
     int column = -1;
@@ -33,13 +33,13 @@ class HXL3_body {
     bool is_turn() const { return kind >= HXL3_body_freedom::about_1; }
   };
 
-  // The axes turn with the body, or else stay those of the world.
+  // The axes turn with the body, or stay those of the world.
   explicit HXL3_body(bool axes_turn) : axes_turn_(axes_turn) {}
   void start_at(const HXL3_vec_3d& pivot) { now_ = {pivot, pivot, {}}; }
 
   // --- Its freedoms; none while it is held ---
 
-  // Shifts come first.
+  // Translations come first.
   void add_freedom(const freedom& f) {
     start_axes_[freedom_count_] = f.axis;
     freedoms_[freedom_count_++] = f;
@@ -64,7 +64,8 @@ class HXL3_body {
 
   void take_step(const double* columns);
   void go_to(const HXL3_body_place& place);
-  // Along itself, where that is no motion: as near as it can be to where it has started.
+  // A shift that isn't among its freedoms doesn't change the geometry, as that of a line along itself. Undoes
+  // it.
   void slide_back();
 
   // --- What a force at a point, or a torque, does along each freedom: adds one number for each ---
@@ -79,7 +80,7 @@ class HXL3_body {
 
  private:
   std::array<HXL3_vec_3d, 6> start_axes_;
-  // From its place to the first freedoms: what points ask for, which only shift, stands together.
+  // Next to the first freedoms: points need no more of a body, and mostly find it in one cache line.
   HXL3_body_place now_;
   bool axes_turn_;
   int freedom_count_ = 0, shift_count_ = 0;

@@ -29,7 +29,7 @@ HXL3_d_node* find_tangency(const HXL3_g_node& round, const HXL3_g_node& other) {
   return nullptr;
 }
 
-// Mostly they touch side by side, as balls on a table do.
+// Mostly the contacts are apart, as those of balls on a table.
 bool may_meet(const three& all) {
   const auto& [first, second, third] = all;
   const HXL3_vec_3d centre = first->geometry->position(), way = second->geometry->position() - centre;
@@ -46,7 +46,7 @@ bool may_meet(const three& all) {
   }
 }
 
-// With all that touches both ends. What is flat may touch thousands.
+// With each geometry that touches both ends. A plane may touch thousands.
 void look_around(HXL3_d_node& tangency, std::vector<touching>& found) {
   auto [one, other] = tangency.ends();
   if (!is_round(one)) std::swap(one, other);
@@ -61,8 +61,8 @@ void look_around(HXL3_d_node& tangency, std::vector<touching>& found) {
   }
 }
 
-// None where they don't all touch each other, or in several places. Rims that lean to each other touch beside
-// the line between their centres.
+// None where they don't all touch each other, or in several points. Circles that aren't in one plane touch
+// beside the line between their centres.
 std::optional<HXL3_common_contact> find_contact(const touching& all) {
   const auto& [first, second, third] = all.nodes;
   HXL3_d_node* const by[] = {find_tangency(*first, *third), find_tangency(*first, *second),

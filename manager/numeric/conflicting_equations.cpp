@@ -15,11 +15,11 @@
 namespace {
 
 using equations = std::vector<HXL3_attributed_equation>;
-using askers = std::unordered_set<const HXL3_v_node*>;
+using constraint_set = std::unordered_set<const HXL3_v_node*>;
 
 double error_of(const HXL3_attributed_equation& each) { return std::abs(each.equation->residual); }
 
-// The bodies and places whose columns it has.
+// Bodies, and places on curves: each has a block of columns.
 std::vector<int> blocks_of(const HXL3_attributed_equation& each, std::span<const int> first_columns) {
   std::vector<int> blocks;
   for (const int column : each.equation->columns)
@@ -30,157 +30,165 @@ std::vector<int> blocks_of(const HXL3_attributed_equation& each, std::span<const
   return blocks;
 }
 
-// From the worst one outwards, body after body: always next to those that were reached, and of these the one
-// that most equations tie to them. So the smallest rings close first.
+// In the order in which a breadth-first search from the greatest error completes them. Of equally near
+// bodies, the one with most equations to reached bodies comes next: so the smallest loops close first.
 equations put_nearest_first(const equations& all, const HXL3_subdiagram& system) {
-  std::vector<std::vector<int>> joined;
-  std::vector<std::vector<std::size_t>> at(system.column_blocks().size());
+  std::vector<std::vector<int>> blocks_at;                                  // of each equation
+  std::vector<std::vector<std::size_t>> at(system.column_blocks().size());  // equations of each block
   for (std::size_t i = 0; i < all.size(); ++i)
-    for (const int block : joined.emplace_back(blocks_of(all[i], system.column_blocks())))
+    for (const int block : blocks_at.emplace_back(blocks_of(all[i], system.column_blocks())))
       at[block].push_back(i);
   struct candidate {
-    int way = std::numeric_limits<int>::max(), untied = 0;  // less one for each that ties it
+    int level = std::numeric_limits<int>::max(), rank = 0;  // less one for each equation to a reached body
     bool is_reached = false;
   };
   std::vector<candidate> blocks(at.size());
   std::set<std::tuple<int, int, int>> next;
-  const auto tie = [&](int block, int way) {
+  const auto offer = [&](int block, int level) {
     candidate& each = blocks[block];
     if (each.is_reached) return;
-    next.erase({each.way, each.untied, block});
-    each.way = std::min(each.way, way);
-    next.emplace(each.way, --each.untied, block);
+    next.erase({each.level, each.rank, block});
+    each.level = std::min(each.level, level);
+    next.emplace(each.level, --each.rank, block);
   };
   equations ordered;
-  std::vector<std::size_t> open;  // blocks of each equation
+  std::vector<std::size_t> open;  // blocks of each equation that aren't reached
   for (std::size_t i = 0; i < all.size(); ++i) {
-    open.push_back(joined[i].size());
-    if (joined[i].empty()) ordered.push_back(all[i]);  // nothing can meet it
+    open.push_back(blocks_at[i].size());
+    if (blocks_at[i].empty()) ordered.push_back(all[i]);  // nothing changes it
   }
-  for (const int block : joined[std::ranges::max_element(all, {}, error_of) - all.begin()]) tie(block, 0);
+  for (const int block : blocks_at[std::ranges::max_element(all, {}, error_of) - all.begin()])
+    offer(block, 0);
   while (!next.empty()) {
-    const auto [way, untied, block] = *next.begin();
+    const auto [level, rank, block] = *next.begin();
     next.erase(next.begin());
     blocks[block].is_reached = true;
     for (const std::size_t i : at[block]) {
       if (--open[i] == 0) ordered.push_back(all[i]);
-      for (const int other : joined[i]) tie(other, way + 1);
+      for (const int other : blocks_at[i]) offer(other, level + 1);
     }
   }
   return ordered;
 }
 
-// What an equation asks for beside those before it. These lead one column each, which it is freed from.
-struct remainder {
+// An equation after elimination: what it says beside those before it.
+struct reduced_row {
   double residual = 0.0;
-  double steepest = 0.0;  // in the column that it leads itself; 0 when it follows from the others
-  int led_column = 0;
-  std::vector<std::pair<int, double>> slope = {};  // in all columns
-  std::vector<std::pair<int, double>> less = {};   // so many times the remainders before it
+  double pivot = 0.0;  // 0 when its derivatives depend on those before it
+  int pivot_column = 0;
+  std::vector<std::pair<int, double>> derivatives = {};
+  std::vector<std::pair<int, double>> multipliers = {};  // of the reduced rows that were subtracted
 };
 
-// One after the other. Each only meets those before it that lead a column of it.
-class remainders {
+// Sparse Gaussian elimination, row by row, with the greatest derivative of each row as its pivot.
+class elimination {
  public:
-  explicit remainders(int unknown_count) : slope_(unknown_count), leader_(unknown_count, -1) {}
+  explicit elimination(int unknown_count) : derivatives_(unknown_count), row_with_pivot_(unknown_count, -1) {}
 
-  const remainder& add(const HXL3_subdiagram::equation& equation) {
-    constexpr double rounding = 1e-9;
-    remainder rest{equation.residual};
+  const reduced_row& add(const HXL3_subdiagram::equation& equation) {
+    constexpr double rounding = 1e-9;  // derivatives are of the order of 1
+    reduced_row reduced{equation.residual};
     for (std::size_t i = 0; i < equation.columns.size(); ++i)
-      change_slope(equation.columns[i], equation.derivatives[i]);
-    while (!leading_.empty()) {
-      const int i = leading_.top();
-      leading_.pop();
-      const remainder& each = known_[i];
-      if (slope_[each.led_column] == 0.0) continue;
-      const double factor = slope_[each.led_column] / each.steepest;
-      for (const auto& [column, part] : each.slope) change_slope(column, -factor * part);
-      slope_[each.led_column] = 0.0;
-      rest.residual -= factor * each.residual;
-      rest.less.emplace_back(i, factor);
+      change(equation.columns[i], equation.derivatives[i]);
+    while (!next_.empty()) {
+      const int i = next_.top();
+      next_.pop();
+      const reduced_row& each = rows_[i];
+      if (derivatives_[each.pivot_column] == 0.0) continue;
+      const double factor = derivatives_[each.pivot_column] / each.pivot;
+      for (const auto& [column, derivative] : each.derivatives) change(column, -factor * derivative);
+      derivatives_[each.pivot_column] = 0.0;
+      reduced.residual -= factor * each.residual;
+      reduced.multipliers.emplace_back(i, factor);
     }
     std::ranges::sort(changed_);
     for (const int column : changed_) {
-      const double left = std::exchange(slope_[column], 0.0);
+      const double left = std::exchange(derivatives_[column], 0.0);
       if (std::abs(left) < rounding) continue;
-      rest.slope.emplace_back(column, left);
-      if (std::abs(left) <= std::abs(rest.steepest)) continue;
-      rest.steepest = left;
-      rest.led_column = column;
+      reduced.derivatives.emplace_back(column, left);
+      if (std::abs(left) <= std::abs(reduced.pivot)) continue;
+      reduced.pivot = left;
+      reduced.pivot_column = column;
     }
     changed_.clear();
-    if (rest.steepest != 0.0) leader_[rest.led_column] = static_cast<int>(known_.size());
-    return known_.emplace_back(std::move(rest));
+    if (reduced.pivot != 0.0) row_with_pivot_[reduced.pivot_column] = static_cast<int>(rows_.size());
+    return rows_.emplace_back(std::move(reduced));
   }
-  const std::vector<remainder>& all() const { return known_; }
+
+  // The last reduced row as a combination of equations: the factor of each.
+  std::vector<double> factors_of_last() const {
+    std::vector<double> factors(rows_.size());
+    factors.back() = 1.0;
+    for (std::size_t i = rows_.size(); i-- > 0;)
+      for (const auto& [other, multiplier] : rows_[i].multipliers) factors[other] -= multiplier * factors[i];
+    return factors;
+  }
 
  private:
-  void change_slope(int column, double by) {
-    if (slope_[column] == 0.0) {
+  void change(int column, double by) {
+    if (derivatives_[column] == 0.0) {
       changed_.push_back(column);
-      if (leader_[column] >= 0) leading_.push(leader_[column]);
+      if (row_with_pivot_[column] >= 0) next_.push(row_with_pivot_[column]);
     }
-    slope_[column] += by;
+    derivatives_[column] += by;
   }
 
-  std::vector<remainder> known_;
-  std::vector<double> slope_;                                           // of the next one, in all columns
-  std::vector<int> changed_;                                            // columns of it
-  std::vector<int> leader_;                                             // of each column, or -1
-  std::priority_queue<int, std::vector<int>, std::greater<>> leading_;  // that it has still to meet
+  std::vector<reduced_row> rows_;
+  std::vector<double> derivatives_;                                  // of the next row, in all columns
+  std::vector<int> changed_;                                         // its columns
+  std::vector<int> row_with_pivot_;                                  // in each column, or -1
+  std::priority_queue<int, std::vector<int>, std::greater<>> next_;  // rows to subtract
 };
 
-// How much of each equation the last remainder is made of.
-std::vector<double> parts_of_last(const std::vector<remainder>& known) {
-  std::vector<double> parts(known.size());
-  parts.back() = 1.0;
-  for (std::size_t i = known.size(); i-- > 0;)
-    for (const auto& [other, factor] : known[i].less) parts[other] -= factor * parts[i];
-  return parts;
-}
-
-// Who asks for the first that can't be met after those before it, and for what it follows from. Else for that
-// which takes the longest step. An error has to be this clear for each equation that it comes from.
-askers find_first(const equations& some, const HXL3_subdiagram& system, double clear, double least_step) {
-  constexpr double least_part = 1e-4;
-  remainders known(system.unknown_count());
-  askers found;
+// The constraints of the first equation that can't hold after those before it, and of those that it depends
+// on. Else of the equation that takes the longest step. An error has to be this clear for each equation of
+// the combination.
+constraint_set find_first_conflict(const equations& some, const HXL3_subdiagram& system, double clear,
+                                   double least_step) {
+  constexpr double least_factor = 1e-4;  // of an equation that takes part
+  elimination reduced(system.unknown_count());
+  constraint_set found;
   for (const HXL3_attributed_equation& each : some) {
-    const remainder& last = known.add(*each.equation);
-    const double error = std::abs(last.residual), steepest = std::abs(last.steepest);
-    if (error <= least_step * steepest || error <= clear) continue;
-    const std::vector<double> parts = parts_of_last(known.all());
-    const auto [least, most] = std::ranges::minmax(parts);
-    if (error <= clear * std::max(-least, most)) continue;
+    const reduced_row& last = reduced.add(*each.equation);
+    const double error = std::abs(last.residual), pivot = std::abs(last.pivot);
+    if (error <= least_step * pivot || error <= clear) continue;
+    const std::vector<double> factors = reduced.factors_of_last();
+    const auto [least, greatest] = std::ranges::minmax(factors);
+    if (error <= clear * std::max(-least, greatest)) continue;
     found.clear();
-    for (std::size_t i = 0; i < parts.size(); ++i)
-      if (std::abs(parts[i]) > least_part) found.insert(some[i].asked_by);
-    if (error > system.size() * steepest) break;
-    least_step = error / steepest;
+    for (std::size_t i = 0; i < factors.size(); ++i)
+      if (std::abs(factors[i]) > least_factor) found.insert(some[i].constraint);
+    if (error > system.size() * pivot) break;
+    least_step = error / pivot;
   }
   return found;
 }
 
+double clear_error(const equations& all) {
+  return HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
+}
+
 }  // namespace
 
-askers HXL3_find_conflict(const equations& all, const HXL3_subdiagram& system) {
-  constexpr std::size_t most_tried = 60;  // it takes a solve to leave one out
+// The deletion filter of Chinneck and Dravnieks (1991): a constraint is left out for good if the others still
+// contradict each other.
+constraint_set HXL3_find_conflict(const equations& all, const HXL3_subdiagram& system) {
+  constexpr std::size_t most_tried = 60;  // equations, each by an elimination: among more, that took seconds
   if (all.empty()) return {};
-  const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
+  const double clear = clear_error(all);
   equations some = put_nearest_first(all, system);
-  askers found = find_first(some, system, clear, 0.0);
+  constraint_set found = find_first_conflict(some, system, clear, 0.0);
   const auto keep_found = [&] {
-    std::erase_if(some,
-                  [&found](const HXL3_attributed_equation& each) { return !found.contains(each.asked_by); });
+    std::erase_if(
+        some, [&found](const HXL3_attributed_equation& each) { return !found.contains(each.constraint); });
   };
   keep_found();
   for (std::size_t i = 0; i < some.size() && some.size() <= most_tried;) {
-    const HXL3_v_node* tried = some[i].asked_by;
-    const auto is_tried = [tried](const HXL3_attributed_equation& each) { return each.asked_by == tried; };
+    const HXL3_v_node* tried = some[i].constraint;
+    const auto is_tried = [tried](const HXL3_attributed_equation& each) { return each.constraint == tried; };
     equations others = some;
     std::erase_if(others, is_tried);
-    if (askers fewer = find_first(others, system, clear, system.size()); !fewer.empty()) {
+    if (constraint_set fewer = find_first_conflict(others, system, clear, system.size()); !fewer.empty()) {
       found = std::move(fewer);
       keep_found();
       i = 0;
@@ -191,8 +199,7 @@ askers HXL3_find_conflict(const equations& all, const HXL3_subdiagram& system) {
   return found;
 }
 
-askers HXL3_find_blocking(const equations& all, const HXL3_subdiagram& system) {
+constraint_set HXL3_find_blocking(const equations& all, const HXL3_subdiagram& system) {
   if (all.empty()) return {};
-  const double clear = HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
-  return find_first(put_nearest_first(all, system), system, clear, system.size());
+  return find_first_conflict(put_nearest_first(all, system), system, clear_error(all), system.size());
 }

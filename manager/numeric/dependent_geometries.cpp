@@ -31,7 +31,7 @@ void HXL3_dependent_geometries::put_in_order() {
   std::vector<state> states(shapes_.size(), state::open);
   std::vector<std::size_t> order;
   std::vector<std::pair<std::size_t, std::size_t>>
-      begun;  // each followed by the one before, and what comes next
+      begun;  // a depth-first search: each shape, and its next dependence
   for (std::size_t first = 0; first < shapes_.size(); ++first) {
     if (states[first] == state::open) begun.emplace_back(first, 0);
     while (!begun.empty()) {
@@ -46,7 +46,7 @@ void HXL3_dependent_geometries::put_in_order() {
       const auto followed = numbers_.find(&node_of(*its[next].followed));
       if (followed == numbers_.end() || states[followed->second] == state::done)
         ++next;
-      else if (states[followed->second] == state::begun)  // no shape follows itself
+      else if (states[followed->second] == state::begun)  // a cycle is cut
         its.erase(its.begin() + static_cast<std::ptrdiff_t>(next));
       else
         begun.emplace_back(followed->second, 0);

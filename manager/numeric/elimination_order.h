@@ -4,15 +4,13 @@
 
 class HXL3_subdiagram;
 
-// Columns that are eliminated together.
-struct HXL3_elimination_block {
+// Columns that are eliminated together, since they have nearly the same rows in the factor.
+struct HXL3_supernode {
   std::vector<int> columns = {};
-  // By their places in the order of elimination: the columns of later blocks that it has places in common
-  // with.
-  std::vector<int> later = {};
-  int n_before = 0;  // blocks right before it, and all that these need, that lead on to it first
+  std::vector<int> border = {};  // later columns with entries in these rows, by their positions in the order
+  int child_count = 0;           // supernodes before it that have their first border column here
 };
 
-// In which order the columns of a system are eliminated, so that most of its normal matrix stays zero. What
-// leads on to a block first stands right before it.
-std::vector<HXL3_elimination_block> HXL3_elimination_order(const HXL3_subdiagram& system);
+// The order in which the normal matrix of a system is eliminated, with few entries in its factor. It is a
+// postorder of the elimination tree: right before a supernode stand its children, each with its own subtree.
+std::vector<HXL3_supernode> HXL3_elimination_order(const HXL3_subdiagram& system);

@@ -52,7 +52,7 @@ void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
 
 HXL3_curve_tangent HXL3_geometry_eval_cache::curve_at(double t, HXL3_discontinuity_side side) const {
   if (kind() == HXL3_g_node_type::circle) {
-    const double least = 1e-3 * HXL3_linear_resolution();  // else it would have no tangents
+    const double least = 1e-3 * HXL3_linear_resolution();  // a circle without radius has no tangents
     const HXL3_cir_3d circle({point, direction}, std::max(radius, least), across[0], across[1]);
     return evaluate_tangent(circle, t);
   }

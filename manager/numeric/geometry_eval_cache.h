@@ -7,8 +7,8 @@
 
 class HXL3_body;
 
-// Where a geometry stands at present in the iteration of its group. The geometry itself still stands where it
-// was at the start; ask it for its ranges and classes, not for its place.
+// The position of a geometry at the present state of its subdiagram. The geometry itself is still where it
+// was at the start: ask it for its ranges and kinds only.
 class HXL3_geometry_eval_cache {
  public:
   explicit HXL3_geometry_eval_cache(const HXL3_geometry& geometry);
@@ -17,12 +17,13 @@ class HXL3_geometry_eval_cache {
   HXL3_g_node_type kind() const { return geometry_->solving_kind(); }
 
   HXL3_dir_3d direction;  // or the axis, or the normal
-  // Two directions across it, which turn with the geometry and complete a right-handed frame. A circle's
-  // parameter starts at the first, the longer axis of an ellipse is the first, and the profile of a sweep
-  // runs along the second.
+  // Two directions that complete a right-handed frame, and turn with the geometry. The first one is where the
+  // parameter of a circle starts, or the major axis of an ellipse. The second one is that along which the
+  // profile of a sweep runs.
   std::array<HXL3_dir_3d, 2> across;
   double radius = 0.0;  // 0 for geometry without one
-  // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces it is where they start.
+  // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces, the point where their
+  // parameters start.
   HXL3_vec_3d point;
 
   // A curve, a circle or the profile of a sweep.
@@ -30,7 +31,7 @@ class HXL3_geometry_eval_cache {
   HXL3_surface_evaluation surface_at(double u, double v, HXL3_discontinuity_side side_u = HXL3_DS_UPPER,
                                      HXL3_discontinuity_side side_v = HXL3_DS_UPPER) const;
 
-  // Goes to where the body has moved that carries the geometry.
+  // Moves it with the body that carries it.
   void follow(const HXL3_body& carrier);
 
  private:

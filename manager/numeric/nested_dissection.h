@@ -4,7 +4,7 @@
 
 #include "numeric/index_sets.h"
 
-// Cuts what is tied together into halves that share nothing but a thin cut, these again, and so on (nested
-// dissection, George 1973). Each tie joins some of so many bodies. Answers in which turn each of them is
-// eliminated: the parts that are left first, then cuts, the first one last.
-std::vector<int> HXL3_nested_dissection(const HXL3_index_sets& ties, int body_count);
+// Cuts a graph into halves by a thin separator, these again, and so on (nested dissection; George 1973).
+// Answers for each body the stage in which it is eliminated: first all that are in no separator, and the
+// first separator last.
+std::vector<int> HXL3_nested_dissection(const HXL3_index_sets& cliques, int body_count);

@@ -24,9 +24,9 @@ int rank_by_singular_values(const HXL3_subdiagram& system) {
   return HXL3_svd_rank_analysis(matrix);
 }
 
-// Mostly no more than one direction is hardly felt. The two that are felt least are found by inverse
-// iteration, which takes far less than all singular values. None when there are more of them, or it is too
-// close to call.
+// The Jacobian mostly has one small singular value at the most. The two smallest ones are found by inverse
+// iteration, which takes a fortieth of the time. None when more are small, or a value is too close to the
+// limit.
 std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   constexpr int rounds = 8;
   constexpr double clearly = 1.1;
@@ -44,7 +44,7 @@ std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_norm
     for (double& part : direction) part = random.uniform() - 0.5;
   auto& [first, second] = weakest;
   std::vector<double> unused(count);
-  normal.solve(HXL3_only_rounding * longest * longest, unused);  // so that no direction is left out
+  normal.solve(HXL3_only_rounding * longest * longest, unused);  // regular with that
   for (int i = 0; i < rounds; ++i)
     for (std::vector<double>& direction : weakest) {
       normal.solve_again(direction, direction);
@@ -70,8 +70,6 @@ std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_norm
 
 }  // namespace
 
-// Mostly the factorisation of the iteration tells. Near a special position it takes singular values, though
-// rarely all of them.
 int HXL3_rank_of(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   const std::optional<int> rank = HXL3_quick_rank(system, normal);
   return rank ? *rank : rank_by_singular_values(system);
@@ -83,7 +81,7 @@ std::optional<int> HXL3_quick_rank(const HXL3_subdiagram& system, HXL3_normal_eq
   return rank ? rank : find_rank_by_weakest(system, normal);
 }
 
-// Few columns have anything to do with these.
+// Few columns are different from zero.
 int HXL3_rank_of(const std::vector<const HXL3_subdiagram::equation*>& few, int first_column) {
   std::vector<int> felt;
   for (const HXL3_subdiagram::equation* each : few)

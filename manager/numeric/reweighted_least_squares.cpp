@@ -4,48 +4,54 @@
 #include <cmath>
 #include <limits>
 #include <unordered_map>
-#include <vector>
 
 #include "foundation/thresholds.h"
 
 namespace {
 
-// The further someone is from what they ask for, the less they count, and ever less: so in the end few give
-// way for all others (reweighted least squares, Chartrand and Yin 2008).
-class descent {
+// Iteratively reweighted least squares for sparse residuals (Chartrand and Yin 2008). The cost of a
+// constraint grows with the p-th power of its error, once that is greater than a scale. The scale shrinks
+// from step to step, so that in the end few constraints give way for all others.
+constexpr double p = 0.5;
+// The first scale and the last one, in sizes of the system. A step that leaves more than `clear_gain` of the
+// cost has done what it can with its scale.
+constexpr double first_scale = 3e-3, last_scale = 1e-9, shrinking = 0.35, clear_gain = 0.8;
+constexpr double least_damping = 1e-8, most_damping = 1e-2;
+constexpr int most_tries = 6;  // of a step, each with ten times the damping
+// In sizes of the system, for each unknown. Farther off, derivatives tell nothing.
+constexpr double longest_step = 0.3;
+
+class reweighted_least_squares {
  public:
-  descent(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-          std::span<const HXL3_v_node* const> asked_by)
-      : system_(system), normal_(normal), gradient_(system.unknown_count()), step_(system.unknown_count()) {
+  reweighted_least_squares(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                           std::span<const HXL3_v_node* const> constraints)
+      : system_(system), normal_(normal), gradient_(system.unknown_count()), step_(gradient_) {
     std::unordered_map<const HXL3_v_node*, int> numbers;
-    for (const HXL3_v_node* v : asked_by)
-      asker_.push_back(numbers.try_emplace(v, static_cast<int>(numbers.size())).first->second);
-    squares_.resize(numbers.size());
+    for (const HXL3_v_node* v : constraints)
+      constraint_of_.push_back(numbers.try_emplace(v, static_cast<int>(numbers.size())).first->second);
+    squared_errors_.resize(numbers.size());
   }
 
   void run() {
-    constexpr double first = 3e-3, last = 1e-9, narrower = 0.35, clearly = 0.8;
-    for (near_ = first * system_.size(); near_ > last * system_.size();) {
+    for (scale_ = first_scale * system_.size(); scale_ > last_scale * system_.size();) {
       const double before = cost();
-      if (!(advance(before) < clearly * before)) near_ *= narrower;  // also where that isn't finite
+      if (!(advance(before) < clear_gain * before)) scale_ *= shrinking;  // also where that isn't finite
     }
   }
-  // False for who misses what they ask for.
-  std::vector<bool> are_met() {
-    const double nearly = HXL3_hardly_any * system_.size();
+  std::vector<bool> find_satisfied() {
+    const double tolerance = HXL3_hardly_any * system_.size();
     cost();
-    std::vector<bool> met;
-    for (const int asker : asker_) met.push_back(squares_[asker] < nearly * nearly);
-    return met;
+    std::vector<bool> satisfied;
+    for (const int constraint : constraint_of_)
+      satisfied.push_back(squared_errors_[constraint] < tolerance * tolerance);
+    return satisfied;
   }
 
  private:
-  // Answers what is left.
+  // Answers the cost that is left.
   double advance(double before) {
-    constexpr int most_tries = 6;
-    constexpr double least_damping = 1e-8, most_damping = 1e-2;
     system_.save(start_);
-    read([this](int asker) { return std::pow(1.0 + squares_[asker] / (near_ * near_), -0.375); });
+    read_weighted();
     for (int i = 0; i < most_tries; ++i) {
       normal_.solve(damping_, step_);
       normal_.solve_again(gradient_, step_);
@@ -63,21 +69,22 @@ class descent {
   }
 
   double cost() {
-    std::ranges::fill(squares_, 0.0);
+    std::ranges::fill(squared_errors_, 0.0);
     const auto equations = system_.equations();
     for (std::size_t i = 0; i < equations.size(); ++i)
-      squares_[asker_[i]] += equations[i].residual * equations[i].residual;
+      squared_errors_[constraint_of_[i]] += equations[i].residual * equations[i].residual;
     double sum = 0.0;
-    for (const double square : squares_) sum += std::pow(1.0 + square / (near_ * near_), 0.25);
+    for (const double square : squared_errors_) sum += std::pow(scaled(square), 0.5 * p);
     return sum;
   }
+  double scaled(double square) const { return 1.0 + square / (scale_ * scale_); }
 
-  // With the equations of each asker multiplied by this.
-  void read(auto weight_of) {
+  // The weights are such that the cost and the weighted squares have the same gradient.
+  void read_weighted() {
     const auto equations = system_.equations();
     std::ranges::fill(gradient_, 0.0);
     for (std::size_t i = 0; i < equations.size(); ++i) {
-      const double weight = weight_of(asker_[i]);
+      const double weight = std::pow(scaled(squared_errors_[constraint_of_[i]]), 0.5 * (0.5 * p - 1.0));
       for (double& derivative : equations[i].derivatives) derivative *= weight;
       equations[i].add_to(gradient_, weight * equations[i].residual);
     }
@@ -85,30 +92,30 @@ class descent {
   }
 
   void take_step() {
-    const double longest = 0.3 * system_.size();
-    const auto [least, most] = std::ranges::minmax(step_);
-    if (const double length = std::max(-least, most); length > longest)
-      for (double& column : step_) column *= longest / length;
+    const auto [least, greatest] = std::ranges::minmax(step_);
+    const double longest = longest_step * system_.size();
+    if (const double length = std::max(-least, greatest); length > longest)
+      for (double& each : step_) each *= longest / length;
     system_.limit_step(step_);
     system_.take_step(step_.data());
   }
 
   HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
-  std::vector<int> asker_;       // of each equation
-  std::vector<double> squares_;  // by how much each asker misses
+  std::vector<int> constraint_of_;      // each equation
+  std::vector<double> squared_errors_;  // of each constraint
   std::vector<double> gradient_, step_;
   HXL3_subdiagram::evaluated_places start_;
-  double near_ = 0.0;  // who is nearer than this counts in full
+  double scale_ = 0.0;
   double damping_ = 1e-4;
 };
 
 }  // namespace
 
 std::vector<bool> HXL3_satisfy_most(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                                    std::span<const HXL3_v_node* const> asked_by) {
-  if (!system.evaluate()) return std::vector<bool>(asked_by.size(), true);
-  descent search(system, normal, asked_by);
+                                    std::span<const HXL3_v_node* const> constraints) {
+  if (!system.evaluate()) return std::vector<bool>(constraints.size(), true);
+  reweighted_least_squares search(system, normal, constraints);
   if (system.unknown_count() > 0) search.run();
-  return search.are_met();
+  return search.find_satisfied();
 }

@@ -28,7 +28,7 @@ class row_assembly {
   void run() {
     system_.add_dependences(constraints_);
     for (HXL3_v_node* constraint : constraints_)
-      if (constraint->is_set_aside() && constraint->as_r_node())  // still hangs in its geometry
+      if (constraint->is_set_aside() && constraint->as_r_node())  // it is still listed at its geometry
         continue;
       else if (HXL3_e_node* e = constraint->as_e_node())
         system_.add_row<HXL3_equation_row>(*e);
@@ -40,11 +40,11 @@ class row_assembly {
         add(*d);
     for (HXL3_d_node* d : about_parameters_) add(*d);
     for (const HXL3_common_contact& each : HXL3_find_common_contacts(tangencies_))
-      if (each.is_exact()) each.state(system_);  // and stays so
+      if (each.is_exact()) each.state(system_);  // where it stays
   }
 
  private:
-  // Of the places where others end, which have to be there first.
+  // Parameters of the help points of other dimensions, whose rows have to come first.
   static bool is_about_parameters(const HXL3_d_node& d) {
     return d.is_dimension(HXL3_SHARED_PARAMETER) || d.is_dimension(HXL3_EQUAL_PARAMETER);
   }
@@ -52,7 +52,7 @@ class row_assembly {
   void add(HXL3_d_node& d) {
     if (d.is_dimension(HXL3_TANGENT)) tangencies_.push_back(&d);
     HXL3_dimension_data* data = d.dimension_data();
-    if (data && d.depends_on_help_points() && !HXL3_gap_row::states(d))  // that finds them itself
+    if (data && d.depends_on_help_points() && !HXL3_gap_row::states(d))  // a gap row finds them itself
       HXL3_initialise_help_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 
     if (d.symmetry_plane()) {
@@ -71,11 +71,12 @@ class row_assembly {
     }
   }
 
-  // Ends that were drawn leaning against the axis are led across it: only there the angle has a sense.
+  // An angle about an axis is only defined across it, so ends that were drawn leaning against the axis are
+  // led there.
   bool turns_about_axis(const HXL3_d_node& d) const {
     return d.is_planar_angle() || d.turns_beyond_half() || (is_as_drawn_ && d.is_dimension(HXL3_ANGLE));
   }
-  // One that has two sides in the plane that holds both ends.
+  // A line with two sides in the common plane of both ends.
   HXL3_g_node* line_in_plane(const HXL3_d_node& d) const {
     HXL3_g_node* plane = d.common_plane();
     if (!plane || !takes_part(*plane)) return nullptr;
@@ -99,7 +100,7 @@ class row_assembly {
 };
 
 void add_implied_rows(HXL3_subdiagram& system, HXL3_d_node& d) {
-  if (d.implies_equal_radii()) system.add_row<HXL3_equal_radius_row>(d);
+  if (d.implies_equal_radii()) system.add_row<HXL3_radius_row>(d);
   const HXL3_implied_directions implied = d.implied_directions();
   if (implied == HXL3_implied_directions::parallel) system.add_row<HXL3_parallel_row>(d);
   if (implied == HXL3_implied_directions::perpendicular)

@@ -6,12 +6,12 @@ void HXL3_scalar_unknown::take_step(const double* columns) {
 
 void HXL3_scalar_unknown::change(double by) {
   value += by;
-  if (range.high == unlimited) {  // a radius below its least value is as large on the other side
+  if (range.high == unlimited) {  // a radius below its bound is reflected there
     if (value < range.low) value = 2.0 * range.low - value;
     return;
   }
   value = HXL3_clamp_or_wrap_parameter(range, value);
-  // A corner that it has come to is left on the far side.
+  // At a corner, the next evaluation is on the far side.
   if (by != 0.0) side = by > 0.0 ? HXL3_DS_UPPER : HXL3_DS_LOWER;
 }
 

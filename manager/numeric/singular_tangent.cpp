@@ -14,7 +14,7 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// By the kinds of the two geometries, the lower one first.
+// By the kinds of both geometries, the lower one first.
 bool can_touch_along_line(kind first, kind second) {
   return second == kind::cylinder && (first == kind::plane || first == kind::cylinder);
 }
@@ -105,7 +105,7 @@ std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find_comm
   return {};
 }
 
-// Also where a known point lies on known geometry, which no constraint has to say.
+// No constraint has to say that known geometry lies on other known geometry.
 std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find(HXL3_subdiagram& system,
                                                                             HXL3_g_node& first,
                                                                             HXL3_g_node& second,
@@ -155,7 +155,7 @@ bool HXL3_singular_tangents::add_tangency(HXL3_subdiagram& system, HXL3_d_node& 
     else
       system.add_row<HXL3_singular_tangent_row>(tangency, *found->node,
                                                 is_point && are_surfaces && !is_plane_on_cylinder);
-    // Nothing else may hold the line in the plane of its circle.
+    // A line that touches a circle lies in its plane, which no other constraint may say.
     if (first->type == kind::line && second->type == kind::circle && !tangency.common_plane())
       system.add_row<HXL3_angle_row>(tangency, std::numbers::pi / 2.0);
     return true;

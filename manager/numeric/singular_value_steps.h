@@ -2,8 +2,8 @@
 
 #include "numeric/subdiagram.h"
 
-// Steps by singular values, for where least squares have come close and get stuck: what the equations hardly
-// feel, as how a body is turned by directions that are nearly parallel, their squares don't feel at all. And
-// what can only just be reached, they approach ever more slowly. Only in small systems; the others stay as
-// they are.
-void HXL3_refine(HXL3_subdiagram& system);
+// Gauss-Newton steps by a truncated singular value decomposition, for small systems that have got stuck close
+// to a solution. Normal equations lose half of the digits: what holds a part by directions that are 1e-7 off
+// parallel, as imported ones often are, they don't tell at all. Where that leads to no solution, the system
+// stays as it is.
+void HXL3_take_singular_value_steps(HXL3_subdiagram& system);

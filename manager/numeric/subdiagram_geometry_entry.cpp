@@ -15,7 +15,7 @@ const HXL3_geometry& geometry_of(HXL3_basic_g_node& node) {
   return g_node ? *g_node->geometry : nothing;
 }
 
-// About the middle of a rigid set, so that a turn doesn't carry it away.
+// The middle of a rigid set, so that a rotation doesn't carry it away.
 HXL3_vec_3d pivot_of(HXL3_basic_g_node& node) {
   const HXL3_g_node* g_node = node.as_any_g_node();
   return g_node ? g_node->centroid() : HXL3_vec_3d();
@@ -27,7 +27,7 @@ double number_of(HXL3_basic_g_node& node) {
   return geometry.has_declared_radius() ? geometry.radius() : 0.0;
 }
 
-// Geometry that slides along itself, or turns about itself, doesn't move.
+// Without those that map the geometry onto itself.
 std::span<const HXL3_body_freedom> freedoms_of(HXL3_g_node_type kind) {
   using enum HXL3_body_freedom;
   static constexpr HXL3_body_freedom all[] = {along_1, along_2, along_3, about_1, about_2, about_3};
@@ -58,8 +58,8 @@ HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node
   number.start = number.value = number_of(g_node);
 }
 
-// The steps of a descent depend a little on these axes, so they don't follow from where the angles of a
-// circle start: that tells of earlier evaluations.
+// Steps depend a little on these axes. So they don't follow from where the parameter of a circle starts,
+// which depends on earlier evaluations.
 void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian, HXL3_g_node_type kind) {
   std::array axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
   if (place.geometry().has_direction()) {

@@ -11,14 +11,14 @@ class HXL3_basic_g_node;
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Where everything is that a group is solved for.
+// The values of all unknowns of a subdiagram.
 struct HXL3_subdiagram_state {
   struct mover {
     HXL3_basic_g_node* node;
     HXL3_body_place body;
     double start_number, number;  // the radius, or the value of a variable
   };
-  // Where a dimension ends on a curve or surface.
+  // The help point of a dimension on a curve or surface.
   struct help_place {
     HXL3_d_node* dimension;
     HXL3_g_node* end;
@@ -28,12 +28,12 @@ struct HXL3_subdiagram_state {
   std::vector<help_place> help_places;
   std::vector<HXL3_contact> contacts;  // that rows follow from step to step
 
-  // Takes the nodes there from where the bodies have started.
+  // Moves the nodes there.
   void commit() const;
-  // Has dimensions end beyond the next corner of their curve or sweep, upwards or downwards. False when there
-  // are no corners.
+  // Takes help points on curves and sweeps beyond the next corner, upwards or downwards. False when there are
+  // no corners.
   bool pass_corners(bool upwards);
-  // Has those that end in a corner end on its other side, along the first or second parameter. False when
-  // there are none.
+  // Takes help points at a corner to its other side, along the first or second parameter. False when there
+  // are none.
   bool turn_corners(int parameter);
 };

@@ -4,8 +4,8 @@
 
 namespace {
 
-// Each sum is added up in the same order, however many a processor takes at once. So the results are the
-// same.
+// Each sum is added up in the same order, however many the processor takes at once. So results are the same
+// everywhere.
 
 struct one_by_one {
   static constexpr int most_rows = 4;
@@ -58,7 +58,7 @@ struct four_at_once {
 
 template <typename Kernel, int columns>
 [[gnu::always_inline]] inline void subtract_columns(const HXL3_symmetric_update& of, int column) {
-  // What is left over comes first, where it may reach above the diagonal: there nothing is read.
+  // The odd rows come first. They may reach above the diagonal, which nobody reads.
   const int beyond = (column - of.size) & 3;
   int row = column - (beyond <= column ? beyond : 0);
   for (; row + Kernel::most_rows <= of.size; row += Kernel::most_rows)

@@ -2,16 +2,15 @@
 
 #include <cstddef>
 
-// Subtracts from a part of a symmetric matrix, column by column from its diagonal on, the products of the
-// rows with each other: what eliminated columns change in later ones. That is most of the work of a
-// factorisation. Above the diagonal it leaves anything.
+// Subtracts R Rᵀ from a symmetric matrix (a rank-k update), where R has some columns of the factor. That is
+// most of the work of a Cholesky factorisation. Above the diagonal, the result is undefined.
 struct HXL3_symmetric_update {
-  double* target;  // with the diagonal of its first column
+  double* target;  // the diagonal entry of its first column
   std::size_t target_height;
-  int size, columns;  // of the target: it ends with its last row, and may have fewer columns
+  int size, columns;  // rows and columns of the target. It may have fewer columns than rows
   const double* rows;
-  std::size_t height;  // from column to column
-  int count;           // of columns that these rows have
+  std::size_t height;  // of R
+  int count;           // columns of R
 
   void subtract() const;
 };

@@ -71,7 +71,7 @@ const std::vector<HXL3_super_set>& HXL3_construction_plan::super_sets_of(const H
   return found->second;
 }
 
-// --- What it tells of a body ---
+// --- Its bodies ---
 
 bool HXL3_construction_plan::determines(const HXL3_g_node& body) const {
   const int at = step_of(body);
@@ -88,8 +88,7 @@ bool HXL3_construction_plan::has_underdetermined_steps() const {
                              [](const record& each) { return each.kind != HXL3_step_kind::determined; });
 }
 
-// A dependent body moves with those that place it, and leaves them their freedoms. Coupled ones also take
-// freedoms from earlier steps.
+// The freedoms of a body depend on the bodies that place it, and on later ones only where these are coupled.
 std::optional<HXL3_linked_nodes> HXL3_construction_plan::mobility_scope_of(const HXL3_g_node& body) const {
   if (!contains(body)) return {};
   HXL3_linked_nodes found;
@@ -189,7 +188,7 @@ void HXL3_construction_plan::invalidate(std::span<HXL3_g_node* const> bodies) {
       for (const HXL3_g_node* other : HXL3_free_bodies_at(d)) {
         const int at = step_of(*other);
         if (at == none || (at <= lost.number && steps_[at].kind == HXL3_step_kind::determined)) continue;
-        // The later step has the constraint, unless that is redundant or contradicts others.
+        // The later step has the constraint, unless that is redundant or contradictory.
         if (std::ranges::count(step(std::max(at, lost.number)).constraints, &d) > 0) waiting.push_back(at);
       }
     };

@@ -16,9 +16,9 @@
 struct HXL3_resolution_statistics;
 
 enum class HXL3_step_kind : std::uint8_t {
-  determined,  // known geometry and earlier steps leave the bodies no freedom
-  dependent,   // the body can move, and can keep its constraints wherever earlier bodies go
-  coupled,     // the bodies can move, and others of their block have to agree with them
+  determined,  // earlier steps and known geometry leave the bodies no freedom
+  dependent,   // the body can move, and restricts no earlier body: it has a place wherever these go
+  coupled,     // the bodies can move, and restrict earlier bodies of their block
 };
 
 // One step of a construction plan: it places a body, or several simultaneously, while all earlier ones stay.
@@ -59,30 +59,30 @@ class HXL3_construction_plan {
   // Of many coupled bodies, the rigid parts. They are searched for when first asked for.
   const std::vector<HXL3_super_set>& super_sets_of(const HXL3_construction_step& step, double size);
 
-  // --- What it tells of a body ---
+  // --- Its bodies ---
 
   bool contains(const HXL3_g_node& body) const { return index_of(body) != none; }
   bool determines(const HXL3_g_node& body) const;
   bool determines(HXL3_basic_g_node& node) const;  // also a variable that equations determine
   bool has_underdetermined_steps() const;
 
-  // All nodes and constraints on which the freedoms of a body depend. None for what isn't in the plan.
+  // All nodes and constraints on which the freedoms of a body depend. None for a body without a step.
   std::optional<HXL3_linked_nodes> mobility_scope_of(const HXL3_g_node& body) const;
-  // The bodies whose freedoms may differ, now that these have moved: what depends on them, with all on which
-  // that depends. None where the plan can't tell, as for closed loops.
+  // The bodies whose freedoms may have changed because these have moved: all later bodies that depend on
+  // them, and the bodies by which these are placed. None where the plan can't tell, as for closed loops.
   using body_set = std::unordered_set<const HXL3_g_node*>;
   std::optional<body_set> find_changed_mobility(std::span<HXL3_g_node* const> moved) const;
 
-  // Sets how far the evaluation has come with the bodies, and forgets how they can move.
+  // Sets the solve state of the bodies. Their mobility isn't known then.
   void mark_placed(std::span<HXL3_g_node* const> bodies) const;
   void mark_all_placed() const { mark_placed(bodies_); }
   void add_to(HXL3_resolution_statistics& statistics) const;
 
   // --- While the graph changes ---
 
-  // These bodies lose their steps, and so do all that depend on them.
+  // These bodies lose their steps, and so do all bodies that depend on them.
   void invalidate(std::span<HXL3_g_node* const> bodies);
-  void invalidate_around(HXL3_d_node& d);  // whoever it places, or may place by now
+  void invalidate_around(HXL3_d_node& d);  // the body that the constraint places, or may place now
   std::vector<HXL3_g_node*> invalid_bodies() const;
   bool is_mostly_invalid() const { return invalid_count_ > 1000; }  // a new plan takes less time then
   void erase(const HXL3_g_node& body);  // a node without constraints, before it ends
@@ -96,7 +96,7 @@ class HXL3_construction_plan {
   void end_invalid() { invalid_.clear(); }  // all have new steps
 
   bool is_complete = false;  // all bodies of the model have their places by it
-  // Constraints pass freedoms on to later steps alone, unless they close a loop.
+  // No later step restricts an earlier body outside its block.
   bool is_mobility_local = false;
   // One of hundreds of coupled bodies for which a change has found no simultaneous solution: the next plan
   // doesn't try that again.
@@ -118,6 +118,6 @@ class HXL3_construction_plan {
   std::vector<HXL3_d_node*> constraints_;
   std::unordered_map<int, HXL3_linked_variables> variables_;         // by the step that solves for them
   std::unordered_map<int, std::vector<HXL3_super_set>> super_sets_;  // by their steps
-  std::vector<HXL3_g_node*> invalid_;  // some may have steps by now, and some stand there twice
+  std::vector<HXL3_g_node*> invalid_;  // with duplicates, and bodies that have steps again
   std::size_t invalid_count_ = 0;
 };

@@ -12,7 +12,8 @@ namespace {
 
 using edge = HXL3_body_graph::edge;
 
-// Freedoms are only counted here: whether constraints determine a body is told by its solution.
+// Constraints may be redundant, so a count of freedoms only suggests the next step. Whether it is determined
+// is known once it is solved.
 class determined_bodies {
  public:
   explicit determined_bodies(HXL3_plan_builder& builder)
@@ -28,11 +29,10 @@ class determined_bodies {
 
   // The next step is found by the first rule that applies.
   void place_all() {
-    builder_.solver.does_all_hold = do_all_hold();
-    while (place_next_body() || place_next_pair()) {
-    }
+    builder_.solver.keeps_places = do_all_hold();
+    while (place_next_body() || place_next_pair()) continue;
     place_components();
-    builder_.solver.does_all_hold = false;
+    builder_.solver.keeps_places = false;
   }
 
  private:
@@ -119,7 +119,7 @@ class determined_bodies {
     return false;
   }
 
-  // --- Rule 3: a connected component of all that is left, as a ring of 60 bars ---
+  // --- Rule 3: all unplaced bodies of a connected component, as a ring of 60 bars ---
 
   void place_components() {
     std::vector<char> is_seen = builder_.is_placed;
@@ -138,16 +138,14 @@ class determined_bodies {
   void place_component(const std::vector<int>& bodies) {
     if (can_move_rigidly(bodies) || !may_be_determined(bodies)) return;
     if (graph_.remove_redundant(bodies, builder_.is_placed) && !may_be_determined(bodies)) return;
-    // Of many points without a solution, each would converge as slowly again.
-    if (place(bodies) == HXL3_placed::lost && bodies.size() > HXL3_few && are_points(bodies))
+    const auto is_point = [this](int i) { return graph_.bodies[i]->type == HXL3_g_node_type::point; };
+    // Many points without a solution would converge as slowly again, once they are placed as underdetermined.
+    if (place(bodies) == HXL3_placed::lost && bodies.size() > HXL3_few &&
+        std::ranges::all_of(bodies, is_point))
       graph_.exclude(bodies.front());
   }
-  bool are_points(const std::vector<int>& bodies) const {
-    return std::ranges::all_of(
-        bodies, [this](int body) { return graph_.bodies[body]->type == HXL3_g_node_type::point; });
-  }
-  // As on a sheet, however many constraints the bodies have there. One known geometry mostly takes three
-  // freedoms at most.
+  // All together, as on a sheet, however many constraints there are between them. One known geometry mostly
+  // takes three freedoms at most.
   bool can_move_rigidly(const std::vector<int>& bodies) const {
     constexpr int most = 3, of_all = 6;
     if (bodies.size() <= HXL3_few) return false;
@@ -167,8 +165,7 @@ class determined_bodies {
       }
     return true;
   }
-  // Known geometry has to take at least as many freedoms as from a point, and all constraints together as
-  // many as there are.
+  // Known geometry takes at least as many freedoms as a point has, and all constraints together take all.
   bool may_be_determined(const std::vector<int>& bodies) const {
     constexpr int least = 3;
     int taken_by_known = 0;
@@ -198,7 +195,7 @@ class determined_bodies {
       else
         taken += HXL3_freedoms_taken(*each.constraint);
     }
-    // Where no joint tells it, their sum is close enough: equations would take longer than that saves.
+    // Where the constraints form no joint, their sum is close enough: equations would take longer.
     const HXL3_vec_3d centre = is_set ? g.centroid() : HXL3_vec_3d();
     for (const auto& [other, to_it] : constraints)
       if (const auto left =

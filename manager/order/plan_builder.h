@@ -16,7 +16,7 @@ class HXL3_plan_builder {
 
   HXL3_plan_builder(HXL3_construction_plan& grown, HXL3_body_graph of_bodies);
 
-  // The constraints of a step are those between its bodies, and to others that have been placed.
+  // Adds the constraints between these bodies, and to known geometry and placed bodies.
   HXL3_construction_step add_step(std::span<const int> bodies, HXL3_step_kind kind, int block = none);
   void remove_steps_from(int first);
 
@@ -42,7 +42,7 @@ class HXL3_plan_builder {
   std::vector<HXL3_d_node*> constraints_;
 };
 
-// --- The strategies, in their order. Each places bodies that those before it have left ---
+// --- The strategies, in their order. Each takes the bodies that earlier ones haven't placed ---
 
 // From known geometry outwards, the bodies that constraints to it leave no freedom. Most assemblies are drawn
 // near to where they belong, and then nothing else has to be found out about their graph.
@@ -51,8 +51,7 @@ void HXL3_place_determined_bodies(HXL3_plan_builder& builder);
 // Bodies that can still move, one connected component after the other. A component without a solution gets no
 // steps.
 void HXL3_place_underdetermined_bodies(HXL3_plan_builder& builder);
-// The same for a symmetric model, of which one half tells the other: mirror images are placed after that, as
-// they are seen.
+// The same for a model with a symmetric half: mirror images are set aside, and placed after their originals.
 void HXL3_place_underdetermined_bodies_and_images(HXL3_plan_builder& builder);
 
 // Variables that only geometry determines, such as gaps that are to be equal, with the bodies that depend on

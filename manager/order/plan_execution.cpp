@@ -195,8 +195,8 @@ class plan_execution {
     if (!are_all_enqueued_ && next.bodies.size() > HXL3_many) plan_.unsolved = next.bodies.front();
     return next.number;
   }
-  // Before hundreds of coupled bodies, a few others of the block were placed. After a change they have to
-  // move as well.
+  // A few bodies of the block were placed before hundreds of coupled ones. After a change they have to move
+  // as well.
   step with_few_earlier(const step& next) const {
     if (are_all_enqueued_ || next.bodies.size() <= HXL3_many) return next;
     const step block = plan_.block_at(next.number);
@@ -244,7 +244,7 @@ class plan_execution {
   const preparation prepare_;
   bool are_all_enqueued_ = false;  // then nothing has to be enqueued for what moves
   int last_settled_ = none;        // the last body when earlier steps were solved again
-  // Determined steps come first, each in the order of the plan. A step may stand there several times.
+  // Determined steps come first, each in the order of the plan. A step may be queued several times.
   using entry = std::pair<bool, int>;
   std::priority_queue<entry, std::vector<entry>, std::greater<>> queue_;
 };

@@ -40,7 +40,7 @@ void HXL3_plan_builder::remove_steps_from(int first) {
 
 namespace {
 
-// Underdetermined bodies from a step on take no freedoms from earlier ones but those of their block.
+// Whether the steps from the first one on restrict no earlier body outside their blocks.
 bool is_mobility_local(const HXL3_construction_plan& plan, int first) {
   const auto may_take_freedoms = [](HXL3_g_node* body) {
     return HXL3_may_have_any_radius(*body) || HXL3_has_fixed_member(body);

@@ -9,5 +9,5 @@ struct HXL3_node_lists;
 // were, and the plan isn't complete.
 bool HXL3_place_by_new_plan(HXL3_construction_plan& plan, const HXL3_node_lists& lists);
 
-// The same for bodies that have lost their steps. All others stay.
+// The same for bodies that have lost their steps. Bodies with steps stay.
 bool HXL3_extend_plan(HXL3_construction_plan& plan, const HXL3_model_part& part);

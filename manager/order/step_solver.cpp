@@ -40,7 +40,7 @@ class kept_step {
 HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
     : size(HXL3_size_of(HXL3_current_graph().bounding_box)), plan_(plan), has_moved_(plan.body_count()) {}
 
-// Starts from where the neighbours lead, if they have moved as one body, else from where the bodies are.
+// From where the bodies move rigidly with their neighbours; or else from a predicted start, or from here.
 HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had_places) {
   const kept_step before(step.bodies);
   const auto may_have_several_solutions = [](const HXL3_d_node* d) {
@@ -53,7 +53,7 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
   }
   if (!step.is_determined() || had_places) predict_start(step);
   const HXL3_placed found = solve_from_here(step, had_places);
-  if (found != HXL3_placed::there || does_all_hold) before.put_back();
+  if (found != HXL3_placed::there || keeps_places) before.put_back();
   return found;
 }
 
@@ -86,25 +86,20 @@ void HXL3_step_solver::begin_increment(const HXL3_g_node& body) {
   before_increment_[&body] = body.geometry->current_transform().inverse();
 }
 
-// None before it has moved: what its geometry tells until then is from an earlier evaluation. What hangs on a
-// point may swing about it.
+// The identity before it has moved: until then, its geometry still has the motion of an earlier evaluation. A
+// point has no rotation that a neighbour could follow.
 HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
   const int index = plan_.index_of(body);
   const bool has_moved = index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
   return has_moved && body.type != HXL3_g_node_type::point ? motion_of(body) : HXL3_transform_3d();
 }
 
-bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
-  const auto stays = [this](const HXL3_g_node* body) {
-    return motion_of_neighbour(*body).is_identity(HXL3_strict);
-  };
-  if (!std::ranges::all_of(step.bodies, stays)) return false;
-
-  HXL3_g_node& first = *step.bodies.front();
-  const bool has_moved = first.geometry->has_changed();
+std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_motion(
+    const HXL3_construction_step& step) const {
+  const bool has_moved = step.bodies.front()->geometry->has_changed();
   const HXL3_g_node* last = nullptr;
-  std::optional<HXL3_transform_3d> motion;
-  bool does_any_stay = false;  // of the neighbours
+  std::optional<rigid_motion> common;
+  bool does_any_stay = false;
   for (const HXL3_d_node* d : step.constraints)
     for (HXL3_g_node* end : d->ends()) {
       const HXL3_g_node* neighbour = HXL3_free_body_of(*end);
@@ -117,14 +112,24 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
         does_any_stay = true;
         continue;
       }
-      if (motion && !(own * motion->inverse()).is_identity()) return false;
-      motion = own;
+      if (common && !(own * common->motion.inverse()).is_identity()) return {};
+      common = {own, false};
       if (!within) last = neighbour;
     }
-  if (!motion) return false;
-  if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // then it turns in place
-    const HXL3_vec_3d centre = first.centroid();
-    motion->place_point(centre, centre);
+  if (common) common->does_any_stay = does_any_stay;
+  return common;
+}
+
+bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
+  const auto stays = [this](const HXL3_g_node* body) {
+    return motion_of_neighbour(*body).is_identity(HXL3_strict);
+  };
+  if (!std::ranges::all_of(step.bodies, stays)) return false;
+  std::optional<rigid_motion> common = find_common_motion(step);
+  if (!common) return false;
+  if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // only the rotation counts
+    const HXL3_vec_3d centre = step.bodies.front()->centroid();
+    common->motion.place_point(centre, centre);
   }
 
   const auto count_unsatisfied = [&step](std::ptrdiff_t most) {
@@ -134,17 +139,17 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
     return count;
   };
   const kept_step before(step.bodies);
-  HXL3_move_rigidly(step.bodies, *motion);
+  HXL3_move_rigidly(step.bodies, common->motion);
   const std::ptrdiff_t most = (std::ssize(step.constraints) - 1) / 2, there = count_unsatisfied(most);
   before.put_back();
-  const bool is_carried = !step.is_determined() && !does_any_stay && there == 0;
+  const bool is_carried = !step.is_determined() && !common->does_any_stay && there == 0;
   if (there > most || (!is_carried && count_unsatisfied(there) <= there)) return false;
-  HXL3_move_rigidly(step.bodies, *motion);
+  HXL3_move_rigidly(step.bodies, common->motion);
   return true;
 }
 
-// The places that hold the bodies may all have moved the same long way, such as the end of a girder whose
-// first bar grows. From where the bodies were, the solution would be on the other side of these places.
+// All places to which constraints join the bodies may have moved the same long way, as at the end of a girder
+// whose first bar grows. From where the bodies were, the solver would find them a place on the other side.
 void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
   constexpr double far = 0.5;    // of the distance between the ends of a constraint
   constexpr double alike = 0.3;  // of the way: two places have moved the same way

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -7,7 +8,7 @@
 #include "foundation/transform_3d.h"
 #include "order/construction_plan.h"
 
-// Kinds whose position tells where the geometry is as a whole.
+// Geometry with a centre, which is its position.
 inline constexpr std::uint32_t HXL3_centred_kinds = HXL3_kind_bit(HXL3_g_node_type::point) |
                                                     HXL3_kind_bit(HXL3_g_node_type::circle) |
                                                     HXL3_kind_bit(HXL3_g_node_type::sphere);
@@ -30,15 +31,21 @@ class HXL3_step_solver {
   void begin_increment(const HXL3_g_node& body);
   bool note_moved(const HXL3_g_node& body);  // false when it has moved already
 
-  // Bodies that are determined stay exactly where they are: all constraints hold. Where two faces only just
-  // touch, that place would be found again far less exactly.
-  bool does_all_hold = false;
+  // For a model in which all constraints hold: solved bodies are put back exactly where they were. Where two
+  // faces only just touch, the solution is far less exact.
+  bool keeps_places = false;
   const double size;  // of the model
 
  private:
   HXL3_placed solve_from_here(const HXL3_construction_step& step, bool had_places);
   void predict_start(const HXL3_construction_step& step) const;
   HXL3_transform_3d motion_of_neighbour(const HXL3_g_node& body) const;
+  struct rigid_motion {
+    HXL3_transform_3d motion;
+    bool does_any_stay;  // of the neighbours
+  };
+  // Of all neighbours that have moved. None where they have moved against each other.
+  std::optional<rigid_motion> find_common_motion(const HXL3_construction_step& step) const;
 
   HXL3_construction_plan& plan_;
   std::vector<char> has_moved_;  // bodies that were in the plan before, by their indices

@@ -19,7 +19,9 @@ namespace {
 class component_solver {
  public:
   component_solver(HXL3_plan_builder& builder, const std::vector<HXL3_planned_step>& planned)
-      : builder_(builder), plan_(builder.plan), steps_(add(planned)) {}
+      : builder_(builder), plan_(builder.plan), steps_(add(planned)) {
+    for (const HXL3_planned_step& each : planned) largest_step_ = std::max(largest_step_, each.bodies.size());
+  }
 
   void run() {
     if (!solve()) return builder_.remove_steps_from(steps_.number);
@@ -37,26 +39,21 @@ class component_solver {
     return plan_.steps(first, plan_.step_count());
   }
 
-  // Many coupled bodies are solved first. What is left to the single steps then is to let the others follow.
+  // Where much of the component is coupled, it is first solved as a whole. Then most steps already hold.
   bool solve() {
     if (has_large_step() && !solve_large_step() && is_mostly_coupled()) return false;
     return solve_step_by_step() && !may_mirror_otherwise();
   }
 
-  std::size_t largest_step() const {
-    std::size_t largest = 0;
-    for (int i = steps_.number; i < steps_.end; ++i) largest = std::max(largest, plan_.step(i).bodies.size());
-    return largest;
-  }
-  // Around a smaller core, the others find their places one by one.
+  // Around a smaller core, bodies are placed one by one.
   bool has_large_step() const {
     constexpr std::size_t least_share = 10;  // a tenth
-    const std::size_t largest = largest_step();
-    return largest > HXL3_few && least_share * largest > static_cast<std::size_t>(steps_.end - steps_.number);
+    return largest_step_ > HXL3_few &&
+           least_share * largest_step_ > static_cast<std::size_t>(steps_.end - steps_.number);
   }
-  // Hundreds that have no simultaneous solution have none beside the few others either.
+  // Hundreds of coupled bodies without a simultaneous solution have none step by step either.
   bool is_mostly_coupled() const {
-    return steps_.bodies.size() > HXL3_many && largest_step() + HXL3_few >= steps_.bodies.size();
+    return steps_.bodies.size() > HXL3_many && largest_step_ + HXL3_few >= steps_.bodies.size();
   }
 
   // By the first strategy that succeeds.
@@ -96,8 +93,8 @@ class component_solver {
     return unsolved == HXL3_construction_plan::none ||
            (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && shift_all());
   }
-  // What earlier steps have done to a body may add up until it has no place any more. Together they needn't
-  // go there. What more than shifts would solve is left to the joint search, which finds how the least moves.
+  // Displacements may add up over the steps until a body has no place. Translations of all bodies are solved
+  // for without steps. Where rotations are needed, the joint search finds the least motion.
   bool shift_all() const {
     const HXL3_linked_bodies linked = plan_.linked_in(steps_);
     HXL3_trial together(linked);
@@ -113,14 +110,14 @@ class component_solver {
            plan_.linked_in(steps_).greatest_motion(size) > HXL3_noticeable * size;
   }
 
-  // Where a large core has turned a little, bodies far out have moved far. So all return rigidly to where
-  // they were drawn, as near as that leads, unless they are joined to others, or more than the base body has
+  // Where a large core has rotated a little, bodies far out have moved far. So the component returns rigidly
+  // to where it was drawn, as near as possible, unless it is joined to other geometry or several bodies have
   // stayed.
   void return_rigidly() const {
     const auto has_stayed = [](const HXL3_g_node* body) {
       return body->geometry->current_transform().is_identity();
     };
-    if (largest_step() <= HXL3_few || std::ranges::count_if(steps_.bodies, has_stayed) > 1 ||
+    if (largest_step_ <= HXL3_few || std::ranges::count_if(steps_.bodies, has_stayed) > 1 ||
         plan_.linked_in(steps_).are_joined_to_others())
       return;
     std::vector<HXL3_moved_place> places;
@@ -135,6 +132,7 @@ class component_solver {
   HXL3_plan_builder& builder_;
   HXL3_construction_plan& plan_;
   const HXL3_construction_step steps_;  // of the component, as one
+  std::size_t largest_step_ = 0;        // bodies
 };
 
 }  // namespace

@@ -39,11 +39,11 @@ struct last_body {
 
 // Which body stays where nothing is placed: the least.
 struct base_body {
-  // Less for each body that fits together with it as drawn: in a row of blocks that are newly mated, the few
-  // that were drawn apart come to the many.
+  // The number of bodies that fit together with it as drawn, negative. In a row of newly mated blocks, the
+  // few that were drawn apart move to the many.
   int consistent;
-  // Without the body, the rest falls apart: the size of the greatest part. Where more than half of the bodies
-  // are joined without whichever body, all count as equal: a housing stays though its shafts turn together.
+  // Without the body, the component falls apart: the size of the greatest part. Parts with more than half of
+  // all bodies count as equal, so that a housing stays though its shafts turn together.
   int greatest_part;
   // To the farthest body, in constraints: residuals add up over half the way from the middle.
   int eccentricity;
@@ -52,208 +52,22 @@ struct base_body {
   auto operator<=>(const base_body&) const = default;
 };
 
-class underdetermined_order {
+// Tells which bodies are dependent: they can keep their constraints wherever their neighbours go. Bodies are
+// taken out one after the other, and constraints to those that are gone don't count any more.
+class dependence_test {
  public:
-  underdetermined_order(HXL3_body_graph& graph, const std::vector<char>& is_placed, double size)
+  dependence_test(const HXL3_body_graph& graph, const std::vector<char>& is_placed, double size)
       : graph_(graph),
         is_placed_(is_placed),
         size_(size),
         is_gone_(is_placed),
-        distances_(is_placed.size()),
-        positions_(is_placed.size()),
-        consistent_(is_placed.size()),
-        vertices_(is_placed.size()),
-        blocks_(is_placed.size()),
         neighbourhoods_(is_placed.size()) {}
 
-  // All that is connected with the body. Empty when a body of it is excluded.
-  std::vector<HXL3_planned_step> steps_around(int first) {
-    const std::vector<int> component = find_component(first);
-    if (std::ranges::any_of(component, [this](int i) { return graph_.is_excluded(i); })) return {};
-    for (const int i : component) is_gone_[i] = false;
+  void take_out(int body) { is_gone_[body] = true; }
+  bool is_gone(int body) const { return is_gone_[body]; }  // or placed
 
-    find_positions(component);
-    if (std::ranges::none_of(component, [this](int i) { return is_joined_to_placed(i); }))
-      find_consistent(component);
-    std::vector<HXL3_planned_step> steps;  // the last one first
-    const std::vector<std::vector<int>> blocks = find_blocks(component);
-    for (int block = static_cast<int>(blocks.size()) - 1; block >= 0; --block) {
-      const std::size_t before = steps.size();
-      take_out(blocks[block], steps);
-      for (HXL3_planned_step& each : std::span(steps).subspan(before)) each.block = block;
-    }
-    std::ranges::reverse(steps);
-    return steps;
-  }
-  bool is_seen(int body) const { return is_gone_[body]; }
-
- private:
-  static constexpr int none = HXL3_body_graph::none;
-
-  void for_each_neighbour(int body, auto visit) const {
-    for (const HXL3_body_graph::edge& each : graph_.edges_at(body))
-      for (const int other : {each.other, each.third})
-        if (other != none && !is_placed_[other]) visit(other);
-  }
-  std::vector<int> find_component(int first) {
-    std::vector<int> component{first};
-    is_gone_[first] = true;
-    for (std::size_t next = 0; next < component.size(); ++next)
-      for_each_neighbour(component[next], [&](int other) {
-        if (!std::exchange(is_gone_[other], true)) component.push_back(other);
-      });
-    return component;
-  }
-
-  // --- Blocks ---
-
-  // From placed geometry or the base body outwards. Redundant constraints close no loop, so they are removed,
-  // and blocks may fall apart.
-  std::vector<std::vector<int>> find_blocks(const std::vector<int>& component) {
-    constexpr int root = 0;  // all that is placed
-    find_distances(component);
-    for (int vertex = root; const int i : component) vertices_[i] = ++vertex;
-    HXL3_graph graph{static_cast<int>(component.size()) + 1, {}};
-    for (const int i : component) {
-      if (distances_[i] == 0) graph.edges.push_back({root, vertices_[i]});
-      for_each_neighbour(i, [&](int other) {
-        if (i < other) graph.edges.push_back({vertices_[i], vertices_[other]});
-      });
-    }
-    if (distances_[component.front()] == none) {
-      graph.edges.push_back({root, vertices_[component.front()]});
-      const int base = find_base(component, graph);
-      graph.edges.back() = {root, vertices_[base]};
-      find_distances_from({}, component);
-    }
-    std::vector<std::vector<int>> blocks;
-    bool is_any_removed = false;
-    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
-      std::vector<int>& block = blocks.emplace_back();
-      for (const HXL3_graph_arc& arc : each.arcs)
-        if (arc.is_tree_arc) block.push_back(component[arc.head - 1]);
-      for (const int i : block) blocks_[i] = static_cast<int>(blocks.size());
-      if (block.size() < 2) continue;
-      std::vector<int> with_cut_vertex = block;
-      if (each.top() != root) with_cut_vertex.push_back(component[each.top() - 1]);
-      is_any_removed |= graph_.remove_redundant(with_cut_vertex, is_placed_);
-    }
-    return is_any_removed ? find_blocks(component) : blocks;
-  }
-
-  int find_base(const std::vector<int>& component, const HXL3_graph& graph) {
-    // With all vertices that are joined through it, and of these the most that one block joins.
-    std::vector<int> joined(graph.vertex_count, 1), greatest(graph.vertex_count);
-    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
-      int all = 0;
-      for (const HXL3_graph_arc& arc : each.arcs)
-        if (arc.is_tree_arc) all += joined[arc.head];
-      joined[each.top()] += all;
-      greatest[each.top()] = std::max(greatest[each.top()], all);
-    }
-    std::vector<int> eccentricity(graph.vertex_count);  // to both ends of the longest way, nearly
-    int end = find_distances_from({component.front()}, component);
-    for (int ends = 0; ends < 2; ++ends) {
-      end = find_distances_from({end}, component);
-      for (const int i : component)
-        eccentricity[vertices_[i]] = std::max(eccentricity[vertices_[i]], distances_[i]);
-    }
-    return *std::ranges::min_element(component, {}, [&](int i) {
-      const int all = static_cast<int>(component.size()), at = vertices_[i];
-      const int part = std::max(greatest[at], all - joined[at]);
-      return base_body{-consistent_[i], 2 * part > all ? all : part, eccentricity[at],
-                       graph_.bodies[i]->number};
-    });
-  }
-
-  // How many bodies are connected with each by constraints that hold as drawn. This counts before redundant
-  // constraints are removed, which may be all that connects two. Any constraint that doesn't hold parts them.
-  void find_consistent(const std::vector<int>& component) {
-    std::vector<HXL3_eq_elt> classes(component.size());
-    for (int vertex = 0; const int i : component) vertices_[i] = vertex++;
-    std::vector<int> parted_from(is_placed_.size(), none);
-    for (const int i : component) {
-      for (const HXL3_body_graph::edge& each : graph_.edges_at(i))
-        if (std::max(each.other, each.third) > i && !each.constraint->is_satisfied())
-          for (const int other : {each.other, each.third})
-            if (other != none) parted_from[other] = i;
-      for_each_neighbour(i, [&](int other) {
-        if (i < other && parted_from[other] != i)
-          HXL3_eq_elt::join(classes[vertices_[i]], classes[vertices_[other]]);
-      });
-    }
-    std::vector<int> sizes(component.size());
-    const auto class_of = [&](int i) { return classes[vertices_[i]].find() - classes.data(); };
-    for (const int i : component) ++sizes[class_of(i)];
-    for (const int i : component) consistent_[i] = sizes[class_of(i)];
-  }
-
-  // --- Distances and positions ---
-
-  // In constraints from placed geometry; none where nothing is joined to that.
-  void find_distances(const std::vector<int>& component) {
-    std::vector<int> nearest;
-    std::ranges::copy_if(component, std::back_inserter(nearest),
-                         [this](int i) { return is_joined_to_placed(i); });
-    find_distances_from(std::move(nearest), component);
-  }
-  bool is_joined_to_placed(int body) const {
-    return std::ranges::any_of(graph_.edges_at(body), [this](const HXL3_body_graph::edge& each) {
-      return neighbour_at(each) == placed;
-    });
-  }
-  // Answers one of the farthest.
-  int find_distances_from(std::vector<int> reached, const std::vector<int>& component) {
-    for (const int i : component) distances_[i] = none;
-    for (const int i : reached) distances_[i] = 0;
-    for (std::size_t next = 0; next < reached.size(); ++next)
-      for_each_neighbour(reached[next], [&, from = reached[next]](int other) {
-        if (distances_[other] != none) return;
-        distances_[other] = distances_[from] + 1;
-        reached.push_back(other);
-      });
-    return reached.empty() ? none : reached.back();
-  }
-  void find_positions(const std::vector<int>& component) {
-    std::vector<std::tuple<double, double, double, int, int>> sorted;
-    sorted.reserve(component.size());
-    for (const int i : component) {
-      const HXL3_vec_3d at = graph_.bodies[i]->centroid();
-      sorted.emplace_back(at.x, at.y, at.z, graph_.bodies[i]->number, i);
-    }
-    std::ranges::sort(sorted);
-    for (int i = 0; i < std::ssize(sorted); ++i) positions_[std::get<4>(sorted[i])] = i;
-  }
-
-  // --- The steps of a block, the last one first. Later blocks are gone by then ---
-
-  void take_out(const std::vector<int>& block, std::vector<HXL3_planned_step>& steps) {
-    std::priority_queue<last_body> ready;
-    const auto consider = [&](int i, int round) {
-      if (!is_gone_[i] && blocks_[i] == blocks_[block.front()] && is_dependent(i))
-        ready.push({keeps_radius(i), distances_[i], round, positions_[i], i});
-    };
-    for (const int i : block) consider(i, 0);
-    while (!ready.empty()) {
-      const auto [keeps, distance, round, position, i] = ready.top();
-      ready.pop();
-      if (std::exchange(is_gone_[i], true)) continue;
-      steps.push_back({{i}, HXL3_step_kind::dependent});
-      for_each_neighbour(i, [&](int other) { consider(other, round - 1); });
-    }
-    std::vector<int> rest;
-    std::ranges::copy_if(block, std::back_inserter(rest), [this](int i) { return !is_gone_[i]; });
-    for (const int i : rest) is_gone_[i] = true;
-    if (rest.empty()) return;
-    for (std::vector<int>& each :
-         HXL3_find_coupled_groups(graph_, rest, is_placed_, size_) | std::views::reverse)
-      steps.push_back({std::move(each), HXL3_step_kind::coupled});
-  }
-
-  // --- Which body is dependent ---
-
-  // Its constraints to each neighbour are independent of those to the others: else these would have to agree.
-  // Of a plate with a thousand bolts, a few tell that there are more constraints than freedoms.
+  // Its constraints to different neighbours are independent, so the neighbours needn't agree. Of a plate with
+  // a thousand bolts, a few bolts are enough to show that there are more constraints than freedoms.
   bool is_dependent(int body) {
     neighbourhood& around = neighbourhoods_[body];
     if (around.first == none) find_connections(body);
@@ -273,6 +87,16 @@ class underdetermined_order {
     return around.end - around.first < 2 || sum == rank_of(body, constraints_of(body));
   }
 
+  // It can follow its neighbours without growing.
+  bool keeps_radius(int body) const {
+    HXL3_g_node& g = *graph_.bodies[body];
+    return !HXL3_may_have_any_radius(g) ||
+           !HXL3_local_subdiagram(g, constraints_of(body), size_).has_to_grow();
+  }
+
+ private:
+  static constexpr int none = HXL3_body_graph::none;
+
   // What an edge leads to: one or two bodies. All that is placed is one neighbour.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour placed{none, none};
@@ -284,9 +108,8 @@ class underdetermined_order {
     int rank = none;  // until somebody asks
   };
   struct neighbourhood {
-    int first = none,
-        end = none;    // in the list of connections; there are none where all lead to one neighbour
-    int own_rank = 0;  // by what is asked of the body alone, as its radius
+    int first = none, end = none;  // its connections; none where all constraints lead to one neighbour
+    int own_rank = 0;              // freedoms that the body takes from itself, as by its radius
   };
 
   neighbour neighbour_at(const HXL3_body_graph::edge& at) const {
@@ -329,13 +152,6 @@ class underdetermined_order {
     }
   }
 
-  // It can follow its neighbours without growing.
-  bool keeps_radius(int body) const {
-    HXL3_g_node& g = *graph_.bodies[body];
-    return !HXL3_may_have_any_radius(g) ||
-           !HXL3_local_subdiagram(g, constraints_of(body), size_).has_to_grow();
-  }
-
   std::vector<HXL3_d_node*> constraints_of(int body) const {
     std::vector<HXL3_d_node*> constraints;
     for (const HXL3_body_graph::edge& each : graph_.edges_at(body))
@@ -350,32 +166,237 @@ class underdetermined_order {
     return freedoms_of(body) - HXL3_freedoms_left(*graph_.bodies[body], constraints, size_);
   }
 
-  HXL3_body_graph& graph_;
+  const HXL3_body_graph& graph_;
   const std::vector<char>& is_placed_;
   const double size_;
-  // Of each body:
-  std::vector<char> is_gone_;  // placed, or by a step that has been found
-  std::vector<int> distances_;
-  std::vector<int> positions_;
-  std::vector<int> consistent_;
-  std::vector<int> vertices_;
-  std::vector<int> blocks_;
-  std::vector<neighbourhood> neighbourhoods_;
-
+  std::vector<char> is_gone_;
+  std::vector<neighbourhood> neighbourhoods_;           // of each body
   std::vector<connection> connections_;                 // of one body after the other
   std::vector<HXL3_d_node*> constraints_;               // of one connection after the other
   std::vector<std::pair<neighbour, int>> sorted_ = {};  // the edges of a body, by where they lead
+};
+
+// Finds the steps of one connected component after the other.
+class underdetermined_order {
+ public:
+  underdetermined_order(HXL3_body_graph& graph, const std::vector<char>& is_placed, double size)
+      : graph_(graph),
+        is_placed_(is_placed),
+        size_(size),
+        dependence_(graph, is_placed, size),
+        vertices_(is_placed.size()) {}
+
+  std::vector<std::vector<HXL3_planned_step>> find() {
+    std::vector<std::vector<HXL3_planned_step>> components;
+    for (int i = 0; i < graph_.count(); ++i)
+      if (!is_placed_[i] && !vertices_[i].is_seen)
+        if (std::vector<HXL3_planned_step> steps = steps_around(i); !steps.empty())
+          components.push_back(std::move(steps));
+    return components;
+  }
+
+ private:
+  static constexpr int none = HXL3_body_graph::none;
+
+  struct vertex {
+    bool is_seen = false;
+    int distance = none, position = 0, consistent = 0;  // for the rules
+    int number = 0;                                     // in the graph whose blocks are searched for
+    int block = 0;
+  };
+
+  // All that is connected with the body. Empty when a body of it is excluded.
+  std::vector<HXL3_planned_step> steps_around(int first) {
+    const std::vector<int> component = find_component(first);
+    if (std::ranges::any_of(component, [this](int i) { return graph_.is_excluded(i); })) return {};
+    find_positions(component);
+    if (std::ranges::none_of(component, [this](int i) { return is_joined_to_placed(i); }))
+      find_consistent(component);
+    std::vector<HXL3_planned_step> steps;  // the last one first
+    const std::vector<std::vector<int>> blocks = find_blocks(component);
+    for (int block = static_cast<int>(blocks.size()) - 1; block >= 0; --block) {
+      const std::size_t before = steps.size();
+      take_out(blocks[block], steps);
+      for (HXL3_planned_step& each : std::span(steps).subspan(before)) each.block = block;
+    }
+    std::ranges::reverse(steps);
+    return steps;
+  }
+
+  void for_each_neighbour(int body, auto visit) const {
+    for (const HXL3_body_graph::edge& each : graph_.edges_at(body))
+      for (const int other : {each.other, each.third})
+        if (other != none && !is_placed_[other]) visit(other);
+  }
+  std::vector<int> find_component(int first) {
+    std::vector<int> component{first};
+    vertices_[first].is_seen = true;
+    for (std::size_t next = 0; next < component.size(); ++next)
+      for_each_neighbour(component[next], [&](int other) {
+        if (!std::exchange(vertices_[other].is_seen, true)) component.push_back(other);
+      });
+    return component;
+  }
+
+  // --- Blocks ---
+
+  // From placed geometry or the base body outwards. Redundant constraints close no loop, so they are removed,
+  // and blocks may fall apart.
+  std::vector<std::vector<int>> find_blocks(const std::vector<int>& component) {
+    constexpr int root = 0;  // all that is placed
+    find_distances(component);
+    for (int number = root; const int i : component) vertices_[i].number = ++number;
+    HXL3_graph graph{static_cast<int>(component.size()) + 1, {}};
+    for (const int i : component) {
+      if (vertices_[i].distance == 0) graph.edges.push_back({root, vertices_[i].number});
+      for_each_neighbour(i, [&](int other) {
+        if (i < other) graph.edges.push_back({vertices_[i].number, vertices_[other].number});
+      });
+    }
+    if (vertices_[component.front()].distance == none) {
+      graph.edges.push_back({root, vertices_[component.front()].number});
+      const int base = find_base(component, graph);
+      graph.edges.back() = {root, vertices_[base].number};
+      find_distances_from({}, component);
+    }
+    std::vector<std::vector<int>> blocks;
+    bool is_any_removed = false;
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count) | std::views::reverse) {
+      std::vector<int>& block = blocks.emplace_back();
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.is_tree_arc) block.push_back(component[arc.head - 1]);
+      for (const int i : block) vertices_[i].block = static_cast<int>(blocks.size());
+      if (block.size() < 2) continue;
+      std::vector<int> with_cut_vertex = block;
+      if (each.top() != root) with_cut_vertex.push_back(component[each.top() - 1]);
+      is_any_removed |= graph_.remove_redundant(with_cut_vertex, is_placed_);
+    }
+    return is_any_removed ? find_blocks(component) : blocks;
+  }
+
+  int find_base(const std::vector<int>& component, const HXL3_graph& graph) {
+    // With all vertices that are joined through it, and of these the most that one block joins.
+    std::vector<int> joined(graph.vertex_count, 1), greatest(graph.vertex_count);
+    for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
+      int all = 0;
+      for (const HXL3_graph_arc& arc : each.arcs)
+        if (arc.is_tree_arc) all += joined[arc.head];
+      joined[each.top()] += all;
+      greatest[each.top()] = std::max(greatest[each.top()], all);
+    }
+    std::vector<int> eccentricity(graph.vertex_count);  // to both ends of the longest way, nearly
+    int end = find_distances_from({component.front()}, component);
+    for (int ends = 0; ends < 2; ++ends) {
+      end = find_distances_from({end}, component);
+      for (const int i : component)
+        eccentricity[vertices_[i].number] =
+            std::max(eccentricity[vertices_[i].number], vertices_[i].distance);
+    }
+    return *std::ranges::min_element(component, {}, [&](int i) {
+      const int all = static_cast<int>(component.size()), at = vertices_[i].number;
+      const int part = std::max(greatest[at], all - joined[at]);
+      return base_body{-vertices_[i].consistent, 2 * part > all ? all : part, eccentricity[at],
+                       graph_.bodies[i]->number};
+    });
+  }
+
+  // How many bodies are connected with each by constraints that hold as drawn. This counts before redundant
+  // constraints are removed, which may be all that connects two. Any constraint that doesn't hold parts them.
+  void find_consistent(const std::vector<int>& component) {
+    std::vector<HXL3_eq_elt> classes(component.size());
+    for (int number = 0; const int i : component) vertices_[i].number = number++;
+    std::vector<int> parted_from(is_placed_.size(), none);
+    for (const int i : component) {
+      for (const HXL3_body_graph::edge& each : graph_.edges_at(i))
+        if (std::max(each.other, each.third) > i && !each.constraint->is_satisfied())
+          for (const int other : {each.other, each.third})
+            if (other != none) parted_from[other] = i;
+      for_each_neighbour(i, [&](int other) {
+        if (i < other && parted_from[other] != i)
+          HXL3_eq_elt::join(classes[vertices_[i].number], classes[vertices_[other].number]);
+      });
+    }
+    std::vector<int> sizes(component.size());
+    const auto class_of = [&](int i) { return classes[vertices_[i].number].find() - classes.data(); };
+    for (const int i : component) ++sizes[class_of(i)];
+    for (const int i : component) vertices_[i].consistent = sizes[class_of(i)];
+  }
+
+  // --- Distances and positions ---
+
+  // In constraints from placed geometry; none where nothing is joined to that.
+  void find_distances(const std::vector<int>& component) {
+    std::vector<int> nearest;
+    std::ranges::copy_if(component, std::back_inserter(nearest),
+                         [this](int i) { return is_joined_to_placed(i); });
+    find_distances_from(std::move(nearest), component);
+  }
+  bool is_joined_to_placed(int body) const {
+    const auto is_known = [this](int other) { return other == none || is_placed_[other]; };
+    return std::ranges::any_of(graph_.edges_at(body), [&](const HXL3_body_graph::edge& each) {
+      return is_known(each.other) && is_known(each.third);
+    });
+  }
+  // Answers one of the farthest.
+  int find_distances_from(std::vector<int> reached, const std::vector<int>& component) {
+    for (const int i : component) vertices_[i].distance = none;
+    for (const int i : reached) vertices_[i].distance = 0;
+    for (std::size_t next = 0; next < reached.size(); ++next)
+      for_each_neighbour(reached[next], [&, from = reached[next]](int other) {
+        if (vertices_[other].distance != none) return;
+        vertices_[other].distance = vertices_[from].distance + 1;
+        reached.push_back(other);
+      });
+    return reached.empty() ? none : reached.back();
+  }
+  void find_positions(const std::vector<int>& component) {
+    std::vector<std::tuple<double, double, double, int, int>> sorted;
+    sorted.reserve(component.size());
+    for (const int i : component) {
+      const HXL3_vec_3d at = graph_.bodies[i]->centroid();
+      sorted.emplace_back(at.x, at.y, at.z, graph_.bodies[i]->number, i);
+    }
+    std::ranges::sort(sorted);
+    for (int i = 0; i < std::ssize(sorted); ++i) vertices_[std::get<4>(sorted[i])].position = i;
+  }
+
+  // --- The steps of a block, the last one first. Later blocks are gone by then ---
+
+  void take_out(const std::vector<int>& block, std::vector<HXL3_planned_step>& steps) {
+    std::priority_queue<last_body> ready;
+    const auto consider = [&](int i, int round) {
+      if (!dependence_.is_gone(i) && vertices_[i].block == vertices_[block.front()].block &&
+          dependence_.is_dependent(i))
+        ready.push({dependence_.keeps_radius(i), vertices_[i].distance, round, vertices_[i].position, i});
+    };
+    for (const int i : block) consider(i, 0);
+    while (!ready.empty()) {
+      const auto [keeps, distance, round, position, i] = ready.top();
+      ready.pop();
+      if (dependence_.is_gone(i)) continue;
+      dependence_.take_out(i);
+      steps.push_back({{i}, HXL3_step_kind::dependent});
+      for_each_neighbour(i, [&](int other) { consider(other, round - 1); });
+    }
+    std::vector<int> rest;
+    std::ranges::copy_if(block, std::back_inserter(rest), [this](int i) { return !dependence_.is_gone(i); });
+    for (const int i : rest) dependence_.take_out(i);
+    if (rest.empty()) return;
+    for (std::vector<int>& each :
+         HXL3_find_coupled_groups(graph_, rest, is_placed_, size_) | std::views::reverse)
+      steps.push_back({std::move(each), HXL3_step_kind::coupled});
+  }
+
+  HXL3_body_graph& graph_;
+  const std::vector<char>& is_placed_;
+  const double size_;
+  dependence_test dependence_;
+  std::vector<vertex> vertices_;  // bodies, by their numbers
 };
 
 }  // namespace
 
 std::vector<std::vector<HXL3_planned_step>> HXL3_order_underdetermined_bodies(
     HXL3_body_graph& graph, const std::vector<char>& is_placed, double size) {
-  std::vector<std::vector<HXL3_planned_step>> components;
-  underdetermined_order search(graph, is_placed, size);
-  for (int i = 0; i < graph.count(); ++i)
-    if (!search.is_seen(i))
-      if (std::vector<HXL3_planned_step> steps = search.steps_around(i); !steps.empty())
-        components.push_back(std::move(steps));
-  return components;
+  return underdetermined_order(graph, is_placed, size).find();
 }

@@ -58,7 +58,7 @@ class basin_hopping {
       if (std::abs(now - least) < same_valley * least && ++returns == most_returns) break;
       if (now >= least || solver_.linked.greatest_motion(solver_.size) > too_far * solver_.size) continue;
       least = now;
-      if (solver_.descend(HXL3_descent())) return true;
+      if (solver_.descend(HXL3_descent_options())) return true;
       returns = 0;
       best = HXL3_kept_places(solver_.linked);
       pulled = find_pulled();

@@ -12,7 +12,8 @@
 #include "numeric/row_assembly.h"
 #include "numeric/singular_tangent.h"
 
-void HXL3_meet_in_one_place(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
+void HXL3_refine_common_contacts(std::span<HXL3_g_node* const> bodies,
+                                 std::span<HXL3_d_node* const> constraints) {
   const auto touches = [](const HXL3_d_node* d) { return d->is_dimension(HXL3_TANGENT); };
   if (std::ranges::none_of(constraints, touches)) return;
   std::vector<HXL3_v_node*> rows(constraints.begin(), constraints.end());

@@ -5,6 +5,7 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Where bodies have their places, but some that touch each other in one place do so only almost
-// (numeric/common_contact.h), they go the little way to where that is exact.
-void HXL3_meet_in_one_place(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints);
+// Bodies that have their places may touch each other in a common contact (numeric/common_contact.h), which
+// distances tell only to half of its digits. Takes them the little way to where it is exact.
+void HXL3_refine_common_contacts(std::span<HXL3_g_node* const> bodies,
+                                 std::span<HXL3_d_node* const> constraints);

@@ -121,7 +121,7 @@ outcome solve_in_closed_form(HXL3_joint_solver& solver) {
   solver.go_to_start();
   if (!solution.keep(HXL3_solve_from_several_starts(body, solver.linked.constraints)))
     return outcome::unsolved;
-  HXL3_look_back(body, solver.linked.constraints);
+  HXL3_flip_back(body, solver.linked.constraints);
   // A descent follows the sides as drawn farther than closed forms do.
   if (!solver.start_sides.find_changed().empty())
     solver.find_nearer([&solver] { return HXL3_descend_from_start(solver); }, HXL3_clearly_less);
@@ -223,7 +223,7 @@ bool HXL3_search_joint_place(const HXL3_joint_problem& problem) {
   const bool is_solved = found == outcome::solved || found == outcome::nearest;
   if (is_solved && !problem.is_any_enough) {
     if (found == outcome::solved) HXL3_reduce_motion(solver);
-    HXL3_meet_in_one_place(problem.linked.bodies, problem.linked.constraints);
+    HXL3_refine_common_contacts(problem.linked.bodies, problem.linked.constraints);
   }
   search.keep(is_solved || problem.is_incremental);
   return is_solved;

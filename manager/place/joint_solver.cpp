@@ -12,7 +12,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
 #include "place/constraint_sides.h"
-#include "place/least_motion.h"
+#include "place/restore_radii.h"
 #include "place/turned_over.h"
 
 HXL3_joint_solver::HXL3_joint_solver(const HXL3_joint_problem& of)
@@ -27,7 +27,7 @@ HXL3_joint_solver::HXL3_joint_solver(const HXL3_joint_problem& of)
     if (HXL3_set_g_node* set = body->as_set_g_node()) held_members_.state_held_members(*set);
 }
 
-bool HXL3_joint_solver::descend(const HXL3_descent& how) {
+bool HXL3_joint_solver::descend(const HXL3_descent_options& how) {
   return descend([&how](HXL3_subdiagram& system, HXL3_normal_equations& normal) {
     return HXL3_descend(system, normal, how);
   });
@@ -46,7 +46,7 @@ bool HXL3_joint_solver::descend(const method& iterate) {
     HXL3_build_rows(system, held_members_.nodes());
     HXL3_normal_equations normal(system);
     end = iterate(system, normal);
-    if (end == HXL3_termination::solved && !HXL3_keep_radii(system, normal)) end = HXL3_termination::stuck;
+    if (end == HXL3_termination::solved && !HXL3_restore_radii(system, normal)) end = HXL3_termination::stuck;
     note_residuals(system, stated);
     if (end != HXL3_termination::undefined) system.commit();
   }
@@ -82,11 +82,6 @@ void HXL3_joint_solver::note_residuals(const HXL3_subdiagram& system, const HXL3
     double& residual = residuals_[stated.original(statement)];
     residual = std::max(residual, std::abs(equation.residual));
   }
-}
-
-// Where a valley folds back, residuals grow as the square of the way aside.
-bool HXL3_joint_solver::is_nearly_solved() const {
-  return std::sqrt(squared_residuals_) < HXL3_noticeable * HXL3_noticeable * size;
 }
 
 double HXL3_joint_solver::residual_of(const HXL3_d_node* d) const {

@@ -17,7 +17,7 @@
 #include "place/joint_problem.h"
 
 // What a strategy changes in the equations of its descents.
-struct HXL3_descent_options {
+struct HXL3_joint_options {
   std::unordered_set<const HXL3_d_node*> open_sides;  // constraints of which only the directions count
   std::unordered_set<const HXL3_d_node*> parallel;    // constraints whose ends might cross as well
   std::unordered_set<const HXL3_g_node*> held;        // bodies that stay where they are
@@ -38,15 +38,15 @@ class HXL3_joint_solver {
   const double size;  // of the model
   const HXL3_kept_sides start_sides;
   HXL3_random& random;
-  HXL3_descent_options options;
+  HXL3_joint_options options;
 
   // True at a solution: all constraints hold, and no body has turned over for a value. While sides are open,
   // it is enough that the equations hold.
   bool descend(const method& iterate);
-  bool descend(const HXL3_descent& how = HXL3_briefly);
+  bool descend(const HXL3_descent_options& how = HXL3_briefly);
   // Towards a singular solution the steps get short, and a brief descent ends before it is there.
-  bool solve() { return descend() || (is_nearly_solved() && descend(HXL3_descent())); }
-  bool is_nearly_solved() const;
+  bool solve() { return descend() || (is_nearly_solved() && descend(HXL3_descent_options())); }
+  bool is_nearly_solved() const { return HXL3_are_near_fold(squared_residuals_, size); }
 
   // Where the last descent has ended.
   double squared_residuals() const { return squared_residuals_; }

@@ -1,237 +1,215 @@
 #include "place/least_motion.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <initializer_list>
 #include <limits>
-#include <span>
 #include <utility>
 #include <vector>
 
 #include "foundation/dense_kernels.h"
 #include "foundation/thresholds.h"
-#include "linked/linked_bodies.h"
-#include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/r_node.h"
 #include "numeric/newton_iteration.h"
+#include "place/align_directions.h"
+#include "place/restore_radii.h"
 
 namespace {
 
 using kind = HXL3_unknown_kind;
 using equation = HXL3_subdiagram::equation;
 
-// One that is asked for wherever the two meet. How a line lies that touches a circle follows from the place.
-bool is_direction(const equation& each, const HXL3_subdiagram& system) {
-  return each.is_angle && std::ranges::none_of(each.columns, [&system](int column) {
-           return system.unknown_kinds()[column] == kind::parameter;
-         });
-}
+constexpr int none = -1;
 
-bool take(const std::vector<double>& step, HXL3_subdiagram& system) {
-  system.take_step(step.data());
-  return system.evaluate();
-}
+// What may move, one attempt after the other.
+constexpr std::array kinds{kind::translation, kind::rotation, kind::radius};
 
-// In radians, by how much one is off at most.
-double error_of_directions(const HXL3_subdiagram& system) {
-  double most = 0.0;
-  for (const equation& each : system.equations())
-    if (is_direction(each, system)) most = std::max(most, std::abs(each.residual));
-  return most / system.length_per_radian();
-}
+// Newton steps of an attempt. What takes more is no small change. Points have nothing that could turn
+// instead.
+constexpr int most_steps = 50, most_steps_of_points = 8;
+// Of two solutions with the same kinds of motion, the other one has to be this much nearer.
+constexpr double nearer = 0.9;
+// In distances that count as near by: from here on, all unknowns together are tried as well. Along a flat
+// wedge, a part would go much too far.
+constexpr double far = 2.0;
 
-// At first everything is held but what the constraints pull at that don't hold. Where others pull against
-// that, more is let go.
+// At first only those unknowns are free that are pulled at by constraints that don't hold. Where others
+// resist, more unknowns are freed.
 class least_motion {
  public:
-  least_motion(HXL3_subdiagram& system, HXL3_normal_equations& normal)
+  least_motion(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+               const HXL3_least_motion_options& options)
       : system_(system),
         normal_(normal),
-        can_turn_(std::ranges::find(system.unknown_kinds(), kind::rotation) != system.unknown_kinds().end()),
+        options_(options),
+        can_turn_(has(kind::rotation)),
         body_of_(system.unknown_count()),
         step_(system.unknown_count()),
         gradient_(system.unknown_count()),
-        asked_(system.equations().size()),
-        rest_(asked_),
-        chosen_(asked_.size()) {
-    // Points have nothing that might turn instead.
-    steps_left_ = can_turn_ ? most_steps : 8;
+        initial_(system.equations().size()),
+        left_(initial_),
+        next_free_(initial_.size()),
+        steps_left_(can_turn_ ? most_steps : most_steps_of_points) {
     const std::span<const int> firsts = system.column_blocks();
     for (std::size_t i = 0; i < firsts.size(); ++i)
       std::fill(body_of_.begin() + firsts[i], body_of_.end(), static_cast<int>(i));
-    ties_.resize(firsts.size());
+    degree_.resize(firsts.size());
     std::vector<const equation*> counted(firsts.size());
     for (const equation& each : system.equations())
       for (const int column : each.columns)
-        if (std::exchange(counted[body_of_[column]], &each) != &each) ++ties_[body_of_[column]];
+        if (std::exchange(counted[body_of_[column]], &each) != &each) ++degree_[body_of_[column]];
   }
 
-  HXL3_termination run(std::initializer_list<kind> kinds, bool tries_again) {
+  HXL3_termination run() {
     if (!system_.evaluate()) return HXL3_termination::undefined;
     if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_termination::solved;
     system_.save(start_);
-    read_asked();
-    const double most = std::abs(std::ranges::max(asked_, {}, [](double each) { return std::abs(each); }));
-    farthest_ = HXL3_astray * most, close_by_ = HXL3_close_by * most;
+    read_initial();
+    const double greatest =
+        std::abs(std::ranges::max(initial_, {}, [](double each) { return std::abs(each); }));
+    farthest_ = HXL3_astray * greatest, near_ = HXL3_close_by * greatest;
     const HXL3_subdiagram_state drawn = start_;
-    const bool has_turned = turn_first();
-    give_weights();
-    const HXL3_termination end = move(kinds);
-    if (end != HXL3_termination::stuck || !has_turned || !tries_again) return end;
-    // It may have turned away from its place.
+    const bool is_aligned = align_directions();
+    std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
+                           [](kind each) { return HXL3_reluctance[static_cast<int>(each)]; });
+    const HXL3_termination end = move();
+    if (end != HXL3_termination::stuck || !is_aligned || !options_.may_restart) return end;
     start_ = drawn;
-    system_.restore(start_);
-    system_.evaluate();
-    read_asked();
+    go_to_start();
+    read_initial();
     steps_left_ = most_steps;
-    return move(kinds);
+    return move();
   }
 
  private:
-  static constexpr int none = -1;
-  static constexpr double far = 2.0;  // so many times what is close by
-  static constexpr int most_steps = 50;
+  bool has(kind some) const { return std::ranges::count(system_.unknown_kinds(), some) > 0; }
+  void read_initial() { std::ranges::transform(system_.equations(), initial_.begin(), &equation::residual); }
+  void go_to_start() {
+    system_.restore(start_);
+    system_.evaluate();
+  }
 
-  // What is let go, and what it leaves of the residuals.
-  struct choice {
-    std::vector<char> held;
-    std::vector<double> rest;
-    bool has_failed = false;
-  };
+  // --- The attempts ---
 
-  HXL3_termination move(std::initializer_list<kind> kinds) {
-    for (const kind last_kind : kinds)
-      if (std::ranges::find(system_.unknown_kinds(), last_kind) != system_.unknown_kinds().end() &&
-          move_by(last_kind))
-        return HXL3_termination::solved;
-    if (kinds.size() > 1 && can_turn_ && nearest_ > far * close_by_ && move_all())
+  HXL3_termination move() {
+    for (const kind last_kind : std::span(kinds).first(options_.may_turn ? kinds.size() : 1))
+      if (has(last_kind) && move_few(last_kind)) return HXL3_termination::solved;
+    if (options_.may_turn && can_turn_ && nearest_distance_ > far * near_ && move_all())
       return HXL3_termination::solved;
-    // Where only shifts were asked for, a turn may lead to a nearer place.
-    const double most = kinds.size() > 1 || !can_turn_ ? farthest_ : close_by_;
-    if (nearest_ > most || !std::isfinite(nearest_)) return HXL3_termination::stuck;
-    system_.restore(found_);
+    // Where only shifts were allowed, a turn may lead to a nearer solution.
+    const double most = options_.may_turn || !can_turn_ ? farthest_ : near_;
+    if (nearest_distance_ > most || !std::isfinite(nearest_distance_)) return HXL3_termination::stuck;
+    system_.restore(nearest_);
     return system_.evaluate() ? HXL3_termination::solved : HXL3_termination::undefined;
   }
 
-  void read_asked() { std::ranges::transform(system_.equations(), asked_.begin(), &equation::residual); }
-
-  // Where a direction is asked for that isn't there yet, shifts don't lead there. False when none is.
-  bool turn_first() {
-    const double nearly = 1e-3 * HXL3_angular_resolution(), leans = error_of_directions(system_);
-    if (leans <= nearly) return false;
-    for (std::size_t i = 0; i < rest_.size(); ++i) {
-      const equation& each = system_.equations()[i];
-      rest_[i] = is_direction(each, system_) ? each.residual : 0.0;
-    }
-    // Of two that lean to each other, the one turns that gets there sooner.
-    const std::vector<double> leaning = rest_;
-    HXL3_subdiagram_state turned = start_;
-    double nearest = std::numeric_limits<double>::infinity();
-    for (const bool of_others : {false, true}) {
-      if (of_others && ties_.size() == 1) break;
-      hold_all();
-      rest_ = leaning;
-      let_go(kind::rotation, of_others);
-      HXL3_turn_first(system_, normal_, nearly);
-      if (const double gone = way_gone();
-          error_of_directions(system_) < leans && gone <= farthest_ && gone < HXL3_clearly_less * nearest) {
-        nearest = gone;
-        system_.save(turned);
-      }
-      system_.restore(start_);
-      system_.evaluate();
-    }
-    system_.restore(turned);
-    system_.evaluate();
-    read_asked();
-    system_.save(start_);
-    return std::isfinite(nearest);
-  }
-
-  // With as few bodies as possible. False when no way is short; then the nearest one is known.
-  bool move_by(kind last_kind) {
+  // With as few bodies as possible. False when no solution is near by; then the nearest one is noted.
+  bool move_few(kind last_kind) {
     hold_all();
-    rest_ = asked_;
-    let_go(last_kind);
-    choice chosen{normal_.held(), rest_};
-    return try_with(last_kind, chosen, false) || try_with(last_kind, chosen, true);
+    left_ = initial_;
+    free_more(last_kind);
+    return solve(last_kind, false) || solve(last_kind, true);
   }
 
-  // Along a flat wedge it may be far, though all would be close by if others moved and turned a little. First
-  // they still rather shift: what is held by a short lever would turn far.
+  // With all unknowns but radii. First turns weigh more than shifts: on a short lever a body would turn far.
   bool move_all() {
-    choice free{std::vector<char>(system_.unknown_count()), asked_};
-    std::ranges::transform(system_.unknown_kinds(), free.held.begin(),
-                           [](kind each) { return each == kind::radius; });
-    for (const double turns : {100.0, 1.0}) {
-      std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
-                             [turns](kind each) { return each == kind::rotation ? turns : 1.0; });
+    const std::span<const kind> kinds_of = system_.unknown_kinds();
+    std::ranges::transform(kinds_of, normal_.held().begin(), [](kind each) { return each == kind::radius; });
+    for (const double of_turns : {100.0, 1.0}) {
+      std::ranges::transform(kinds_of, normal_.weights().begin(),
+                             [of_turns](kind each) { return each == kind::rotation ? of_turns : 1.0; });
       steps_left_ = most_steps;
-      if (choice all = free; try_with(kind::rotation, all, false)) return true;
+      if (solve(kind::rotation, false)) return true;
     }
     return false;
   }
 
-  bool try_with(kind last_kind, choice& free, bool may_grow) {
-    constexpr double nearer = 0.9;  // by as many turns
-    normal_.held() = free.held;
-    rest_ = free.rest;
-    // What is blocked when it goes straight may still be shifted there by a way that bends.
-    const bool is_untried = !free.has_failed || let_go(last_kind);
-    if ((is_untried && descend(last_kind, may_grow)) ||
-        (may_grow && last_kind == kind::translation && can_turn_ && (is_untried || !may_turn()) &&
-         shift_far())) {
-      const double gone = way_gone();
-      if (gone <= close_by_) return true;
-      if (gone < (last_kind == found_by_ ? nearer : HXL3_clearly_less) * nearest_) {
-        nearest_ = gone, found_by_ = last_kind;
-        system_.save(found_);
+  // With the unknowns that are free, or with more.
+  bool solve(kind last_kind, bool may_free_more) {
+    const bool is_new = !may_free_more || free_more(last_kind);
+    // A straight way of shifts may be blocked where a curved one leads to a solution.
+    const bool may_descend = may_free_more && last_kind == kind::translation && can_turn_;
+    if ((is_new && follow_homotopy(last_kind, may_free_more)) ||
+        (may_descend && (is_new || !is_turn_free()) && descend_from_start())) {
+      const double gone = distance_from_start();
+      if (gone <= near_) return true;
+      if (gone < (last_kind == nearest_kind_ ? nearer : HXL3_clearly_less) * nearest_distance_) {
+        nearest_distance_ = gone, nearest_kind_ = last_kind;
+        system_.save(nearest_);
       }
     }
-    free = {free.held, rest_, true};
-    system_.restore(start_);
-    system_.evaluate();
+    go_to_start();
     return false;
   }
-
-  bool may_turn() const {
+  bool is_turn_free() const {
     for (int column = 0; column < system_.unknown_count(); ++column)
       if (system_.unknown_kinds()[column] == kind::rotation && !normal_.held()[column]) return true;
     return false;
   }
-  // However the way there bends, that is better than to turn.
-  bool shift_far() {
+  bool descend_from_start() {
     system_.restore(start_);
-    return HXL3_descend(system_, normal_, HXL3_held_briefly) == HXL3_termination::solved;
+    return HXL3_descend(system_, normal_, HXL3_briefly.holding(normal_.held())) == HXL3_termination::solved;
+  }
+  double distance_from_start() {
+    system_.save(now_);
+    double longest = 0.0;
+    for (const HXL3_subdiagram_state::mover& each : now_.movers)
+      longest = std::max(longest, each.body.way(system_.length_per_radian()));
+    return longest;
   }
 
-  void give_weights() {
-    std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
-                           [&](kind each) { return HXL3_reluctance[static_cast<int>(each)]; });
-  }
-  void hold_all() {
-    std::ranges::transform(system_.unknown_kinds(), normal_.held().begin(),
-                           [](kind each) { return each != kind::parameter; });
+  // Where directions aren't right yet, no shifts lead to a solution. So these are solved first: by the body
+  // that gets there by the shorter turn. False when none has turned.
+  bool align_directions() {
+    const double tolerance = 1e-3 * HXL3_angular_resolution(), before = HXL3_direction_error(system_);
+    if (before <= tolerance) return false;
+    for (std::size_t i = 0; i < left_.size(); ++i) {
+      const equation& each = system_.equations()[i];
+      left_[i] = HXL3_is_for_direction(each, system_) ? each.residual : 0.0;
+    }
+    const std::vector<double> of_directions = left_;
+    HXL3_subdiagram_state aligned = start_;
+    double shortest = std::numeric_limits<double>::infinity();
+    for (const bool is_other : {false, true}) {
+      if (is_other && degree_.size() == 1) break;
+      hold_all();
+      left_ = of_directions;
+      free_more(kind::rotation, is_other);
+      HXL3_align_directions(system_, normal_, tolerance);
+      if (const double gone = distance_from_start(); HXL3_direction_error(system_) < before &&
+                                                     gone <= farthest_ &&
+                                                     gone < HXL3_clearly_less * shortest) {
+        shortest = gone;
+        system_.save(aligned);
+      }
+      go_to_start();
+    }
+    system_.restore(aligned);
+    system_.evaluate();
+    read_initial();
+    system_.save(start_);
+    return std::isfinite(shortest);
   }
 
-  // With what is free. What is asked for changes from what holds at the start to what shall hold: at once or,
-  // where that leads astray, bit by bit.
-  bool descend(kind last_kind, bool may_grow) {
+  // --- The way to a solution, with the unknowns that are free ---
+
+  // A Newton homotopy: the residuals shrink from those at the start to 0, at once or in parts. Where it is
+  // blocked, more unknowns may be freed, and it begins again.
+  bool follow_homotopy(kind last_kind, bool may_free_more) {
     constexpr double least_part = 0.01;
     double done = 0.0, part = 1.0;
     while (done < 1.0) {
       system_.save(now_);
       const double next = std::min(1.0, done + part);
-      const HXL3_newton_end found = go_to(1.0 - next);
-      if (found == HXL3_newton_end::converged) {
+      const HXL3_newton_end end = reduce_residuals_to(1.0 - next);
+      if (end == HXL3_newton_end::converged) {
         done = next;
         part *= 2.0;
         continue;
       }
-      if (part *= 0.25; found == HXL3_newton_end::diverged && part >= least_part) {
+      if (part *= 0.25; end == HXL3_newton_end::diverged && part >= least_part) {
         system_.restore(now_);
       } else {
-        if (!may_grow || !let_go(last_kind)) return false;
+        if (!may_free_more || !free_more(last_kind)) return false;
         system_.restore(start_);
         done = 0.0, part = 1.0;
       }
@@ -240,83 +218,96 @@ class least_motion {
     return true;
   }
 
-  // To where that share of the first residuals is left.
-  HXL3_newton_end go_to(double share) {
-    constexpr double almost = 1e-2;  // on the way
+  // To where this share of the initial residuals is left.
+  HXL3_newton_end reduce_residuals_to(double share) {
+    constexpr double nearly =
+        1e-2;  // of the first step: so short is the last one, unless it leads to the solution
     const double nothing = 1e-3 * HXL3_linear_resolution();
-    double first = 0.0;
-    const auto propose = [&] {
+    double first_length = 0.0;
+    const auto find_step = [&] {
       normal_.read(system_);
       normal_.solve(HXL3_damping, step_);
       if (share > 0.0) {
         std::ranges::fill(gradient_, 0.0);
-        for (std::size_t k = 0; k < asked_.size(); ++k)
-          system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * asked_[k]);
+        for (std::size_t k = 0; k < initial_.size(); ++k)
+          system_.equations()[k].add_to(gradient_, system_.equations()[k].residual - share * initial_[k]);
         normal_.solve_again(gradient_, step_);
       }
       return length(step_);
     };
-    const auto judge = [&](double way, bool is_shorter) {
-      if (first == 0.0) first = way;
-      const bool is_met = share == 0.0 && HXL3_greatest_error(system_) <= 1.0;
-      if (share > 0.0 ? way <= almost * first : is_met && (way <= nothing || !is_shorter))
+    const auto judge = [&](double step_length, bool is_shorter) {
+      if (first_length == 0.0) first_length = step_length;
+      const bool is_solved = share == 0.0 && HXL3_greatest_error(system_) <= 1.0;
+      if (share > 0.0 ? step_length <= nearly * first_length
+                      : is_solved && (step_length <= nothing || !is_shorter))
         return HXL3_newton_end::converged;
-      if (!is_met && find_rest(share) > HXL3_slight) return HXL3_newton_end::blocked;
+      if (!is_solved && predict_left(share) > HXL3_slight) return HXL3_newton_end::blocked;
       return steps_left_-- > 0 ? HXL3_newton_end::running : HXL3_newton_end::diverged;
     };
-    return HXL3_iterate_newton(propose, judge, [&] { return take(step_, system_); });
+    const auto take_step = [&] {
+      system_.take_step(step_.data());
+      return system_.evaluate();
+    };
+    return HXL3_iterate_newton(find_step, judge, take_step);
   }
 
-  // What the step will leave of the squares, as far as the equations are linear.
-  double find_rest(double share) {
+  // The share of the squared residuals that the step will leave, as far as the equations are linear.
+  double predict_left(double share) {
     double before = 0.0, after = 0.0;
-    for (std::size_t i = 0; i < rest_.size(); ++i) {
+    for (std::size_t i = 0; i < left_.size(); ++i) {
       const equation& each = system_.equations()[i];
-      const double missed = each.residual - share * asked_[i];
-      rest_[i] = missed + each.change_by(step_);
-      before += missed * missed;
-      after += rest_[i] * rest_[i];
+      const double now = each.residual - share * initial_[i];
+      left_[i] = now + each.change_by(step_);
+      before += now * now;
+      after += left_[i] * left_[i];
     }
     return after / before;
   }
 
-  // Of each equation that isn't met, one body. False when all of them are free.
-  bool let_go(kind last_kind, bool of_others = false) {
-    constexpr double clearly = 0.3;
+  // --- Which unknowns are free ---
+
+  void hold_all() {
+    std::ranges::transform(system_.unknown_kinds(), normal_.held().begin(),
+                           [](kind each) { return each != kind::parameter; });
+  }
+
+  // One body for each equation with a great residual. False when all that could reduce these are free.
+  bool free_more(kind last_kind, bool is_other = false) {
+    constexpr double great = 0.3;  // of the greatest
     double greatest = 0.0, greatest_held = 0.0;
-    for (std::size_t i = 0; i < rest_.size(); ++i) {
-      const double rest = std::abs(rest_[i]);
-      chosen_[i] = rest == 0.0 ? none : body_to_let_go(system_.equations()[i], last_kind, of_others);
-      greatest = std::max(greatest, rest);
-      if (chosen_[i] != none) greatest_held = std::max(greatest_held, rest);
+    for (std::size_t i = 0; i < left_.size(); ++i) {
+      const double left = std::abs(left_[i]);
+      next_free_[i] = left == 0.0 ? none : find_held_body(system_.equations()[i], last_kind, is_other);
+      greatest = std::max(greatest, left);
+      if (next_free_[i] != none) greatest_held = std::max(greatest_held, left);
     }
     if (greatest_held <= HXL3_hardly_crossing * greatest) return false;
-    for (std::size_t i = 0; i < rest_.size(); ++i)
-      if (chosen_[i] != none && std::abs(rest_[i]) > clearly * greatest_held)
-        let_go(chosen_[i], system_.equations()[i], last_kind);
+    for (std::size_t i = 0; i < left_.size(); ++i)
+      if (next_free_[i] != none && std::abs(left_[i]) > great * greatest_held)
+        set_free(next_free_[i], system_.equations()[i], last_kind);
     return true;
   }
 
-  // That with the fewest ties, or the other one. What alone can meet the equation is free in any case.
-  int body_to_let_go(const equation& pulling, kind last_kind, bool of_others) const {
+  // The body with the fewest equations; or the other one.
+  int find_held_body(const equation& pulling, kind last_kind, bool is_other) const {
     const kind first_kind = first_kind_of(pulling);
-    int chosen = none;
+    int found = none;
     for (std::size_t i = 0; i < pulling.columns.size(); ++i) {
       const int body = body_of_[pulling.columns[i]];
-      if (!pulls(pulling, i) || !may_go(pulling.columns[i], first_kind, last_kind) || body == chosen)
+      if (!pulls(pulling, i) || !may_free(pulling.columns[i], first_kind, last_kind) || body == found)
         continue;
-      if (chosen == none || moves_before(body, chosen) != of_others) chosen = body;
+      if (found == none || comes_before(body, found) != is_other) found = body;
     }
-    return chosen;
+    return found;
   }
-  void let_go(int chosen, const equation& pulling, kind last_kind) {
+  void set_free(int body, const equation& pulling, kind last_kind) {
     const kind first_kind = first_kind_of(pulling);
     for (int column = 0; column < system_.unknown_count(); ++column)
-      if (body_of_[column] == chosen && may_go(column, first_kind, last_kind)) normal_.held()[column] = false;
+      if (body_of_[column] == body && may_free(column, first_kind, last_kind)) normal_.held()[column] = false;
   }
-  // Of two with as many, the one further along the axes, whichever was made first.
-  bool moves_before(int body, int other) const {
-    if (ties_[body] != ties_[other]) return ties_[body] < ties_[other];
+  // Of two with as many equations, the one further along the axes: so it doesn't matter which was made first.
+  bool comes_before(int body, int other) const {
+    if (degree_[body] != degree_[other]) return degree_[body] < degree_[other];
     if (std::max(body, other) >= std::ssize(start_.movers)) return body > other;  // places on curves
     const HXL3_vec_3d apart = start_.movers[body].body.start - start_.movers[other].body.start;
     for (const double part : {apart.x, apart.y, apart.z})
@@ -332,98 +323,38 @@ class least_motion {
       if (pulls(pulling, i)) first = std::min(first, system_.unknown_kinds()[pulling.columns[i]]);
     return first;
   }
-  bool may_go(int column, kind first_kind, kind last_kind) const {
+  // Beside the allowed kinds, the first one that can satisfy the equation.
+  bool may_free(int column, kind first_kind, kind last_kind) const {
     const kind own = system_.unknown_kinds()[column];
     return normal_.held()[column] && (own == first_kind || own <= last_kind);
   }
 
-  double way_gone() {
-    system_.save(now_);
-    double longest = 0.0;
-    for (const HXL3_subdiagram_state::mover& each : now_.movers)
-      longest = std::max(longest, each.body.way(system_.length_per_radian()));
-    return longest;
-  }
-
   HXL3_subdiagram& system_;
   HXL3_normal_equations& normal_;
+  const HXL3_least_motion_options options_;
   const bool can_turn_;
-  std::vector<int> body_of_;  // of each column
-  std::vector<int> ties_;     // of each body
+  std::vector<int> body_of_;  // of each unknown
+  std::vector<int> degree_;   // of each body: its equations
   std::vector<double> step_, gradient_;
-  std::vector<double> asked_, rest_;  // of each equation, at the start and after a step
-  std::vector<int> chosen_;           // that of each equation
+  std::vector<double> initial_, left_;  // residuals of each equation, at the start and after the next step
+  std::vector<int> next_free_;          // the body that is freed next for each equation
   HXL3_subdiagram_state start_, now_;
-  double farthest_ = 0.0, close_by_ = 0.0;
-  HXL3_subdiagram_state found_;  // so far the nearest place
-  kind found_by_ = kind::translation;
-  double nearest_ = std::numeric_limits<double>::infinity();
-  int steps_left_;  // what takes more isn't a small change
+  double farthest_ = 0.0, near_ = 0.0;
+  HXL3_subdiagram_state nearest_;  // solution so far
+  double nearest_distance_ = std::numeric_limits<double>::infinity();
+  kind nearest_kind_ = kind::translation;
+  int steps_left_;
 };
-
-HXL3_termination run(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                     std::initializer_list<kind> kinds, bool tries_again = true) {
-  HXL3_subdiagram_state start;
-  system.save(start);
-  const HXL3_termination end = least_motion(system, normal).run(kinds, tries_again);
-  std::ranges::fill(normal.weights(), 1.0);
-  if (end != HXL3_termination::solved || HXL3_keep_radii(system, normal)) return end;
-  system.restore(start);
-  return HXL3_termination::stuck;
-}
 
 }  // namespace
 
-void HXL3_turn_first(HXL3_subdiagram& system, HXL3_normal_equations& normal, double nearly) {
-  std::ranges::transform(system.unknown_kinds(), normal.held(), normal.held().begin(),
-                         [](kind each, char is_held) { return is_held || each != kind::rotation; });
-  std::vector<double> step(system.unknown_count());
-  const auto propose = [&] {
-    for (const equation& each : system.equations())
-      if (!is_direction(each, system)) std::ranges::fill(each.derivatives, 0.0);
-    normal.read(system);
-    normal.solve(HXL3_damping, step);
-    return length(step);
-  };
-  const auto judge = [&](double, bool) {
-    return error_of_directions(system) <= nearly ? HXL3_newton_end::converged : HXL3_newton_end::running;
-  };
-  HXL3_iterate_newton(propose, judge, [&] { return take(step, system); });
-  system.evaluate();
-}
-
-HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::translation, kind::rotation, kind::radius});
-}
-HXL3_termination HXL3_move_less(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::translation, kind::rotation, kind::radius}, false);
-}
-HXL3_termination HXL3_shift_least(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  return run(system, normal, {kind::translation});
-}
-
-bool HXL3_keep_radii(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  const double nothing = 1e3 * HXL3_linear_resolution();
-  HXL3_subdiagram_state found;
-  system.save(found);
-  HXL3_subdiagram_state kept = found;
-  std::vector<std::pair<HXL3_scalar_unknown*, HXL3_parameter_range>> changed;
-  bool has_vanished = false;
-  for (HXL3_subdiagram_state::mover& each : kept.movers) {
-    if (!HXL3_may_have_any_radius(*each.node)) continue;
-    const double before = each.start_number - each.node->as_any_g_node()->geometry->growth_since_start();
-    if (HXL3_is_zero_length(each.number - before)) continue;
-    has_vanished |= each.number < nothing;
-    each.number = before;
-    HXL3_scalar_unknown& radius = system.entry(*each.node).number;
-    changed.emplace_back(&radius, std::exchange(radius.range, {before, before, false}));
-  }
-  if (changed.empty()) return true;
-  system.restore(kept);
-  const bool is_solved = HXL3_descend(system, normal, HXL3_briefly) == HXL3_termination::solved;
-  for (const auto& [radius, range] : changed) radius->range = range;
-  if (is_solved) return true;
-  system.restore(found);
-  system.evaluate();
-  return !has_vanished;
+HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                 const HXL3_least_motion_options& options) {
+  HXL3_subdiagram_state start;
+  system.save(start);
+  const HXL3_termination end = least_motion(system, normal, options).run();
+  std::ranges::fill(normal.weights(), 1.0);
+  if (end != HXL3_termination::solved || HXL3_restore_radii(system, normal)) return end;
+  system.restore(start);
+  return HXL3_termination::stuck;
 }

@@ -2,17 +2,13 @@
 
 #include "numeric/levenberg_marquardt.h"
 
-// Takes a system to a solution near by in which as little as possible has changed since the start: few bodies
-// move, they turn only where shifts don't lead there, and radii stay unless nothing else does. Where nothing
-// of that is found, everything is as it was. It may be asked for shifts alone.
-HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal);
-HXL3_termination HXL3_shift_least(HXL3_subdiagram& system, HXL3_normal_equations& normal);
-// The same where another solution is known, and only a nearer one is worth something: it is tried once.
-HXL3_termination HXL3_move_less(HXL3_subdiagram& system, HXL3_normal_equations& normal);
+struct HXL3_least_motion_options {
+  bool may_turn = true;  // and grow, where no shifts lead to a solution
+  // From where everything was drawn, if the directions were turned first and that leads nowhere.
+  bool may_restart = true;
+};
 
-// Turns what isn't held to where it looks the way that it should, nearly, as far as places have no say in
-// that. The system is evaluated before and after.
-void HXL3_turn_first(HXL3_subdiagram& system, HXL3_normal_equations& normal, double nearly);
-// Where the equations hold with other radii than before: to a place next to there with those that they had.
-// False where a radius has to vanish: what is that small would touch anything.
-bool HXL3_keep_radii(HXL3_subdiagram& system, HXL3_normal_equations& normal);
+// Takes a system to a solution near by in which as little as possible has changed: few bodies move, they turn
+// only where shifts lead to no solution, and radii change last. Where it finds none, everything is as it was.
+HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                 const HXL3_least_motion_options& options = {});

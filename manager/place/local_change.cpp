@@ -16,12 +16,16 @@
 
 namespace {
 
-// The bodies around some constraints, the nearest first, with all constraints on them.
+// Of the squared residuals, what a linear step may leave. Where a solution is known, none that leaves more
+// was ever nearer.
+constexpr double most_left = HXL3_slight, most_left_of_nearer = 1e-3;
+
+// The bodies around some constraints by breadth-first search, and all constraints on them.
 class neighbourhood {
  public:
   neighbourhood(std::span<HXL3_d_node* const> around, const std::function<bool(HXL3_g_node&)>& may_move,
-                const std::function<bool(HXL3_d_node&)>& counts, std::size_t most_bodies)
-      : may_move_(may_move), counts_(counts), most_bodies_(most_bodies) {
+                const std::function<bool(HXL3_d_node&)>& counts)
+      : may_move_(may_move), counts_(counts) {
     for (HXL3_d_node* d : around) enter(*d);
     for (std::size_t next = 0; next < bodies.size() && !is_crowded(); ++next)
       HXL3_for_each_d_node_on(*bodies[next], [this](HXL3_d_node& d) { enter(d); });
@@ -30,52 +34,57 @@ class neighbourhood {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
-  // Where so much hangs on a body, few can't make up for what it does.
-  bool is_crowded() const { return constraints.size() > HXL3_few * most_bodies_; }
+  // With so many constraints on a body, few neighbours can't make up for its motion.
+  bool is_crowded() const { return constraints.size() > HXL3_few * HXL3_few; }
 
  private:
   void enter(HXL3_d_node& d) {
     if (d.between_known || !seen_.insert(&d).second || !counts_(d)) return;
     constraints.push_back(&d);
     for (HXL3_g_node* body : HXL3_free_bodies_at(d))
-      if (bodies.size() < most_bodies_ && may_move_(*body) && seen_.insert(body).second)
-        bodies.push_back(body);
+      if (bodies.size() < HXL3_few && may_move_(*body) && seen_.insert(body).second) bodies.push_back(body);
   }
 
   const std::function<bool(HXL3_g_node&)>& may_move_;
   const std::function<bool(HXL3_d_node&)>& counts_;
-  const std::size_t most_bodies_;
   std::unordered_set<const void*> seen_;
 };
 
-// As far as somebody has to go at least, by the same measure as HXL3_way_by.
-double greatest_gap(const HXL3_subdiagram& system, double size) {
-  const double way_per_radian = 0.5 * size / system.length_per_radian();
+// A body has to move at least so far, as HXL3_way_by measures it.
+double least_motion_needed(const HXL3_subdiagram& system, double size) {
+  const double length_per_radian = 0.5 * size;
   double greatest = 0.0;
   for (const HXL3_subdiagram::equation& each : system.equations())
-    greatest =
-        std::max(greatest, std::abs(each.residual) * (each.row->is_angle(each.index) ? way_per_radian : 1.0));
+    greatest = std::max(greatest, std::abs(each.residual) *
+                                      (each.is_angle ? length_per_radian / system.length_per_radian() : 1.0));
   return greatest;
 }
 
-// As far as the equations are linear. That is soon told.
-bool can_be_met(const HXL3_subdiagram& system, HXL3_normal_equations& normal, double most_left) {
+// By the linearised equations.
+bool may_have_solution(const HXL3_subdiagram& system, HXL3_normal_equations& normal, double most) {
   std::vector<double> step(system.unknown_count());
   normal.read(system);
   normal.solve(HXL3_damping, step);
   double before = 0.0, after = 0.0;
   for (const HXL3_subdiagram::equation& each : system.equations()) {
-    const double rest = each.residual + each.change_by(step);
+    const double left = each.residual + each.change_by(step);
     before += each.residual * each.residual;
-    after += rest * rest;
+    after += left * left;
   }
-  return after <= most_left * before;
+  return after <= most * before;
 }
 
-using iteration = HXL3_termination (*)(HXL3_subdiagram&, HXL3_normal_equations&);
+}  // namespace
 
-std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, double size, double most_way,
-                                                 iteration move) {
+std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
+    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
+    const std::function<bool(HXL3_d_node&)>& counts, double size, double longest) {
+  const neighbourhood around(unmet, may_move, counts);
+  if (around.bodies.empty() || around.is_crowded()) return {};
+  const bool is_solution_known = std::isfinite(longest);
+  // A body with more neighbours than these should rather take them along than make one of them turn.
+  const bool may_turn = around.bodies.size() < HXL3_few;
+
   std::vector<HXL3_geometry_change> before;
   {
     HXL3_subdiagram system(size);
@@ -87,11 +96,12 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     }
     HXL3_build_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    // Where another way is known, none was ever found nearer that leaves more of the squares.
-    const double most_left = std::isfinite(most_way) ? 1e-3 : HXL3_slight;
-    if (!system.evaluate() || greatest_gap(system, size) > most_way || !can_be_met(system, normal, most_left))
+    if (!system.evaluate() || least_motion_needed(system, size) > longest ||
+        !may_have_solution(system, normal, is_solution_known ? most_left_of_nearer : most_left) ||
+        HXL3_move_least(system, normal,
+                        {.may_turn = may_turn, .may_restart = !may_turn || !is_solution_known}) !=
+            HXL3_termination::solved)
       return {};
-    if (move(system, normal) != HXL3_termination::solved) return {};
     system.commit();
   }
   HXL3_let_members_follow(around.bodies);
@@ -100,7 +110,7 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
     HXL3_let_members_follow(around.bodies);
     return {};
   }
-  HXL3_meet_in_one_place(around.bodies, around.constraints);
+  HXL3_refine_common_contacts(around.bodies, around.constraints);
   for (HXL3_d_node* d : around.constraints) d->remember_met();
   std::vector<HXL3_g_node*> moved;
   for (std::size_t i = 0; i < before.size(); ++i) {
@@ -109,16 +119,4 @@ std::optional<std::vector<HXL3_g_node*>> correct(const neighbourhood& around, do
       moved.push_back(around.bodies[i]);
   }
   return moved;
-}
-
-}  // namespace
-
-std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
-    const std::function<bool(HXL3_d_node&)>& counts, double size, double most_way) {
-  const neighbourhood around(unmet, may_move, counts, HXL3_few);
-  if (around.bodies.empty() || around.is_crowded()) return {};
-  // What hangs on more than these would rather be taken along than make one of them turn.
-  if (around.bodies.size() >= HXL3_few) return correct(around, size, most_way, HXL3_shift_least);
-  return correct(around, size, most_way, std::isfinite(most_way) ? HXL3_move_less : HXL3_move_least);
 }

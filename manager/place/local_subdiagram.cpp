@@ -34,33 +34,32 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(std::span<HXL3_g_node* const> bodie
   read_kinds(true);
 }
 
-// A radius that is asked for has to change, and where a dimension ends is no motion.
-void HXL3_local_subdiagram::read_kinds(bool is_radius_open) {
-  if (system_.unknown_count() > most_columns) return;
+// A radius that a constraint asks for has to change, and places on curves move for nothing: both count as
+// translations.
+void HXL3_local_subdiagram::read_kinds(bool is_radius_free) {
+  if (system_.unknown_count() > most_unknowns) return;
   std::ranges::transform(system_.unknown_kinds(), kinds_.begin(), [&](HXL3_unknown_kind kind) {
-    const bool is_motion =
-        kind == HXL3_unknown_kind::rotation || (kind == HXL3_unknown_kind::radius && is_radius_open);
-    return is_motion ? kind : HXL3_unknown_kind::translation;
+    const bool is_kept =
+        kind == HXL3_unknown_kind::rotation || (kind == HXL3_unknown_kind::radius && is_radius_free);
+    return is_kept ? kind : HXL3_unknown_kind::translation;
   });
 }
 
 HXL3_placed HXL3_local_subdiagram::place() {
-  const int count = system_.unknown_count();
-  if (count > most_columns || !system_.evaluate())
-    return HXL3_placed::lost;  // places on curves are solved for, too
+  if (system_.unknown_count() > most_unknowns || !system_.evaluate()) return HXL3_placed::lost;
   if (freedoms_left(HXL3_hardly_any) > 0) return HXL3_placed::loose;
   if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
   if (!move_least()) return HXL3_placed::lost;
-  // Before it is in place, some that say the same seem to hold it.
+  // Dependent constraints only seem to determine it until it is in place.
   return freedoms_left(HXL3_hardly_any) == 0 ? HXL3_placed::there : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_local_subdiagram::place_loose() {
   if (move_least()) return HXL3_placed::there;
   // A point may have to go round a bend of its curve.
-  const bool may_go_round =
+  const bool is_point =
       std::ranges::all_of(kinds_, [](auto kind) { return kind == HXL3_unknown_kind::translation; });
-  return may_go_round && descend() ? HXL3_placed::there : HXL3_placed::lost;
+  return is_point && descend() ? HXL3_placed::there : HXL3_placed::lost;
 }
 
 bool HXL3_local_subdiagram::move_least() {
@@ -71,95 +70,97 @@ bool HXL3_local_subdiagram::move_least() {
 }
 
 bool HXL3_local_subdiagram::descend() {
-  if (system_.unknown_count() > most_columns || !system_.evaluate()) return false;
+  if (system_.unknown_count() > most_unknowns || !system_.evaluate()) return false;
   HXL3_normal_equations normal(system_);
   if (HXL3_descend(system_, normal) != HXL3_termination::solved) return false;
   system_.commit();
   return true;
 }
 
-int HXL3_local_subdiagram::freedoms_left(double least_share) {
-  if (system_.unknown_count() > most_columns || !system_.evaluate()) return 0;
-  return system_.unknown_count() - static_cast<int>(std::ranges::count(find_taken(least_share), true));
+int HXL3_local_subdiagram::freedoms_left(double least_pivot) {
+  if (system_.unknown_count() > most_unknowns || !system_.evaluate()) return 0;
+  return system_.unknown_count() - static_cast<int>(std::ranges::count(find_determined(least_pivot), true));
 }
 
 bool HXL3_local_subdiagram::has_to_grow() {
   const int last = system_.unknown_count() - 1;
-  return last < most_columns && kinds_[last] == HXL3_unknown_kind::radius && system_.evaluate() &&
-         find_taken(in_place)[last];
+  return last < most_unknowns && kinds_[last] == HXL3_unknown_kind::radius && system_.evaluate() &&
+         find_determined(in_place)[last];
 }
 
-// The columns that are felt most come first, so that what others replace but for a trifle is seen as that. A
-// radius comes after all motions, which therefore can't replace one that counts.
-std::array<bool, HXL3_local_subdiagram::most_columns> HXL3_local_subdiagram::find_taken(
-    double least_share) const {
+// A Cholesky factorisation of JᵀJ with diagonal pivoting, without the root: an unknown is determined if its
+// pivot is more than rounding. A radius comes after all motions: it is determined only by what these can't
+// satisfy.
+std::array<bool, HXL3_local_subdiagram::most_unknowns> HXL3_local_subdiagram::find_determined(
+    double least_pivot) const {
   constexpr int none = -1;
   const int count = system_.unknown_count();
-  std::array<std::array<double, most_columns>, most_columns> left{};
+  std::array<std::array<double, most_unknowns>, most_unknowns> left{};  // the lower triangle
   for (const HXL3_subdiagram::equation& equation : system_.equations()) {
-    std::array<double, most_columns> derivatives{};
+    std::array<double, most_unknowns> derivatives{};
     equation.add_to(derivatives, 1.0);
     for (int i = 0; i < count; ++i)
       for (int k = 0; k <= i; ++k) left[i][k] += derivatives[i] * derivatives[k];
   }
-  std::array<double, most_columns> whole;
-  for (int i = 0; i < count; ++i) whole[i] = left[i][i];
-  std::array<bool, most_columns> is_taken{}, is_done{};
+  std::array<double, most_unknowns> diagonal;
+  for (int i = 0; i < count; ++i) diagonal[i] = left[i][i];
+  std::array<bool, most_unknowns> is_determined{}, is_done{};
   for (int round = 0; round < count; ++round) {
-    int next = none;
+    int pivot = none;
     const auto comes_before = [&](int i, int k) {
-      const bool grows = kinds_[i] == HXL3_unknown_kind::radius,
-                 other_grows = kinds_[k] == HXL3_unknown_kind::radius;
-      return grows != other_grows ? other_grows : left[i][i] > left[k][k];
+      const bool is_radius = kinds_[i] == HXL3_unknown_kind::radius,
+                 is_other_radius = kinds_[k] == HXL3_unknown_kind::radius;
+      return is_radius != is_other_radius ? is_other_radius : left[i][i] > left[k][k];
     };
     for (int i = 0; i < count; ++i)
-      if (!is_done[i] && (next == none || comes_before(i, next))) next = i;
-    is_done[next] = true;
-    const double least = kinds_[next] == HXL3_unknown_kind::translation ? least_share : HXL3_hardly_felt;
-    if (!(left[next][next] > std::max(least_share * whole[next], least))) continue;
-    is_taken[next] = true;
+      if (!is_done[i] && (pivot == none || comes_before(i, pivot))) pivot = i;
+    is_done[pivot] = true;
+    const double least = kinds_[pivot] == HXL3_unknown_kind::translation ? least_pivot : HXL3_hardly_felt;
+    if (!(left[pivot][pivot] > std::max(least_pivot * diagonal[pivot], least))) continue;
+    is_determined[pivot] = true;
     for (int i = 0; i < count; ++i) {
       if (is_done[i]) continue;
-      const double share = left[std::max(i, next)][std::min(i, next)] / left[next][next];
+      const double factor = left[std::max(i, pivot)][std::min(i, pivot)] / left[pivot][pivot];
       for (int k = 0; k <= i; ++k)
-        if (!is_done[k]) left[i][k] -= share * left[std::max(k, next)][std::min(k, next)];
+        if (!is_done[k]) left[i][k] -= factor * left[std::max(k, pivot)][std::min(k, pivot)];
     }
   }
-  return is_taken;
+  return is_determined;
 }
 
 namespace {
 
-// Distances from points and planes hold a point along as many directions as are independent. Nothing where
-// other constraints do.
-std::optional<int> count_held(const HXL3_g_node& point, std::span<HXL3_d_node* const> constraints,
-                              double least_share) {
-  std::array<HXL3_vec_3d, 3> held;
+// Distances from points and planes determine a point along as many directions as are independent. None where
+// there are other constraints.
+std::optional<int> count_determined(const HXL3_g_node& point, std::span<HXL3_d_node* const> constraints,
+                                    double least_pivot) {
+  std::array<HXL3_vec_3d, 3> basis;
   std::size_t count = 0;
   for (const HXL3_d_node* d : constraints) {
     const std::optional<HXL3_dir_3d> along = HXL3_point_resolver::held_along(point, *d);
     if (!along) return {};
     HXL3_vec_3d rest = *along;
-    for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, held[i]) * held[i];
-    if (const double left = length(rest); count < held.size() && left * left > least_share)
-      held[count++] = 1.0 / left * rest;
+    for (std::size_t i = 0; i < count; ++i) rest -= dot(rest, basis[i]) * basis[i];
+    if (const double left = length(rest); count < basis.size() && left * left > least_pivot)
+      basis[count++] = 1.0 / left * rest;
   }
   return static_cast<int>(count);
 }
 
 }  // namespace
 
-// Of a lone geometry, its few equations tell it sooner than a joint.
+// The joint of a rigid set tells it, or the few equations of a lone geometry.
 int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
-                       double least_share) {
+                       double least_pivot) {
   const int all = body.geometry->n_dof() + body.radius_free();
   if (constraints.empty() && body.radius_entries.is_empty()) return all;
   if (body.type == HXL3_g_node_type::point) {
     if (constraints.size() == 1) return all - constraints.front()->dof();
-    if (const std::optional<int> held = count_held(body, constraints, least_share)) return all - *held;
+    if (const std::optional<int> determined = count_determined(body, constraints, least_pivot))
+      return all - *determined;
   }
   if (body.type == HXL3_g_node_type::set)
     if (const auto open = HXL3_find_open_motions(body, constraints, body.centroid(), size))
       return open->now.freedoms();
-  return HXL3_local_subdiagram(body, constraints, size).freedoms_left(least_share);
+  return HXL3_local_subdiagram(body, constraints, size).freedoms_left(least_pivot);
 }

@@ -8,7 +8,7 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// All places that constraints leave to a geometry, which are mirror images of each other, while all that
-// holds it stays: the motions that lead there from where it is. They come in the same order wherever that is.
-// Empty when there are so many that it must be able to move.
+// All solutions of the constraints on a geometry, which are mirror images of each other, while all other
+// geometry stays: the motions that lead there from where it is. Their order doesn't depend on that. Empty
+// when there are so many that the geometry must be loose.
 std::vector<HXL3_transform_3d> HXL3_find_mirror_images(HXL3_g_node& g, std::span<HXL3_d_node* const> holding);

@@ -8,7 +8,7 @@
 #include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "nodes/set_g_node.h"
-#include "numeric/minimisation.h"
+#include "numeric/reach_goals.h"
 #include "place/basin_hopping.h"
 #include "place/constraint_sides.h"
 #include "place/joint_solver.h"
@@ -56,7 +56,7 @@ class motion_reduction {
 
   // Directions that were reversed on the way, where their body holds as well as it was drawn.
   void turn_back() {
-    for (HXL3_g_node* body : linked_.bodies) HXL3_look_back(*body, linked_.constraints);
+    for (HXL3_g_node* body : linked_.bodies) HXL3_flip_back(*body, linked_.constraints);
   }
 
   // --- A single body often has several solutions, and a restart may have found any of them ---
@@ -137,9 +137,7 @@ class motion_reduction {
     if (solver_.are_many() && linked_.greatest_motion(solver_.size) < HXL3_noticeable * solver_.size) return;
     const bool have_sides = HXL3_have_sides(linked_.constraints);
     const bool would_end_here = solver_.are_many() && solver_.start_sides.find_changed().empty();
-    const auto descend = [this] {
-      return solver_.are_many() ? solver_.descend() : solver_.descend(HXL3_move_least);
-    };
+    const auto descend = [this] { return solver_.are_many() ? solver_.descend() : move_least(); };
     const auto return_and_descend = [&] {
       solver_.go_to_start_on_present_sides();
       return descend();
@@ -223,8 +221,12 @@ class motion_reduction {
         solver_.find_nearer([this, d] {
           solver_.go_to_start_on_present_sides();
           solver_.start_sides.restore_of(d);
-          return solver_.descend(HXL3_move_least);
+          return move_least();
         });
+  }
+
+  bool move_least() {
+    return solver_.descend([](auto& system, auto& normal) { return HXL3_move_least(system, normal); });
   }
 
   HXL3_joint_solver& solver_;

@@ -7,15 +7,14 @@
 
 namespace {
 
-// Of two planes the first one tells also for the other.
+// Of two planes, the first one has the side.
 HXL3_side& side_of_plane(const HXL3_d_node& d) {
   HXL3_half_space_pair& sides = d.dimension_data()->half_space_pair;
   return d.g_node_1()->geometry->is_plane() ? sides.end1 : sides.end2;
 }
 
-// One of two planes that leaned to each other has turned since, and now they look the other way at each
-// other: on the sides as drawn they would have no place.
-bool has_other_sides_by_now(const HXL3_d_node& d) {
+// Two planes that weren't parallel may have turned since then, so that their sides contradict each other.
+bool has_contradictory_sides(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (!end1.geometry->is_plane() || !end2.geometry->is_plane() || d.dimension_data()->alignment() ||
       d.half_space_of(end1) || d.half_space_of(end2))
@@ -25,7 +24,7 @@ bool has_other_sides_by_now(const HXL3_d_node& d) {
          (side1 == side2) != HXL3_directions_opposed(*end1.geometry, *end2.geometry);
 }
 
-// Whether it lies in the plane that it shall be away from, and nobody has told to which side it goes.
+// Whether one end lies in a plane at a distance from the other, and no side is chosen.
 bool has_open_side(const HXL3_d_node* d) {
   double value = 0.0;
   if (!(d->g_node_1()->geometry->is_plane() || d->g_node_2()->geometry->is_plane()) ||
@@ -40,7 +39,7 @@ bool has_open_side(const HXL3_d_node* d) {
 void HXL3_assume_open_sides(std::span<HXL3_d_node* const> constraints) {
   for (HXL3_d_node* d : constraints) {
     if (!d->is_dimension(HXL3_DISTANCE)) continue;
-    if (has_other_sides_by_now(*d)) HXL3_read_sides(*d);
+    if (has_contradictory_sides(*d)) HXL3_read_sides(*d);
     if (has_open_side(d)) side_of_plane(*d) = HXL3_side::assumed_positive;
   }
 }

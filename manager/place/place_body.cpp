@@ -19,10 +19,10 @@
 
 namespace {
 
-// Of where it is held: however large the model is, what is small turns on a short lever. What is held in one
-// place has one as long as the way to those that hold it, if not only planes do: these have their point
-// anywhere.
-double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+// By which turns are compared with shifts: the size of the geometry that is constrained, however large the
+// model is. If that is a single point, its distance to the other ends counts, but for planes: these have
+// their point anywhere.
+double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   HXL3_bounding_box own, near, all;
   for (const HXL3_d_node* d : constraints)
     for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
@@ -37,28 +37,21 @@ double size_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
 }
 
-HXL3_placed place_alone(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  HXL3_local_subdiagram alone(body, constraints, size_of(body, constraints));
-  return may_be_loose ? alone.place_loose() : alone.place();
-}
-
-HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  const auto has_no_place = [](HXL3_d_node* d) { return !HXL3_find_too_large(*d, {}).empty(); };
-  if (std::ranges::any_of(constraints, has_no_place)) return HXL3_placed::lost;
-  HXL3_assume_open_sides(constraints);
-  const std::optional<HXL3_placed> known = HXL3_place_in_closed_form(body, constraints, may_be_loose);
-  if (known == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may look back now
-  if (known && known != HXL3_placed::stuck) return *known;
-  // A joint search takes closed forms as well, from several starts.
-  if (known && HXL3_has_closed_form_starts(body, constraints)) return HXL3_placed::lost;
-  const bool is_led = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
+// By Newton's method, where there is no closed form.
+HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  const auto place = [&] {
+    HXL3_local_subdiagram alone(body, constraints, lever_of(body, constraints));
+    return may_be_loose ? alone.place_loose() : alone.place();
+  };
+  // Axes that only come side by side determine less there than they seem to: that is counted again.
+  const bool is_counted_again = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });
-  HXL3_placed found = place_alone(body, constraints, may_be_loose);
-  if (found == HXL3_placed::there && is_led) found = place_alone(body, constraints, false);
+  HXL3_placed found = place();
+  if (found == HXL3_placed::there && is_counted_again) found = place();
   if (found != HXL3_placed::there) return found;
   if (HXL3_set_g_node* const set = body.as_set_g_node()) set->rebase_free_members();
-  // Sides and senses may be asked that it doesn't have here.
+  // Equations don't tell all sides and senses.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_satisfied()) return HXL3_placed::lost;
     d->remember_met();
@@ -66,36 +59,48 @@ HXL3_placed place_from_here(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   return HXL3_placed::there;
 }
 
+// On the sides on which everything is.
+HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
+  const auto is_too_large = [](HXL3_d_node* d) { return !HXL3_find_too_large(*d, {}).empty(); };
+  if (std::ranges::any_of(constraints, is_too_large)) return HXL3_placed::lost;
+  HXL3_assume_open_sides(constraints);
+  const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body, constraints, may_be_loose);
+  if (found == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may have turned over
+  if (found && found != HXL3_placed::stuck) return *found;
+  // A joint search takes closed forms from several starts, which Newton's method doesn't improve.
+  if (found && HXL3_has_closed_form_starts(body, constraints)) return HXL3_placed::lost;
+  return iterate(body, constraints, may_be_loose);
+}
+
 }  // namespace
 
-void HXL3_look_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   HXL3_geometry& g = *body.geometry;
   if (body.as_set_g_node() || !g.has_direction()) return;
   const HXL3_dir_3d now = g.direction();
   const HXL3_transform_3d motion = g.current_transform();
-  if (dot(now, motion.apply_to_vector(now)) >= 0.0) return;  // as far round as from where it was drawn
+  if (dot(now, motion.apply_to_vector(now)) >= 0.0) return;  // has turned by less than a right angle
   const HXL3_dir_3d drawn = motion.inverse().apply_to_direction(now);
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
-  HXL3_trial back(alone);
+  HXL3_trial flipped(alone);
   g.apply_current(HXL3_transform_3d::rotation_about(
       g.position(), unit_or(cross(now, drawn), any_perpendicular(now)), 0.0, -1.0));
   for (HXL3_d_node* d : constraints) HXL3_read_sides(*d);
-  back.keep(alone.hold());
+  flipped.keep(alone.hold());
 }
 
-// What had to turn, or found no place, may only have been drawn on the wrong side of a plane.
+// A body that had to turn, or has no solution, may have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
-  const HXL3_placed found = place_from_here(body, constraints, may_be_loose);
-  if (found == HXL3_placed::there) {
+  const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
+  const bool is_there = found == HXL3_placed::there;
+  if (is_there) {
     HXL3_g_node* const bodies[] = {&body};
-    HXL3_meet_in_one_place(bodies, constraints);
-    HXL3_look_back(body, constraints);
+    HXL3_refine_common_contacts(bodies, constraints);
+    HXL3_flip_back(body, constraints);
   }
-  if (found == HXL3_placed::loose || (found == HXL3_placed::there && !HXL3_has_turned(body, before)))
-    return found;
-  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1},
-                           found == HXL3_placed::there)
+  if (found == HXL3_placed::loose || (is_there && !HXL3_has_turned(body, before))) return found;
+  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1}, is_there)
              ? HXL3_placed::there
              : found;
 }

@@ -10,9 +10,8 @@
 #include "closed_forms/closed_form.h"
 #include "foundation/dense_kernels.h"
 #include "foundation/thresholds.h"
-#include "linked/kept_places.h"
-#include "linked/kept_sides.h"
 #include "linked/linked_bodies.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "numeric/levenberg_marquardt.h"
@@ -21,183 +20,193 @@
 
 namespace {
 
-using numbers = std::vector<double>;  // three for each body
+// A few mates mostly leave two sides each, of which the nearest solutions come first.
+constexpr std::size_t most_solutions = 64;
+constexpr int most_choices = 200, most_descents = 4;
 
-numbers sum(numbers a, double factor, const numbers& b) {
+using vector = std::vector<double>;  // of shifts: three components for each body
+
+vector sum(vector a, double factor, const vector& b) {
   add_scaled(a, factor, b);
   return a;
 }
 
-class shifts_across {
+// Each mate with a plane is a linear equation for the shifts: a height over the plane, on either side. A
+// depth-first search chooses the sides.
+class shift_search {
  public:
-  shifts_across(const HXL3_linked_bodies& linked, double farthest)
-      : linked_(linked), size_(linked.size()), farthest_(farthest), start_(linked) {
+  shift_search(const HXL3_linked_bodies& linked, double farthest)
+      : linked_(linked), size_(linked.size()), farthest_(farthest) {
     for (HXL3_g_node* body : linked.bodies) {
       number_of_.emplace(body, number_of_.size());
-      from_.push_back(body->centroid());
+      centres_.push_back(body->centroid());
     }
-    for (HXL3_d_node* d : linked.constraints) {
-      sides_.keep(*d);
-      if (!d->is_satisfied()) apart_.push_back(joined_by(*d));
-    }
+    for (HXL3_d_node* d : linked.constraints)
+      if (!d->is_satisfied()) unmet_.push_back(joined_by(*d));
   }
 
   bool run() {
     if (!std::ranges::all_of(linked_.constraints, [this](HXL3_d_node* d) { return read(*d); }) ||
         heights_.empty())
       return false;
-    put_in_order();
-    choose(0, numbers(3 * linked_.bodies.size()));
-    std::ranges::sort(found_, {}, [](const numbers& shift) { return dot(shift, shift); });
-    if (std::ranges::any_of(found_, [this](const numbers& shift) { return leads_there(shift); })) {
-      for (HXL3_d_node* d : linked_.constraints) d->remember_met();
-      return true;
-    }
-    start_.put_back();
-    sides_.restore();
-    return false;
+    HXL3_trial shifted(linked_);
+    orthogonalise();
+    choose_sides(0, no_shift());
+    std::ranges::sort(solutions_, {}, [](const vector& shift) { return dot(shift, shift); });
+    const auto is_solution = [&](const vector& shift) {
+      shifted.before.places.put_back();
+      return leads_to_solution(shift);
+    };
+    if (!shifted.keep(std::ranges::any_of(solutions_, is_solution))) return false;
+    for (HXL3_d_node* d : linked_.constraints) d->remember_met();
+    return true;
   }
 
  private:
-  // Of something over a plane: how shifts change it, and what it may be, on either side.
   struct height {
     double now;
-    std::vector<double> asked;
-    numbers slope;
-    numbers upright = {};  // to the slopes before it; none where it follows from these
+    std::vector<double> targets;
+    vector gradient;
+    vector orthogonal = {};  // to the gradients before it; empty for a dependent one
   };
 
-  using pair = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // of bodies; null for what is fixed
+  using pair = std::pair<const HXL3_g_node*, const HXL3_g_node*>;  // of bodies; null for known geometry
   static pair joined_by(const HXL3_d_node& d) {
     const HXL3_g_node *a = HXL3_free_body_of(*d.g_node_1()), *b = HXL3_free_body_of(*d.g_node_2());
     return std::less<>()(a, b) ? pair(a, b) : pair(b, a);
   }
 
-  // False when shifts can't meet it. What is no height is only looked at in the end.
+  // False where shifts can't satisfy the constraint. Those that are no heights are only checked in the end.
   bool read(HXL3_d_node& d) {
     if (d.is_purely_angular()) return d.is_satisfied();
     HXL3_g_node *plane = d.g_node_1(), *other = d.g_node_2();
     if (!plane->geometry->is_plane()) std::swap(plane, other);
-    const std::optional<double> asked = plane->geometry->is_plane() ? height_asked(d, *other) : std::nullopt;
-    if (!asked) return has_others_ = true;
+    const std::optional<double> target =
+        plane->geometry->is_plane() ? target_height(d, *other) : std::nullopt;
+    if (!target) return has_other_constraints_ = true;
     const HXL3_dir_3d normal = plane->geometry->direction();
     if (other->geometry->is_plane() && !parallel(normal, other->geometry->direction())) return false;
     height& added = heights_.emplace_back(
         height{dot(other->geometry->position() - plane->geometry->position(), normal), {}, no_shift()});
-    const auto had_one_place = [](const HXL3_g_node* body) {
-      return body->status.current == HXL3_G_WELL_DEFINED;
-    };
-    const bool has_held =
-        std::ranges::count(apart_, joined_by(d)) == 0 ||
-        (d.reported.current == HXL3_D_SOLVED && std::ranges::all_of(HXL3_free_bodies_at(d), had_one_place));
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
     const double drawn = d.side_ahead_of(*plane);
-    for (const double way : {1.0, -1.0})
-      if (side ? (way > 0.0) == (side == HXL3_HALF_SPACE_POSITIVE) : !has_held || way == drawn)
-        added.asked.push_back(way * *asked);
-    add_slope(added, *other, normal);
-    add_slope(added, *plane, -normal);
+    for (const double sign : {1.0, -1.0})
+      if (side ? (sign > 0.0) == (side == HXL3_HALF_SPACE_POSITIVE) : !keeps_side(d) || sign == drawn)
+        added.targets.push_back(sign * *target);
+    add_gradient(added, *other, normal);
+    add_gradient(added, *plane, -normal);
     return true;
   }
-  static std::optional<double> height_asked(const HXL3_d_node& d, const HXL3_g_node& other) {
+  bool keeps_side(HXL3_d_node& d) const {
+    const auto was_well_defined = [](const HXL3_g_node* body) {
+      return body->status.current == HXL3_G_WELL_DEFINED;
+    };
+    return std::ranges::count(unmet_, joined_by(d)) == 0 ||
+           (d.reported.current == HXL3_D_SOLVED &&
+            std::ranges::all_of(HXL3_free_bodies_at(d), was_well_defined));
+  }
+  static std::optional<double> target_height(const HXL3_d_node& d, const HXL3_g_node& other) {
     using enum HXL3_g_node_type;
-    constexpr std::uint32_t known =
+    constexpr std::uint32_t with_height =
         HXL3_axial_kinds | HXL3_kind_bit(point) | HXL3_kind_bit(plane) | HXL3_kind_bit(sphere);
     const HXL3_geometry& g = *other.geometry;
     double value = 0.0;
-    if (!other.has_type(known) || (d.variable_link && !d.variable_node()->is_told)) return {};
+    if (!other.has_type(with_height) || (d.variable_link && !d.variable_node()->is_told)) return {};
     if (d.is_dimension(HXL3_TANGENT)) return g.radius_or_none();
     if (d.is_dimension(HXL3_COINCIDENT) && !g.has_radius()) return 0.0;
     if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value)) return {};
     const bool is_to_centre = !g.has_radius() || d.dimension_data()->is_to_centre(g);
     return is_to_centre ? value : value + g.radius();
   }
-  numbers no_shift() const { return numbers(3 * linked_.bodies.size()); }
-  void add_slope(height& of, HXL3_g_node& end, const HXL3_vec_3d& way) const {
+  vector no_shift() const { return vector(3 * linked_.bodies.size()); }
+  void add_gradient(height& of, HXL3_g_node& end, const HXL3_vec_3d& by_shift) const {
     const auto body = number_of_.find(HXL3_free_body_of(end));
     if (body == number_of_.end()) return;
-    double* slope = &of.slope[3 * body->second];
-    slope[0] += way.x, slope[1] += way.y, slope[2] += way.z;
+    double* gradient = &of.gradient[3 * body->second];
+    gradient[0] += by_shift.x, gradient[1] += by_shift.y, gradient[2] += by_shift.z;
   }
 
-  // What follows from others comes right behind them, and what has no choice before what has one.
-  void put_in_order() {
-    const auto follows = [](const height& each) {
-      return dot(each.upright, each.upright) < HXL3_only_rounding;
+  // By Gram and Schmidt. A dependent height comes right after those that determine it, and a height with one
+  // side before those with two.
+  void orthogonalise() {
+    const auto is_dependent = [](const height& each) {
+      return dot(each.orthogonal, each.orthogonal) < HXL3_only_rounding;
     };
     std::vector<height> ordered;
-    for (height& each : heights_) each.upright = each.slope;
-    std::ranges::stable_sort(heights_, {}, [](const height& each) { return each.asked.size(); });
+    for (height& each : heights_) each.orthogonal = each.gradient;
+    std::ranges::stable_sort(heights_, {}, [](const height& each) { return each.targets.size(); });
     while (!heights_.empty()) {
-      auto next = std::ranges::find_if(heights_, follows);
-      const bool is_free = next == heights_.end();
-      if (is_free) next = heights_.begin();
+      auto next = std::ranges::find_if(heights_, is_dependent);
+      const bool is_independent = next == heights_.end();
+      if (is_independent) next = heights_.begin();
       height& added = ordered.emplace_back(std::move(*next));
       heights_.erase(next);
-      if (!is_free) added.upright.clear();
+      if (!is_independent) added.orthogonal.clear();
       for (height& each : heights_)
-        if (is_free)
-          add_scaled(each.upright, -dot(each.upright, added.upright) / dot(added.upright, added.upright),
-                     added.upright);
+        if (is_independent)
+          add_scaled(each.orthogonal,
+                     -dot(each.orthogonal, added.orthogonal) / dot(added.orthogonal, added.orthogonal),
+                     added.orthogonal);
     }
     heights_ = std::move(ordered);
   }
 
   // The nearer side first.
-  void choose(std::size_t next, const numbers& shift) {
-    constexpr std::size_t most = 64;
-    const double near = HXL3_hardly_any * size_;
-    if (found_.size() == most || choices_left_-- <= 0) return;
+  void choose_sides(std::size_t next, const vector& shift) {
+    const double tolerance = HXL3_hardly_any * size_;
+    if (solutions_.size() == most_solutions || choices_left_-- <= 0) return;
     if (next == heights_.size()) {
-      if (dot(shift, shift) <= farthest_ * farthest_) found_.push_back(shift);
+      if (dot(shift, shift) <= farthest_ * farthest_) solutions_.push_back(shift);
       return;
     }
     const height& here = heights_[next];
-    const double now = here.now + dot(here.slope, shift);
-    std::vector<double> ways;
-    for (const double asked : here.asked) ways.push_back(asked - now);
-    std::ranges::sort(ways, {}, [](double way) { return std::abs(way); });
-    for (const double way : ways)
-      if (!here.upright.empty())
-        choose(next + 1, sum(shift, way / dot(here.slope, here.upright), here.upright));
-      else if (std::abs(way) <= near)
-        return choose(next + 1, shift);
+    const double now = here.now + dot(here.gradient, shift);
+    std::vector<double> changes;
+    for (const double target : here.targets) changes.push_back(target - now);
+    std::ranges::sort(changes, {}, [](double change) { return std::abs(change); });
+    for (const double change : changes)
+      if (!here.orthogonal.empty())
+        choose_sides(next + 1, sum(shift, change / dot(here.gradient, here.orthogonal), here.orthogonal));
+      else if (std::abs(change) <= tolerance)
+        return choose_sides(next + 1, shift);
   }
 
-  bool leads_there(const numbers& shift) {
-    start_.put_back();
+  bool leads_to_solution(const vector& shift) {
     for (std::size_t i = 0; i < linked_.bodies.size(); ++i)
       linked_.bodies[i]->geometry->apply_current(
           HXL3_transform_3d::translation_by({shift[3 * i], shift[3 * i + 1], shift[3 * i + 2]}));
     HXL3_let_members_follow(linked_.bodies);
     for (HXL3_d_node* d : linked_.constraints) HXL3_read_sides(*d);
-    return (linked_.hold() || (has_others_ && descents_left_-- > 0 && descend() && linked_.hold())) &&
-           way_gone() <= farthest_ && !HXL3_have_turned_over_for_value(linked_.constraints);
+    return (linked_.hold() ||
+            (has_other_constraints_ && descents_left_-- > 0 && descend() && linked_.hold())) &&
+           longest_shift() <= farthest_ && !HXL3_have_turned_over_for_value(linked_.constraints);
   }
-  double way_gone() const {
+  double longest_shift() const {
     double longest = 0.0;
-    for (std::size_t i = 0; i < from_.size(); ++i)
-      longest = std::max(longest, distance(linked_.bodies[i]->centroid(), from_[i]));
+    for (std::size_t i = 0; i < centres_.size(); ++i)
+      longest = std::max(longest, distance(linked_.bodies[i]->centroid(), centres_[i]));
     return longest;
   }
-  bool descend() { return linked_.bodies.size() == 1 ? go_alone() : go_together(); }
-  // Without equations, and without a turn.
-  bool go_alone() {
+
+  // Without turning. Closed forms are faster for a single body.
+  bool descend() { return linked_.bodies.size() == 1 ? place_alone() : descend_together(); }
+  bool place_alone() {
     HXL3_g_node& body = *linked_.bodies.front();
     const HXL3_geometry_change before = body.geometry->current_change();
     return HXL3_place_in_closed_form(body, linked_.constraints, true) == HXL3_placed::there &&
            !HXL3_has_turned(body, before);
   }
-  bool go_together() {
+  bool descend_together() {
     HXL3_subdiagram system(size_);
     for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
     const std::vector<HXL3_v_node*> rows(linked_.constraints.begin(), linked_.constraints.end());
     HXL3_build_rows_as_drawn(system, rows);
     if (!system.evaluate()) return false;
     HXL3_normal_equations normal(system);
-    std::ranges::transform(system.unknown_kinds(), normal.held().begin(),
+    std::vector<char> held(system.unknown_count());
+    std::ranges::transform(system.unknown_kinds(), held.begin(),
                            [](HXL3_unknown_kind kind) { return kind != HXL3_unknown_kind::translation; });
-    if (HXL3_descend(system, normal, HXL3_held_briefly) != HXL3_termination::solved) return false;
+    if (HXL3_descend(system, normal, HXL3_briefly.holding(held)) != HXL3_termination::solved) return false;
     system.commit();
     HXL3_let_members_follow(linked_.bodies);
     return true;
@@ -205,20 +214,17 @@ class shifts_across {
 
   const HXL3_linked_bodies& linked_;
   const double size_, farthest_;
-  const HXL3_kept_places start_;
-  HXL3_kept_sides sides_;
   std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
-  std::vector<HXL3_vec_3d> from_;  // the middle of each
-  std::vector<pair> apart_;        // between which something doesn't hold yet: all others stay on their sides
+  std::vector<HXL3_vec_3d> centres_;  // at the start
+  std::vector<pair> unmet_;           // bodies between which a constraint doesn't hold
   std::vector<height> heights_;
-  bool has_others_ = false;
-  std::vector<numbers> found_;
-  int choices_left_ = 200, descents_left_ = 4;
+  bool has_other_constraints_ = false;
+  std::vector<vector> solutions_;
+  int choices_left_ = most_choices, descents_left_ = most_descents;
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
 bool is_new(const HXL3_d_node* d) { return !d->has_held; }
-// What lies in a plane isn't before or behind it.
 bool has_side(const HXL3_d_node* d) {
   return !d->is_coincident() &&
          std::ranges::any_of(d->ends(), [](const HXL3_g_node* end) { return end->geometry->is_plane(); });
@@ -226,10 +232,10 @@ bool has_side(const HXL3_d_node* d) {
 
 }  // namespace
 
-bool HXL3_shift_across(const HXL3_linked_bodies& linked, double gone) {
+bool HXL3_shift_across(const HXL3_linked_bodies& linked, double farthest) {
   return linked.constraints.size() <= HXL3_few && std::ranges::any_of(linked.constraints, is_new) &&
          std::ranges::any_of(linked.bodies, can_turn) &&
-         std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) && shifts_across(linked, gone).run();
+         std::ranges::none_of(linked.bodies, HXL3_has_fixed_member) && shift_search(linked, farthest).run();
 }
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,

@@ -10,6 +10,8 @@
 
 #include "application/application.h"
 #include "application/check.h"
+#include "driver/dimension_system.h"
+#include "foundation/resolution_statistics.h"
 
 namespace {
 
@@ -21,6 +23,12 @@ void expect_near(const vec& found, const vec& expected, double tolerance = 1e-6)
   EXPECT_LE(length(found - expected), tolerance)
       << "at (" << found.x << ", " << found.y << ", " << found.z << ") instead of (" << expected.x << ", "
       << expected.y << ", " << expected.z << ")";
+}
+
+// Whether this strategy (drag/projection.cpp, drag/drag_session.cpp) has solved a step of the present drag.
+bool was_solved_by(application& app, const char* strategy) {
+  const HXL3_api_entry_scope entry(*app.system());
+  return HXL3_current_globals().statistics->solved_by.contains(strategy);
 }
 
 TEST(drag, counts_a_motion_from_where_the_drag_began) {
@@ -1114,6 +1122,7 @@ TEST(drag, brings_a_rocker_back_from_another_local_minimum) {
       EXPECT_TRUE(app.satisfied());
       if (!does_length_change) expect_near(rocker->at, last, 1.3);
     }
+    EXPECT_TRUE(was_solved_by(app, "drag: back along the trail"));
     if (does_length_change) continue;
     expect_near(crank->at, places[0]);
     expect_near(rocker->at, places[1]);
@@ -1138,6 +1147,7 @@ TEST(drag, brings_a_crank_back_from_its_dead_centre) {
     }
     expect_near(piston->at, start);
     expect_near(knee->at, elbow);
+    EXPECT_TRUE(was_solved_by(app, "drag: off a dead centre"));
   }
 }
 
@@ -1159,6 +1169,7 @@ TEST(drag, turns_all_cranks_of_a_singular_mechanism) {
       app.drag_to_ray(pins.front(), {std::cos(0.1 * i), std::sin(0.1 * i), 0}, up);
     EXPECT_TRUE(app.satisfied());
     for (int i = 0; i < count; ++i) expect_near(pins[i]->at, {3.0 * i + std::cos(1.0), std::sin(1.0), 0});
+    EXPECT_TRUE(was_solved_by(app, "drag: all turned alike"));
   }
 }
 

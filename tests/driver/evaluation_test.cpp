@@ -1,4 +1,4 @@
-// Evaluations as far as the driver alone decides what becomes of a model.
+// Evaluations of small models: statuses, undo, equations, sides and radii.
 
 #include <gtest/gtest.h>
 
@@ -19,7 +19,7 @@ TEST(evaluation, of_nothing_is_done_at_once) {
   app.undo();
 }
 
-TEST(evaluation, takes_a_part_as_far_as_it_is_asked_to) {
+TEST(evaluation, moves_a_part_by_the_given_transform) {
   for (const double far : {4.0, 1100.0, 3e4}) {
     SCOPED_TRACE(far);
     application app;
@@ -32,7 +32,7 @@ TEST(evaluation, takes_a_part_as_far_as_it_is_asked_to) {
   }
 }
 
-TEST(evaluation, of_an_equation_alone_tells_its_status_every_time) {
+TEST(evaluation, of_an_equation_alone_reports_its_status_every_time) {
   application app;
   auto* equation = app.linear({}, 1);
   app.evaluate();
@@ -63,7 +63,7 @@ TEST(evaluation, stays_undone_when_there_is_nothing_to_do_again) {
   EXPECT_EQ(equation->status, before);
 }
 
-TEST(evaluation, is_undone_without_a_word_on_what_has_changed_since) {
+TEST(evaluation, is_undone_without_a_report_of_changes_since) {
   application app;
   auto* gap = app.distance(app.fixed(app.point({})), app.point({4, 0, 0}), 5);
   app.evaluate();
@@ -75,9 +75,9 @@ TEST(evaluation, is_undone_without_a_word_on_what_has_changed_since) {
   EXPECT_EQ(gap->status, HXL3_D_SOLVED);
 }
 
-// What is fixed now has no other place to go back to, and its body stays with it. Once it is free again, it
-// goes back with the others.
-TEST(evaluation, is_undone_around_what_was_fixed_since) {
+// Geometry that is fixed now stays, and its body with it. Once it is free again, it goes back with the
+// others.
+TEST(evaluation, is_undone_around_geometry_that_was_fixed_since) {
   for (bool is_whole_body : {true, false}) {
     application app;
     auto *corner = app.point({0, 0, 0}), *tip = app.point({1, 0, 0}), *other = app.point({5, 0, 0});
@@ -103,7 +103,7 @@ TEST(evaluation, is_undone_around_what_was_fixed_since) {
   }
 }
 
-TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
+TEST(evaluation, reports_fixed_geometry_and_constraints_between_it) {
   application app;
   auto* corner = app.fixed(app.point({0, 0, 0}));
   auto* wall = app.fixed(app.plane({4, 0, 0}, {1, 0, 0}));
@@ -125,7 +125,7 @@ TEST(evaluation, reports_fixed_geometry_and_what_lies_between) {
   for (auto* between : {holds, fails}) EXPECT_EQ(between->status, HXL3_D_NOT_CHANGED) << "less is asked for";
 }
 
-TEST(evaluation, tells_apart_what_lies_within_a_rigid_set) {
+TEST(evaluation, reports_constraints_within_a_rigid_set) {
   application app;
   auto *a = app.point({0, 0, 0}), *b = app.point({1, 0, 0});
   auto* length = app.distance(a, b, 1);
@@ -244,7 +244,7 @@ TEST(evaluation, leaves_a_fixed_parameter_where_it_is) {
 }
 
 // A square can't be negative. The width that its root was to be found from has a value of its own.
-TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
+TEST(evaluation, keeps_variables_from_which_others_cannot_be_determined) {
   application app;
   auto *length = app.number(1), *width = app.number(1), *root = app.number(1);
   app.linear({{1, length}}, -4);
@@ -257,8 +257,8 @@ TEST(evaluation, keeps_numbers_that_others_cannot_be_found_from) {
   EXPECT_NE(app.status(square), HXL3_D_SOLVED);
 }
 
-// One after the other, each would add to what the last was off.
-TEST(evaluation, shares_out_what_numbers_leave_open_along_a_chain) {
+// Placed one by one, each joint would add to the error of the last.
+TEST(evaluation, leaves_a_chain_with_driven_lengths_near_where_it_is_drawn) {
   application app;
   std::vector<in_memory::geometry*> chain;
   for (const vec& at : {vec{}, vec{3, 0, 0}, vec{0, 3, 0}}) chain.push_back(app.fixed(app.point(at)));
@@ -279,7 +279,7 @@ TEST(evaluation, shares_out_what_numbers_leave_open_along_a_chain) {
   for (int i = 0; i < 200; ++i) EXPECT_LT(length(chain[i + 3]->at - start[i]), 0.05);
 }
 
-TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
+TEST(evaluation, places_a_circle_by_its_axis) {
   application app;
   auto *hub = app.fixed(app.sphere({}, 1)), *ball = app.sphere({5, 0, 1}, 1);
   auto *rim = app.circle({0.1, 0, 2}, unit({0.05, 0, 1}), 1), *other = app.circle({3, 3, 2}, {0, 0, 1}, 1);
@@ -291,7 +291,7 @@ TEST(evaluation, places_a_circle_by_its_axis_together_with_others) {
   EXPECT_EQ(app.status(rim), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(evaluation, changes_a_radius_that_is_not_asked_for_only_where_it_has_to) {
+TEST(evaluation, changes_an_open_radius_only_where_it_has_to) {
   application app;
   auto *ball = app.sphere({1, 2, 3}, 2), *seated = app.sphere({1, 2, 3}, 2);
   app.coincident(ball, app.fixed(app.point({5, 0, 0})));
@@ -302,8 +302,8 @@ TEST(evaluation, changes_a_radius_that_is_not_asked_for_only_where_it_has_to) {
   EXPECT_GE(seated->radius, 3 - 1e-8);
 }
 
-// Where the wall is drawn, the way to the other point would have to be less than nothing.
-TEST(evaluation, moves_geometry_for_the_numbers_that_it_drives) {
+// Where the wall is drawn, the distance to the other point would have to be negative.
+TEST(evaluation, moves_geometry_for_the_variables_that_it_drives) {
   application app;
   auto *bead = app.point({2, 1, 1}), *end = app.point({0, 3, 1});
   app.coincident(bead, app.fixed(app.line({}, {0, 0, 1})));
@@ -315,7 +315,7 @@ TEST(evaluation, moves_geometry_for_the_numbers_that_it_drives) {
   EXPECT_GT(way->value, 0);
 }
 
-// The nearest solution of the equations would need a step of less than nothing.
+// The nearest solution of the equations has a negative distance.
 TEST(evaluation, leaves_no_distance_below_zero_that_equations_drive) {
   application app;
   std::vector<in_memory::variable*> steps;
@@ -332,7 +332,7 @@ TEST(evaluation, leaves_no_distance_below_zero_that_equations_drive) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(evaluation, takes_no_angle_without_a_sense_for_less_than_nothing) {
+TEST(evaluation, takes_no_angle_without_a_sense_for_negative) {
   for (const auto& [share, constant] : {std::pair{1.0, 0.0}, {-1.0, -std::numbers::pi}}) {
     application app;
     auto* shelf = app.fixed(app.line({}, {1, 0, 0}));
@@ -396,7 +396,7 @@ TEST(evaluation, keeps_circles_around_one_axis_at_a_distance) {
 }
 
 // How circles are turned about their axes is kept, so that places on them stay what they are.
-TEST(evaluation, of_circles_leads_to_the_same_place_again) {
+TEST(evaluation, of_circles_finds_the_same_solution_again) {
   application app;
   auto *rim = app.circle({-1, 3, 3}, unit({0.6, -0.7, 0.3}), 1),
        *other = app.fixed(app.circle({-2, 2, 2}, {0, 0, 1}, 1));
@@ -412,7 +412,7 @@ TEST(evaluation, of_circles_leads_to_the_same_place_again) {
 }
 
 // The radii of a geometry may go to a copy that lives as long as the evaluation.
-TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
+TEST(evaluation, keeps_the_radius_of_a_body_for_the_next_evaluation) {
   application app;
   auto* hole = app.circle({}, {0, 0, 1}, 1);
   app.set({hole});
@@ -426,7 +426,7 @@ TEST(evaluation, leaves_the_radius_of_a_body_to_the_next_one) {
   }
 }
 
-// More distances than it takes are left to all geometry together, with the radii that it has in common.
+// With redundant distances, the geometry is solved simultaneously, with its common radii.
 TEST(evaluation, places_a_ball_that_has_the_radius_of_another) {
   application app;
   auto *ball = app.sphere({0.01, 0.02, -0.01}, 1), *other = app.sphere({9, 9, 9}, 1);
@@ -438,7 +438,7 @@ TEST(evaluation, places_a_ball_that_has_the_radius_of_another) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(evaluation, gives_a_ball_the_radius_of_what_keeps_its_own) {
+TEST(evaluation, gives_a_ball_the_radius_of_geometry_that_keeps_its_own) {
   application app;
   for (auto* round : {app.torus({}, {0, 0, 1}, 4, 1), app.cone({}, {0, 0, 1}, 3, 0.5),
                       app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 3, 2)}) {
@@ -474,8 +474,8 @@ TEST(evaluation, places_mirrored_balls_with_what_hangs_on_them) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// The tip of a post is drawn where the foot of a table stands, but for a little. As long as both can move,
-// the table needn't lean by that to keep its height above the tip.
+// The tip of a post is drawn almost at the foot of a table. As both can move, the table needn't lean for its
+// height above the tip.
 TEST(evaluation, leaves_everything_near_where_it_is_drawn) {
   application app;
   auto *left = app.fixed(app.point({0, 0, 0})), *right = app.fixed(app.point({10, 0, 0}));
@@ -494,8 +494,8 @@ TEST(evaluation, leaves_everything_near_where_it_is_drawn) {
   EXPECT_LT(length(top->along - vec{0, 0, 1}), 0.01);
 }
 
-// They lie above the floor, and within reach of the anchor there is only a place below.
-TEST(evaluation, finds_places_on_the_other_side) {
+// They are drawn above the floor, but only reach the anchor from below.
+TEST(evaluation, finds_solutions_on_the_other_side) {
   application app;
   auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
   auto* anchor = app.fixed(app.point({0, 0, -1}));
@@ -509,7 +509,7 @@ TEST(evaluation, finds_places_on_the_other_side) {
 
 // Above the feet the first two keep their distances as well as below, but the third one can only be reached
 // from below.
-TEST(evaluation, moves_points_to_where_the_next_one_has_a_place) {
+TEST(evaluation, moves_points_to_where_the_next_one_has_a_solution) {
   application app;
   std::array<application::geometry*, 3> feet{};
   std::ranges::transform(std::array{vec{4, 0, 0}, vec{-2, 3, 0}, vec{-2, -3, 0}}, feet.begin(),
@@ -528,7 +528,7 @@ TEST(evaluation, moves_points_to_where_the_next_one_has_a_place) {
 }
 
 // The plane has to turn its other side to the anchor.
-TEST(evaluation, leaves_a_ball_its_radius_while_others_are_turned_over) {
+TEST(evaluation, leaves_a_ball_its_radius_while_others_turn_over) {
   application app;
   auto* anchor = app.fixed(app.point({-2.4, 2.5, 3.5}));
   auto* floor = app.fixed(app.plane({-2.9, -4.6, 0.9}, unit(vec{0.13, 0.71, 0.69})));
@@ -543,8 +543,8 @@ TEST(evaluation, leaves_a_ball_its_radius_while_others_are_turned_over) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// It leans over the cylinder, but where it is drawn it lies beside it.
-TEST(evaluation, leaves_a_line_outside_of_what_it_becomes_parallel_to) {
+// The line leans over the cylinder, but is drawn beside it.
+TEST(evaluation, leaves_a_line_outside_of_a_cylinder_that_it_becomes_parallel_to) {
   application app;
   auto* cylinder = app.fixed(app.cylinder({}, {0, 0, 1}, 2));
   app.radius(cylinder, 2);
@@ -564,7 +564,7 @@ TEST(evaluation, turns_by_more_than_half_a_turn_about_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(evaluation, opens_what_leans_to_the_axis_by_the_angle_between_the_two) {
+TEST(evaluation, opens_a_line_that_leans_to_the_axis_by_the_angle_between_them) {
   application app;
   auto *fixed = app.fixed(app.line({}, {0, 1, 0})), *lid = app.line({4, 2, 2}, {0, 0, 1});
   auto* angle = app.angle(lid, fixed, 2)->about(app.fixed(app.line({}, unit({1, 1, 1}))));
@@ -573,7 +573,7 @@ TEST(evaluation, opens_what_leans_to_the_axis_by_the_angle_between_the_two) {
   EXPECT_EQ(app.status(angle), HXL3_D_SOLVED);
 }
 
-TEST(evaluation, lays_across_the_axis_what_turns_by_more_than_half_a_turn) {
+TEST(evaluation, lays_a_line_across_the_axis_for_more_than_half_a_turn) {
   for (const double lean : {1e-7, 1e-4, 0.008, 0.3})
     for (const double side : {-0.1, 0.1}) {
       application app;
@@ -585,8 +585,8 @@ TEST(evaluation, lays_across_the_axis_what_turns_by_more_than_half_a_turn) {
     }
 }
 
-// Whether it asks for that is only known once all is evaluated.
-TEST(evaluation, keeps_the_sense_of_a_circle_that_others_lay_flat) {
+// Which sense is asked for is only known after the evaluation.
+TEST(evaluation, keeps_the_sense_of_a_circle_that_is_laid_flat) {
   for (const HXL3_alignment sense : {HXL3_ALIGNMENT_ALIGN, HXL3_ALIGNMENT_ANTI_ALIGN}) {
     application app;
     auto *rim = app.circle({1, 2, 3}, unit({0.3, 0.2, 0.9}), 1),
@@ -625,7 +625,7 @@ TEST(evaluation, does_not_take_the_other_way_round_for_more_than_half_a_turn) {
   }
 }
 
-TEST(evaluation, tells_no_motion_of_a_fixed_member_about_which_its_set_turns) {
+TEST(evaluation, reports_no_motion_of_a_fixed_member_about_which_its_set_turns) {
   application app;
   auto *pivot = app.fixed(app.point({4, 4.2, 1})), *wall = app.plane({2.5, -0.8, -0.3}, unit({-8, 3, -4})),
        *ring = app.circle({-0.5, -5, 4.3}, {0, 1, 0}, 0.5);
@@ -637,7 +637,7 @@ TEST(evaluation, tells_no_motion_of_a_fixed_member_about_which_its_set_turns) {
   EXPECT_EQ(pivot->n_moves, 0);
 }
 
-TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
+TEST(evaluation, is_as_exact_beside_geometry_far_away) {
   application app;
   auto *hook = app.fixed(app.point({0, 0, 0})), *lamp = app.point({3, 0, 0}),
        *lost = app.point({3, 1e100, 0});
@@ -648,7 +648,7 @@ TEST(evaluation, is_as_exact_beside_geometry_that_got_lost) {
   EXPECT_EQ(app.status(held), HXL3_D_SOLVED);
 }
 
-// The tangency says nothing new, but the two are solved together for it.
+// The tangency is redundant, but couples the two.
 TEST(evaluation, finds_no_radius_below_zero) {
   application app;
   auto *pipe = app.cylinder({4, 2, 1}, unit({0.4, -0.6, -0.7}), 1.5),
@@ -767,7 +767,7 @@ TEST(evaluation, folds_a_rule_with_many_marks) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(evaluation, leads_to_the_same_place_whichever_constraint_was_made_first) {
+TEST(evaluation, finds_the_same_solution_whichever_constraint_was_made_first) {
   const auto place_in_corner = [](std::array<int, 2> order) {
     application app;
     const vec normals[] = {{0, 0, 1}, unit({1, 0, -2})}, middles[] = {{9, 5, 0}, {}};
@@ -788,7 +788,7 @@ TEST(evaluation, leads_to_the_same_place_whichever_constraint_was_made_first) {
 }
 
 // A part hangs by a ball in a cone, and is drawn away by a distance.
-TEST(evaluation, leads_to_the_same_place_however_far_from_the_origin_the_model_lies) {
+TEST(evaluation, finds_the_same_solution_however_far_from_the_origin_the_model_lies) {
   const auto place = [](const vec& origin) {
     application app(1e-6);
     auto *cone = app.cone(origin, {0, 0, 1}, 0, 0.6), *foot = app.point(origin + vec{-10, 0, 0});
@@ -848,7 +848,7 @@ TEST(evaluation, gives_one_radius_to_round_parts_on_one_axis_that_touch) {
       }
 }
 
-TEST(evaluation, lets_round_geometry_grow_around_what_shall_lie_deep_in_it) {
+TEST(evaluation, lets_round_geometry_grow_around_geometry_deep_in_it) {
   for (const bool is_ball : {false, true})
     for (const HXL3_g_type held : {HXL3_POINT, HXL3_SPHERE, HXL3_CIRCLE, HXL3_TORUS})
       for (const double drawn : {0.0, 1.0, 4.0}) {
@@ -879,7 +879,7 @@ TEST(evaluation, lets_a_ring_shrink_until_it_fits_where_it_shall_lie) {
     }
 }
 
-TEST(evaluation, keeps_a_common_radius_while_there_is_a_place_for_it) {
+TEST(evaluation, keeps_a_common_radius_while_there_is_a_solution_with_it) {
   application app;
   auto* floor = app.fixed(app.plane({0, 0, 3}, {0, 0, 1}));
   auto* middle = app.plane({-0.85, 2.573, -0.863}, {0.1095, 0.2679, 0.9572});
@@ -900,7 +900,7 @@ TEST(evaluation, keeps_a_common_radius_while_there_is_a_place_for_it) {
 }
 
 // Two points go to what they lie on. Neither of them stays where it is for a smaller circle.
-TEST(evaluation, keeps_a_radius_for_which_others_have_moved) {
+TEST(evaluation, keeps_a_radius_for_which_other_geometry_has_moved) {
   application app;
   auto* plane = app.fixed(app.plane({}, {0, 0, 1}));
   auto *circle = app.circle({-7, 0, 0}, {0, 0, 1}, 2), *on_circle = app.point({-9, 0.1, 0}),

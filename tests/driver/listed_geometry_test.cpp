@@ -21,7 +21,7 @@ void evaluate(application& app, std::initializer_list<geometry*> listed, bool ag
 
 class listed : public testing::TestWithParam<bool> {};
 
-TEST_P(listed, first_point_stays_and_second_goes) {
+TEST_P(listed, first_point_stays_and_second_moves) {
   for (bool swapped : {false, true}) {
     application app;
     auto *a = app.point({0, 0, 0}), *b = app.point({10, 0, 0});
@@ -115,8 +115,8 @@ TEST_P(listed, on_a_table) {
   }
 }
 
-// First evaluation: loose parts are mated, and the listed one stays.
-TEST_P(listed, newly_mated) {
+// First evaluation of loose parts with new constraints: the listed one stays.
+TEST_P(listed, newly_joined_parts) {
   for (bool second : {false, true}) {
     application app;
     geometry *faces[2], *sets[2];

@@ -1,4 +1,4 @@
-// In relaxation mode all share the movement, in minimum-move mode few move.
+// In relaxation mode all bodies share the motion, in minimum-move mode few move.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -11,7 +11,7 @@ using in_memory::geometry;
 const vec x{1, 0, 0};
 
 // Seven loose blocks in a row, and a gap in the middle gets 0.4 wider: 4 go 0.171 and 3 go 0.229.
-TEST(relaxation, moves_a_whole_row) {
+TEST(relaxation, shares_the_motion_along_a_row) {
   application app;
   std::vector<geometry*> marks;
   std::vector<application::dimension*> gaps;
@@ -53,7 +53,7 @@ TEST(relaxation, bends_a_whole_chain) {
   for (int i = 1; i < 6; ++i) EXPECT_GT(length(p[i]->at - before[i]), 1e-3) << i;
 }
 
-// A loose chain in zigzag: its middle is moved, and both neighbours can make way.
+// A loose chain in zigzag: its middle is moved, and both neighbours follow.
 TEST(minimum_move, moves_only_the_neighbours) {
   application app;
   std::vector<geometry*> p;

@@ -16,7 +16,7 @@ namespace {
 using in_memory::dimension, in_memory::geometry;
 
 // A post stands on the floor, a beam leads from its top to the wall, and a ring hangs on the beam. Each is
-// held by what was placed before.
+// determined by the geometry before it.
 class outward_evaluation : public testing::Test {
  protected:
   outward_evaluation() {
@@ -48,7 +48,7 @@ class outward_evaluation : public testing::Test {
             *hook_depth = app.distance(hook, side, 10);
 };
 
-TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
+TEST_F(outward_evaluation, moves_only_geometry_that_depends_on_a_changed_value) {
   app.evaluate();
   expect_solved();
   const int moves_before = ring->n_moves;
@@ -64,7 +64,7 @@ TEST_F(outward_evaluation, moves_only_what_a_changed_value_concerns) {
   expect_solved();
 }
 
-TEST_F(outward_evaluation, goes_on_when_geometry_and_numbers_are_erased_or_stand_apart) {
+TEST_F(outward_evaluation, keeps_its_plan_beside_unconstrained_geometry_and_variables) {
   geometry* apart = app.point({90, 0, 0});
   app.number(3);
   for (const double value : {41, 42, 43}) {
@@ -75,7 +75,7 @@ TEST_F(outward_evaluation, goes_on_when_geometry_and_numbers_are_erased_or_stand
   }
 }
 
-TEST_F(outward_evaluation, is_driven_by_numbers_that_equations_tell) {
+TEST_F(outward_evaluation, is_driven_by_variables_that_equations_determine) {
   in_memory::variable *number = app.number(1), *driven = app.value_of(height);
   auto* told = app.linear({{1, number}}, -7);
   app.linear({{1, driven}, {-6, number}});
@@ -91,8 +91,8 @@ TEST_F(outward_evaluation, is_driven_by_numbers_that_equations_tell) {
   EXPECT_NEAR(top->at.z, 6 * 7, 1e-7);
 }
 
-// Neither the gaps nor where the boards stand is told before the others are.
-TEST(outward_evaluation_of_loose_geometry, keeps_gaps_equal_whatever_lies_on_both_sides) {
+// Gaps and boards have to be solved for simultaneously.
+TEST(outward_evaluation_of_loose_geometry, keeps_gaps_equal_between_loose_boards) {
   application app;
   constexpr int count = 4;
   constexpr double thick = 2;
@@ -123,7 +123,7 @@ TEST(outward_evaluation_of_loose_geometry, keeps_gaps_equal_whatever_lies_on_bot
   }
 }
 
-TEST_F(outward_evaluation, leads_to_equal_radii_and_mirrored_halves) {
+TEST_F(outward_evaluation, finds_equal_radii_and_mirrored_halves) {
   geometry *other = app.circle({50, 0, 0}, {0, 0, 1}, 3), *image = app.sphere({-20, 30, 39}, 1),
            *model = app.sphere({20, 30, 40}, 2.2);
   app.equal_radius(other, ring);
@@ -143,7 +143,7 @@ TEST_F(outward_evaluation, leads_to_equal_radii_and_mirrored_halves) {
   EXPECT_NEAR(image->radius, 2, 1e-8);
 }
 
-TEST_F(outward_evaluation, goes_back_to_the_last_one) {
+TEST_F(outward_evaluation, is_undone_to_the_last_one) {
   app.evaluate();
   for (const double value : {41, 42}) {
     height->value = value;
@@ -162,8 +162,8 @@ TEST_F(outward_evaluation, goes_back_to_the_last_one) {
   EXPECT_EQ(ring->n_moves, moves_before);
 }
 
-// No slope leads away from the line.
-TEST(outward_points, leave_the_line_in_which_they_are_drawn) {
+// On the line, the gradient has no component across it.
+TEST(outward_points, leave_the_line_on_which_they_are_drawn) {
   for (const vec& normal : {vec{0, 0, 1}, vec{0, 1, 1}}) {
     application app;
     geometry *paper = app.fixed(app.plane({}, unit(normal))), *corners[3];
@@ -177,7 +177,7 @@ TEST(outward_points, leave_the_line_in_which_they_are_drawn) {
 }
 
 // The foot can slide towards the wall and back, with all that stands on it.
-TEST_F(outward_evaluation, goes_on_from_what_can_still_move) {
+TEST_F(outward_evaluation, places_geometry_on_a_loose_foot) {
   app.erase(reach);
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
@@ -199,8 +199,8 @@ TEST_F(outward_evaluation, goes_on_from_what_can_still_move) {
   EXPECT_EQ(check(foot, hook), HXL3_CHECK_POSSIBLE);
 }
 
-// Under the floor it would be nearer, but there is no place for the lamp.
-TEST_F(outward_evaluation, gives_up_places_that_leave_others_none) {
+// The knot is nearer to its place under the floor, but there the lamp has no solution.
+TEST_F(outward_evaluation, gives_up_solutions_that_leave_later_geometry_none) {
   geometry *knot = app.point({50, 50, -1}), *lamp = app.point({50, 50, -2});
   for (const vec& corner : {vec{40, 40, 0}, vec{60, 40, 0}, vec{50, 65, 0}})
     app.distance(knot, app.fixed(app.point(corner)), length(corner - vec{50, 50, 20}));
@@ -211,8 +211,8 @@ TEST_F(outward_evaluation, gives_up_places_that_leave_others_none) {
   expect_solved();
 }
 
-// A ball touches the floor and hangs on the top. It is placed in the graph, beside all others.
-TEST_F(outward_evaluation, leads_on_to_what_is_placed_in_the_graph) {
+// The ball touches the floor, and has a distance from the top.
+TEST_F(outward_evaluation, moves_a_ball_that_hangs_on_changed_geometry) {
   geometry* ball = app.sphere({50, 30.1, 10}, 10);
   app.radius(ball, 10);
   app.tangent(ball, floor);
@@ -237,7 +237,7 @@ TEST_F(outward_evaluation, leads_on_to_what_is_placed_in_the_graph) {
   EXPECT_LT(length(top->at - top_before), 1e-7);
 }
 
-// Nothing of the graph is looked at afresh for that.
+// By the same construction plan.
 TEST_F(outward_evaluation, finds_the_same_as_a_re_evaluation_where_only_values_have_changed) {
   geometry *ball = app.sphere({50, 30, 10}, 10), *apart = app.sphere({90, 90, 10}, 10);
   for (geometry* each : {ball, apart}) {
@@ -260,7 +260,7 @@ TEST_F(outward_evaluation, finds_the_same_as_a_re_evaluation_where_only_values_h
   EXPECT_NEAR(top->at.z, 45, 1e-7);
 }
 
-TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
+TEST_F(outward_evaluation, follows_geometry_that_the_application_has_moved) {
   app.evaluate();
   const int moves_before = ring->n_moves;
   floor->at.z = 1;
@@ -270,7 +270,7 @@ TEST_F(outward_evaluation, follows_what_the_application_has_moved) {
   EXPECT_EQ(ring->n_moves, moves_before + 1);
 }
 
-TEST_F(outward_evaluation, leaves_it_to_the_graph_to_tell_what_contradicts_itself) {
+TEST_F(outward_evaluation, reports_a_conflict_of_values_until_it_is_gone) {
   app.evaluate();
   dimension* second_height = app.distance(top, floor, 40);
   app.evaluate();
@@ -306,9 +306,9 @@ TEST(outward_evaluation_of_loose_geometry, leaves_a_piston_where_a_much_longer_c
   EXPECT_NEAR(piston->at.x, 1 + std::sqrt(3.0), 1e-9);
 }
 
-// A chain hangs by its middle, so that is placed first, and goes to the front of the plane that it was drawn
-// in.
-TEST(outward_evaluation_of_loose_geometry, begins_next_to_what_stays) {
+// A chain hangs by its middle. So that is placed first, and goes to the front of the plane in which it was
+// drawn.
+TEST(outward_evaluation_of_loose_geometry, begins_next_to_geometry_that_stays) {
   application app;
   geometry* links[5];
   for (int i = 0; i < 5; ++i) {
@@ -350,9 +350,9 @@ vec point_in_cube(std::mt19937& random) {
   return at;
 }
 
-// Joints with more bars than they need, drawn a little beside their places. Placed one by one, some go to the
-// other side of those that hold them, and leave the next one no place.
-TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) {
+// Joints with redundant bars, drawn a little off. Placed one by one, some would change sides, and the next
+// one would have no solution.
+TEST(outward_evaluation_of_loose_geometry, solves_a_frame_simultaneously) {
   constexpr int count = 150;
   for (int seed = 0; seed < 20; ++seed) {
     std::mt19937 random(seed);
@@ -385,7 +385,7 @@ TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_frame_together) 
 }
 
 // The same with plates that have their corners at the joints.
-TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_shell_together) {
+TEST(outward_evaluation_of_loose_geometry, solves_a_shell_simultaneously) {
   constexpr int count = 100;
   for (int seed = 0; seed < 10; ++seed) {
     std::mt19937 random(seed);
@@ -420,7 +420,7 @@ TEST(outward_evaluation_of_loose_geometry, finds_the_place_of_a_shell_together) 
 }
 
 // The image alone can follow its model, or keep a distance from it, but not both.
-TEST(outward_evaluation_of_loose_geometry, finds_the_places_of_mirrored_bodies_together) {
+TEST(outward_evaluation_of_loose_geometry, solves_mirrored_bodies_simultaneously) {
   for (const std::string held : {"mirror", "model", "nothing"}) {
     SCOPED_TRACE(held);
     application app;
@@ -477,9 +477,8 @@ TEST(outward_evaluation_of_loose_geometry, leaves_a_lifted_net_slack) {
   EXPECT_LT(moved, 100);
 }
 
-// As parts are that have just been put into an assembly. Nobody has said on which side of the planes it
-// belongs.
-TEST(outward_placement, only_shifts_a_part_drawn_in_the_planes_that_it_shall_be_away_from) {
+// As new parts are drawn. On which side of the planes it belongs is open.
+TEST(outward_placement, only_translates_a_part_that_was_drawn_in_its_reference_planes) {
   struct mate {
     bool is_from_side;  // else from its corner
     bool is_to_wall;    // else to the origin
@@ -508,7 +507,7 @@ TEST(outward_placement, only_shifts_a_part_drawn_in_the_planes_that_it_shall_be_
 
 // Between its head and its foot a post is 4 long, and that fits upright only below the floor. It goes there
 // while it is being mated. But where it had its place above, it stays there, and the value is wrong.
-TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_had_its_place_before_it) {
+TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_was_solved_on_the_other_side) {
   for (const bool had_place : {false, true}) {
     SCOPED_TRACE(had_place);
     application app;

@@ -34,8 +34,8 @@ struct turntable {
   const double start = std::atan(0.3);
 };
 
-// Also beside a cone, where others are placed in the graph.
-TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
+// Also beside a cone, which is placed simultaneously with its neighbours.
+TEST(re_evaluation, reports_values_that_have_come_into_conflict) {
   for (bool is_beside_a_cone : {false, true}) {
     SCOPED_TRACE(is_beside_a_cone);
     application app;
@@ -54,7 +54,7 @@ TEST(re_evaluation, finds_values_that_contradict_each_other_by_now) {
   }
 }
 
-TEST(re_evaluation, finds_that_one_geometry_is_to_have_two_radii) {
+TEST(re_evaluation, reports_two_radii_for_one_circle) {
   for (const std::size_t changed : {0, 1}) {
     application app;
     geometry* ring = app.circle({}, z, 2);
@@ -67,8 +67,8 @@ TEST(re_evaluation, finds_that_one_geometry_is_to_have_two_radii) {
   }
 }
 
-// Also what it changes back to as it was before the last evaluation, whatever has happened meanwhile.
-TEST(re_evaluation, learns_of_all_that_the_application_changes) {
+// Also values that are changed back to those before the last evaluation.
+TEST(re_evaluation, follows_everything_that_the_application_changes) {
   application app;
   auto *table = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, x));
   auto *lamp = app.point({3, 2, 5}), *ball = app.sphere({9, 2, 5}, 1);
@@ -102,7 +102,7 @@ TEST(re_evaluation, learns_of_all_that_the_application_changes) {
   }
 }
 
-TEST(re_evaluation, reads_numbers_off_fixed_geometry_that_was_moved) {
+TEST(re_evaluation, measures_variables_between_fixed_geometry_that_was_moved) {
   for (const bool is_p3 : {false, true}) {
     application app;
     auto *near = app.point({}), *far = app.point({3, 0, 0}), *lamp = app.point({0, 0, 3});
@@ -122,7 +122,7 @@ TEST(re_evaluation, reads_numbers_off_fixed_geometry_that_was_moved) {
 }
 
 // Also where a value has changed since then.
-TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
+TEST(re_evaluation, starts_from_where_a_drag_has_ended) {
   application app;
   auto *corner = app.fixed(app.point({})), *arm = app.point({3, 0, 0}), *hand = app.point({5, 0, 0});
   auto *reach = app.distance(arm, corner, 3), *grip = app.distance(hand, arm, 2);
@@ -143,8 +143,8 @@ TEST(re_evaluation, goes_on_from_where_a_drag_has_led) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Whatever the last evaluation was told.
-TEST(re_evaluation, leaves_in_place_what_is_listed) {
+// Whatever was listed for the last evaluation.
+TEST(re_evaluation, leaves_listed_geometry_in_place) {
   application app;
   geometry* ends[] = {app.point({}), app.point({5, 0, 0})};
   auto* apart = app.distance(ends[0], ends[1], 5);
@@ -177,7 +177,7 @@ TEST(re_evaluation, follows_a_curve_whose_shape_the_application_has_changed) {
   EXPECT_LT(length(slider->at - vec{4, 0, 3}), 1e-7);
 }
 
-TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
+TEST(re_evaluation, reports_the_same_conflict_as_a_first_evaluation) {
   application app;
   auto *corner = app.fixed(app.point({})), *pin = app.point({6, 0.1, 0}), *edge = app.line({5, 2, 0}, z),
        *body = app.set({pin, edge});
@@ -192,8 +192,8 @@ TEST(re_evaluation, gives_the_reason_that_a_first_evaluation_gives) {
   EXPECT_EQ(found, statuses());
 }
 
-// Balls that touch the floor and each other, beside a fixed one. The last and the first are to be that far
-// from a lamp each.
+// Balls that touch the floor and each other, beside a fixed one. The first and the last have a distance to a
+// lamp.
 struct ball_row {
   application app;
   std::vector<geometry*> balls;
@@ -217,7 +217,7 @@ struct ball_row {
   }
 };
 
-TEST(re_evaluation, names_what_contradicts_itself_beside_others_as_in_a_new_model) {
+TEST(re_evaluation, reports_several_conflicts_as_in_a_new_model) {
   for (const std::size_t changed : {1, 2}) {
     std::vector<double> asked{1, 1, 1};
     ball_row row({{2, 0, 0}, {4, 0, 0}, {6, 0, 0}}, asked, asked);
@@ -235,8 +235,8 @@ TEST(re_evaluation, names_what_contradicts_itself_beside_others_as_in_a_new_mode
   }
 }
 
-// A lamp before a wall, hung where it can't come nearer to the socket behind the wall.
-TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_came) {
+// A lamp before a wall. Where it hangs, it can't be nearer to the socket behind the wall.
+TEST(re_evaluation, lets_a_part_change_sides_for_a_new_constraint_that_had_no_solution_at_first) {
   application app;
   geometry* lamp = app.point(z);
   app.distance(lamp, app.fixed(app.plane({}, z)), 1);
@@ -251,8 +251,8 @@ TEST(re_evaluation, lets_a_part_pass_for_a_constraint_that_had_no_place_when_it_
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
-// A shade that only looks down comes to its lamp, which stands on a table.
-TEST(re_evaluation, leaves_those_that_hang_together_for_who_only_looks_the_same_way) {
+// A shade that is only parallel to the floor moves to its lamp, which stands on a table.
+TEST(re_evaluation, moves_a_parallel_part_rather_than_an_assembly) {
   application app;
   geometry *shade = app.plane(9 * z, -z), *board = app.plane({}, z), *foot = app.plane({}, -z),
            *top = app.plane(3 * z, z);
@@ -287,8 +287,8 @@ TEST(re_evaluation, turns_a_loose_part_over_for_a_new_constraint) {
   }
 }
 
-// Its cable was too short at first.
-TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
+// The cable was too short at first.
+TEST(re_evaluation, lets_a_part_change_sides_for_the_first_value_with_a_solution) {
   application app;
   geometry* lamp = app.point(z);
   app.distance(lamp, app.fixed(app.plane({}, z)), 1);
@@ -301,8 +301,8 @@ TEST(re_evaluation, lets_a_part_pass_for_a_value_that_has_a_place_at_last) {
   EXPECT_LT(length(lamp->at + z), 1e-6);
 }
 
-// A shelf beneath a floor that was drawn above it: its rail was asked to be too near at first.
-TEST(re_evaluation, lets_a_face_pass_for_a_value_that_has_a_place_at_last) {
+// A shelf beneath a floor that was drawn above it. The first distance to its rail was too small.
+TEST(re_evaluation, lets_a_face_change_sides_for_the_first_value_with_a_solution) {
   application app;
   geometry* shelf = app.plane(6 * z, z);
   app.set({shelf, app.point(6 * z)});
@@ -331,7 +331,7 @@ TEST(re_evaluation, turns_nothing_over_for_a_wrong_value_that_is_corrected) {
   EXPECT_LT(length(hook->at - (3 * y + 4 * z)), 1e-6);
 }
 
-TEST(re_evaluation, lets_a_part_pass_again_from_where_an_undo_or_a_hand_has_put_it) {
+TEST(re_evaluation, lets_a_part_change_sides_again_after_an_undo_or_a_drag) {
   for (const bool is_undone : {true, false}) {
     application app;
     geometry* lamp = app.point(z);
@@ -349,8 +349,8 @@ TEST(re_evaluation, lets_a_part_pass_again_from_where_an_undo_or_a_hand_has_put_
   }
 }
 
-// A lamp hangs on a panel that could still move itself.
-TEST(re_evaluation, leaves_a_part_on_the_side_to_which_a_hand_has_put_it) {
+// A lamp hangs on a panel that can move.
+TEST(re_evaluation, leaves_a_part_on_the_side_to_which_it_was_dragged) {
   application app;
   geometry *panel = app.plane(10 * z, z), *lamp = app.point(12 * z);
   app.distance(panel, app.fixed(app.plane({}, z)), 10);
@@ -363,8 +363,8 @@ TEST(re_evaluation, leaves_a_part_on_the_side_to_which_a_hand_has_put_it) {
   EXPECT_LT(length(lamp->at - 8 * z), 1e-9);
 }
 
-// Alone, the plate could only turn over to reach the angle: its rail looks almost along that axis.
-TEST(re_evaluation, turns_two_a_little_rather_than_one_round) {
+// The plate alone could only turn over to reach the angle, since its rail is almost parallel to that axis.
+TEST(re_evaluation, turns_two_parts_a_little_rather_than_one_over) {
   application app;
   const double leaning = std::numbers::pi / 2 + 0.03;
   const vec up = std::cos(leaning) * x + std::sin(leaning) * z, across = unit(cross(y, up) + 0.01 * y);
@@ -383,9 +383,9 @@ TEST(re_evaluation, turns_two_a_little_rather_than_one_round) {
   EXPECT_GT(dot(side->along, across), 0.99);
 }
 
-// Two rods of other lengths join the same joints. The one on which fewer others hang is to blame, or the
-// last.
-TEST(re_evaluation, blames_a_known_contradiction_on_who_hangs_there_now) {
+// Two rods of different lengths join the same joints. The joint with fewer constraints is to blame, or the
+// newer.
+TEST(re_evaluation, blames_a_known_conflict_on_the_present_neighbours) {
   application app;
   auto *first = app.point({}), *second = app.point(5 * x);
   for (const double value : {5, 4}) app.distance(first, second, value);
@@ -397,7 +397,7 @@ TEST(re_evaluation, blames_a_known_contradiction_on_who_hangs_there_now) {
   EXPECT_EQ(app.status(second), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(re_evaluation, names_all_that_say_the_same_in_a_contradiction) {
+TEST(re_evaluation, reports_all_duplicates_in_a_conflict) {
   for (const bool was_wrong : {true, false}) {
     application app;
     auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x);
@@ -411,8 +411,8 @@ TEST(re_evaluation, names_all_that_say_the_same_in_a_contradiction) {
   }
 }
 
-// Nobody has kept an eye on what was changed before an undo, and a radius holds nobody in a place.
-TEST(re_evaluation, finds_what_contradicts_itself_though_nothing_moves_for_it) {
+// An undo loses track of changes, and a radius alone moves nothing.
+TEST(re_evaluation, finds_conflicts_for_which_nothing_moves) {
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x), *ring = app.circle(9 * y, z, 2);
   std::vector<dimension*> asked{app.distance(wall, lamp, 5), app.distance(lamp, wall, 5)};
@@ -428,7 +428,7 @@ TEST(re_evaluation, finds_what_contradicts_itself_though_nothing_moves_for_it) {
   for (dimension* each : asked) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED);
 }
 
-// Also when the model changes while all is undone.
+// Also when the model changes after an undo.
 TEST(undo, leads_to_where_the_last_evaluation_began) {
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point(5 * x);
@@ -467,7 +467,7 @@ TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   EXPECT_EQ(shelf->at, 4 * x);
 }
 
-TEST(re_evaluation, goes_on_from_where_a_body_is) {  // it hangs by six rods on one that turns
+TEST(re_evaluation, starts_from_where_a_body_is) {  // it hangs by six rods on one that turns
   application app;
   const turntable table(app);
   geometry *body = app.set({}), *top = nullptr;
@@ -490,7 +490,7 @@ TEST(re_evaluation, goes_on_from_where_a_body_is) {  // it hangs by six rods on 
   }
 }
 
-TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an oval cam that turns
+TEST(re_evaluation, starts_from_where_a_point_is) {  // on a rail, and on an oval cam that turns
   application app;
   const turntable table(app);
   const auto oval = [](double t) {
@@ -509,8 +509,8 @@ TEST(re_evaluation, goes_on_from_where_a_point_is) {  // on a rail, and on an ov
   }
 }
 
-// On the way to its place a line was turned with a body, and so stands on other sides than it was drawn.
-TEST(re_evaluation, stays_on_the_sides_that_it_was_led_to) {
+// A line has turned with a body, and so has other sides than it was drawn with.
+TEST(re_evaluation, keeps_the_sides_of_the_last_solution) {
   struct drawn {
     vec rail, along_rail, more, rod, along_rod;
     double gap;
@@ -534,8 +534,8 @@ TEST(re_evaluation, stays_on_the_sides_that_it_was_led_to) {
   }
 }
 
-// Each joint of a chain gives way where it is, so one value after the other leads it elsewhere.
-TEST(re_evaluation, leads_back_all_that_has_gone_for_changed_values) {
+// A loose chain: each changed value moves other joints.
+TEST(re_evaluation, takes_everything_back_with_changed_values) {
   const std::vector<std::vector<std::pair<int, double>>> changes = {
       {{1, 4}, {1, 5}}, {{1, 4}, {1, 6.5}, {1, 5}}, {{1, 4}, {3, 6}, {1, 5}, {3, 5}}};
   for (const auto& each : changes) {
@@ -560,7 +560,7 @@ TEST(re_evaluation, leads_back_all_that_has_gone_for_changed_values) {
 }
 
 // The two rods are stretched on the way, then can't meet. Back there, the point is on its own side again.
-TEST(re_evaluation, leads_back_what_has_contradicted_itself_on_the_way) {
+TEST(re_evaluation, takes_geometry_back_through_a_conflict) {
   application app;
   auto* const joint = app.point({7, 5, 0});
   const vec start = joint->at;
@@ -583,8 +583,8 @@ TEST(re_evaluation, leads_back_what_has_contradicted_itself_on_the_way) {
   EXPECT_LT(length(joint->at - start), 1e-9);
 }
 
-// Also where the equations leave open what the sizes are, and where another one has changed meanwhile.
-TEST(re_evaluation, leads_back_what_has_gone_for_changed_equations) {
+// Also where the equations don't determine the lengths, and where another equation has changed meanwhile.
+TEST(re_evaluation, takes_everything_back_with_changed_equations) {
   for (bool are_told : {false, true}) {
     SCOPED_TRACE(are_told);
     application app;
@@ -638,8 +638,8 @@ TEST(evaluation_after_a_move, leaves_geometry_on_the_side_where_it_was_put) {
   }
 }
 
-// A lever turns about its pin. On it, only what lies in the pin's axis stays in place.
-TEST(evaluation_after_a_move, tells_anew_what_can_move) {
+// A lever turns about its pin. Only geometry on the axis of the pin stays in place.
+TEST(evaluation_after_a_move, finds_the_freedoms_again) {
   application app;
   auto *pin = app.line({}, z), *mark = app.point(2 * z);
   app.set({pin, mark, app.point(5 * x)});
@@ -652,8 +652,8 @@ TEST(evaluation_after_a_move, tells_anew_what_can_move) {
   EXPECT_EQ(app.status(mark), HXL3_G_UNDER_DEFINED);
 }
 
-// A box stays in its corner when the knob on it has moved, but what hangs from the knob follows.
-TEST(evaluation_after_a_move, leads_on_to_what_hangs_on_a_member) {
+// A box stays in its corner when the application moves its knob, but the lamp on the knob follows.
+TEST(evaluation_after_a_move, moves_what_hangs_on_a_member_of_a_rigid_set) {
   application app;
   auto *knob = app.point({3, 3, 5}), *bead = app.point({5, 0, 1});
   auto* box = app.set({knob});
@@ -671,8 +671,8 @@ TEST(evaluation_after_a_move, leads_on_to_what_hangs_on_a_member) {
   EXPECT_NEAR(length(bead->at - knob->at), 5, 1e-7);
 }
 
-// A cap sits on a slide, and that on a table that turns. Whatever comes to the axis no longer moves.
-TEST(re_evaluation, tells_how_all_can_move_that_hangs_on_what_has_moved) {
+// A cap sits on a slide, and that on a turning table. Geometry on the axis of the table no longer moves.
+TEST(re_evaluation, finds_the_freedoms_of_all_that_hangs_on_moved_geometry) {
   application app;
   struct block {
     geometry *ahead, *aside, *top, *mark;
@@ -704,7 +704,7 @@ TEST(re_evaluation, tells_how_all_can_move_that_hangs_on_what_has_moved) {
   }
 }
 
-TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
+TEST(re_evaluation, reports_constraints_on_geometry_without_a_direction_as_unsolved) {
   application app;
   const vec up{0, 0, 1};
   for (auto* each :
@@ -723,7 +723,7 @@ TEST(re_evaluation, solves_nothing_about_geometry_that_lost_its_direction) {
 }
 
 // With no angle between them lines are parallel, and a point at no distance from a line lies on it.
-TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
+TEST(re_evaluation, opens_angles_and_distances_of_zero) {
   application app;
   auto *edge = app.fixed(app.line({}, {1, 0, 0})), *rod = app.line({0, 3, 1}, {1, 0.1, 0.2});
   auto* bead = app.point({1, 1, 1});
@@ -737,8 +737,8 @@ TEST(re_evaluation, parts_what_had_no_angle_or_distance) {
   }
 }
 
-// The axis has its place, and the roof follows it together with the pipe that touches it.
-TEST(re_evaluation, changes_an_angle_to_what_is_placed_apart) {
+// The axis is fixed, and the roof follows it with the pipe that touches it.
+TEST(re_evaluation, changes_an_angle_between_parts_that_are_placed_separately) {
   application app;
   auto *axis = app.line({0, 0, 1}, {0, 0, 1}), *roof = app.plane({2, 1, 0}, unit({1, 2, 2}));
   app.coincident(axis, app.fixed(app.line({}, {0, 0, 1})));
@@ -752,7 +752,7 @@ TEST(re_evaluation, changes_an_angle_to_what_is_placed_apart) {
   }
 }
 
-TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where it was drawn
+TEST(re_evaluation, leaves_geometry_without_a_solution_where_it_is) {  // and not where it was drawn
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(5 * x), *lamp = app.point({5, 4, 0});
   auto *bar = app.distance(shelf, wall, 5), *second = app.distance(shelf, wall, 5);
@@ -768,8 +768,8 @@ TEST(re_evaluation, leaves_what_finds_no_place_where_it_is) {  // and not where 
   EXPECT_LT(length(lamp->at - lamp_was), 1e-9);
 }
 
-// Of a chain, only the joint at the changed bar gives way.
-TEST(re_evaluation, moves_no_more_beside_a_contradiction) {
+// Of a chain, only the joint at the changed bar moves.
+TEST(re_evaluation, moves_no_more_bodies_beside_a_conflict) {
   application app;
   std::vector<geometry*> joints{app.fixed(app.point({}))};
   std::vector<dimension*> bars;
@@ -786,8 +786,8 @@ TEST(re_evaluation, moves_no_more_beside_a_contradiction) {
   EXPECT_LT(length(joints[1]->at - vec{3, 4, 0}) + length(joints[3]->at - vec{10, 0, 3}), 1e-9);
 }
 
-// What can't hold is looked at afresh, and the application hears of the difference to what it knows.
-TEST(re_evaluation, tells_all_that_has_changed_beside_a_contradiction) {
+// The conflict is found again, and the application only hears of statuses that are new to it.
+TEST(re_evaluation, reports_all_changed_statuses_beside_a_conflict) {
   application app;
   auto* torn = app.point({3, 0, 0});
   for (const double length : {2, 5}) app.distance(torn, app.fixed(app.point({0, 0, 0})), length);
@@ -798,8 +798,8 @@ TEST(re_evaluation, tells_all_that_has_changed_beside_a_contradiction) {
   EXPECT_EQ(added->underdefined_status, HXL3_underdefined_status_g(app.system(), app.node(added)));
 }
 
-// However few have moved last, an undo leads all to where they were.
-TEST(re_evaluation, is_undone_with_what_others_did_before) {
+// The last evaluation has moved only one of them.
+TEST(re_evaluation, is_undone_with_the_earlier_motions_of_other_bodies) {
   for (const bool begins_history : {false, true})
     for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
       application app;
@@ -818,8 +818,8 @@ TEST(re_evaluation, is_undone_with_what_others_did_before) {
     }
 }
 
-// A face may go along with the lamp that comes for a new mate.
-TEST(re_evaluation, is_undone_for_those_who_have_gone_along) {
+// A face moves along with a lamp that a new constraint joins to the assembly.
+TEST(re_evaluation, is_undone_for_parts_that_have_moved_along) {
   application app;
   auto *hinge = app.fixed(app.line({4, 6, 4}, z)), *axis = app.line({-7.5, -11, 2}, z);
   auto* face = app.plane({-5.5, 5.5, 2}, y);
@@ -844,7 +844,7 @@ TEST(re_evaluation, is_undone_for_those_who_have_gone_along) {
   EXPECT_LT(length(face->at - start), 1e-9);
 }
 
-// Also when a change in between made everything begin anew.
+// Also when the whole model was placed in between.
 TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed_since) {
   enum { value, constraint, part, contradiction, curve, count };
   for (int change = value; change < count; ++change) {
@@ -876,7 +876,7 @@ TEST(re_evaluation, is_undone_to_before_the_last_evaluation_whatever_has_changed
 }
 
 // What was undone is gone by then.
-// New geometry goes back with the body that it has been made on.
+// New geometry goes back with its rigid set.
 TEST(re_evaluation, is_undone_for_members_that_have_come_since) {
   application app;
   auto *face = app.plane({4, 0, 0}, x), *box = app.set({face, app.point({4, 1, 1})});
@@ -894,7 +894,7 @@ TEST(re_evaluation, is_undone_for_members_that_have_come_since) {
   EXPECT_NEAR(hole->at.x, 6, 1e-9);
 }
 
-TEST(re_evaluation, is_undone_to_where_another_undo_has_led) {
+TEST(re_evaluation, is_undone_to_where_another_undo_has_ended) {
   for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
     application app;
     auto* point = app.point({0, 0, 5});
@@ -912,8 +912,8 @@ TEST(re_evaluation, is_undone_to_where_another_undo_has_led) {
   }
 }
 
-// A ring of six joints with rods to the next two each swings only as long as all sides are alike.
-TEST(re_evaluation, tells_that_a_value_locks_a_linkage) {
+// A loop of six joints with rods to the next two each is only movable as long as all sides are equal.
+TEST(re_evaluation, reports_that_a_value_locks_a_linkage) {
   application app;
   const double deep = std::sqrt(1.5), high = std::sqrt(0.5);
   std::vector<geometry*> joints;
@@ -936,7 +936,7 @@ TEST(re_evaluation, tells_that_a_value_locks_a_linkage) {
 }
 
 // A plate on the floor swings on three parallel rods, and also after one of them was too long for a while.
-TEST(re_evaluation, tells_that_a_value_which_is_changed_back_frees_a_linkage) {
+TEST(re_evaluation, reports_that_a_value_which_is_changed_back_frees_a_linkage) {
   application app;
   geometry *corners[] = {app.point({}), app.point({4, 0, 0}), app.point({7, 1, 0})}, *face = app.plane({}, z),
            *plate = app.set({corners[0], corners[1], corners[2], face});
@@ -952,8 +952,8 @@ TEST(re_evaluation, tells_that_a_value_which_is_changed_back_frees_a_linkage) {
   EXPECT_LT(length(corners[0]->at), 1e-9);
 }
 
-// Whatever comes and goes, all is told that an evaluation from the beginning finds, and nothing else moves.
-TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
+// Whatever comes and goes, all statuses are those of a new model, and no other geometry moves.
+TEST(re_evaluation, finds_the_same_in_a_changed_graph_as_in_a_new_one) {
   application app;
   auto* table = app.fixed(app.plane({}, z));
   std::vector<geometry*> pegs, tops;
@@ -1026,8 +1026,8 @@ TEST(re_evaluation, finds_what_a_changed_graph_means_for_the_others) {
   }
 }
 
-// Else what contradicts itself there would be searched for again.
-TEST(re_evaluation, leaves_the_others_alone_when_the_model_grows) {
+// Else each new part would cost another search for the conflict in the model.
+TEST(re_evaluation, places_only_new_geometry_when_the_model_grows) {
   static std::string stages;
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point(3 * x);
@@ -1043,9 +1043,9 @@ TEST(re_evaluation, leaves_the_others_alone_when_the_model_grows) {
   EXPECT_EQ(stages.find("HXL3_idimension_system::resolve"), std::string::npos);
 }
 
-// Boxes in a row, of which nothing is fixed, or the first one. One is brought in at the origin, turned, and
-// mated with its neighbours, at once or one after the other.
-TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
+// Boxes in a row, the first one fixed or none. A new one is drawn at the origin, turned, and gets its
+// constraints to its neighbours at once or one by one.
+TEST(re_evaluation, moves_a_new_part_to_the_assembly) {
   struct box {
     geometry *left, *right, *front, *floor;
   };
@@ -1084,8 +1084,8 @@ TEST(re_evaluation, brings_a_new_part_to_those_that_stand) {
       }
 }
 
-// Also where an equation drives the value, and other sizes could give way.
-TEST(re_evaluation, brings_what_hangs_by_a_driven_value) {
+// An equation determines the distance, and others could change instead.
+TEST(re_evaluation, moves_a_new_part_that_a_driven_distance_joins) {
   application app;
   auto *wall = app.fixed(app.plane({}, x)), *shelf = app.plane({3, 0, 0}, x), *lamp = app.point({9, 4, 5});
   auto *depth = app.distance(wall, shelf, 3), *height = app.distance(shelf, app.plane({8, 0, 0}, x), 5);
@@ -1100,8 +1100,8 @@ TEST(re_evaluation, brings_what_hangs_by_a_driven_value) {
   EXPECT_NEAR(lamp->at.y, 4, 1e-9);
 }
 
-// Without a constraint on it, it goes unnoticed but for its set.
-TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
+// The member has no constraints. Only the freedoms of its set depend on it.
+TEST(re_evaluation, reports_a_set_as_defined_once_its_only_loose_member_is_erased) {
   for (const bool leaves_others : {true, false}) {
     application app;
     auto *peg = app.point(3 * x), *axis = app.line({}, z);
@@ -1118,7 +1118,7 @@ TEST(re_evaluation, holds_a_set_whose_only_member_that_could_move_is_gone) {
   }
 }
 
-TEST(re_evaluation, goes_on_where_a_member_leaves_its_set_though_something_has_failed) {
+TEST(re_evaluation, follows_a_member_that_leaves_its_set_beside_a_conflict) {
   application app;
   auto* member = app.point({});
   app.set({member});
@@ -1130,7 +1130,7 @@ TEST(re_evaluation, goes_on_where_a_member_leaves_its_set_though_something_has_f
   EXPECT_NE(app.status(impossible), HXL3_D_SOLVED);
 }
 
-TEST(re_evaluation, asks_nothing_of_a_radius_that_has_joined_a_set) {
+TEST(re_evaluation, ignores_the_radius_constraint_of_a_member_of_a_rigid_set) {
   application app;
   auto* ring = app.circle({}, {0, 0, 1}, 1);
   dimension* const radii[] = {app.radius(ring, 1), app.radius(ring, 2)};
@@ -1140,7 +1140,7 @@ TEST(re_evaluation, asks_nothing_of_a_radius_that_has_joined_a_set) {
   for (dimension* each : radii) EXPECT_EQ(app.status(each), HXL3_D_BETWEEN_SET_MEMBERS);
 }
 
-TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable) {
+TEST(re_evaluation, follows_values_beside_an_equation_without_its_variable) {
   application app;
   auto *end = app.point({}), *unrelated = app.point(7 * x);
   auto* length = app.distance(end, app.point(x), 1);
@@ -1154,7 +1154,7 @@ TEST(re_evaluation, follows_values_beside_an_equation_that_has_lost_its_variable
   EXPECT_TRUE(app.satisfied(length));
 }
 
-TEST(re_evaluation, frees_what_an_equation_has_tied_to_a_fixed_wheel) {
+TEST(re_evaluation, frees_a_wheel_whose_equation_with_a_fixed_one_is_erased) {
   application app;
   auto *floor = app.fixed(app.plane({}, z)), *level = app.fixed(app.line({}, x));
   std::vector<geometry*> wheels;
@@ -1177,7 +1177,7 @@ TEST(re_evaluation, frees_what_an_equation_has_tied_to_a_fixed_wheel) {
   EXPECT_EQ(app.status(wheels[1]), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
+TEST(re_evaluation, reports_that_fixed_geometry_cannot_follow_a_variable) {
   application app;
   auto *a = app.fixed(app.point({})), *b = app.point(4 * x);
   auto* between = app.distance(a, b, 4);
@@ -1188,7 +1188,7 @@ TEST(re_evaluation, tells_that_fixed_geometry_cannot_follow_a_number) {
   EXPECT_EQ(app.status(between), HXL3_D_OVER_DEFINED);
 }
 
-TEST(re_evaluation, tells_what_fails_beside_equations_that_cannot_hold) {
+TEST(re_evaluation, reports_failing_constraints_beside_equations_without_a_solution) {
   application app;
   auto *a = app.number(1), *b = app.number(2);
   app.linear({{1, a}}, -3);
@@ -1200,7 +1200,7 @@ TEST(re_evaluation, tells_what_fails_beside_equations_that_cannot_hold) {
   EXPECT_NE(app.status(radius), HXL3_D_SOLVED);
 }
 
-TEST(re_evaluation, tells_that_a_torus_has_no_other_radius) {
+TEST(re_evaluation, reports_that_the_radius_of_a_torus_cannot_change) {
   application app;
   geometry *ring = app.torus({1, 0, 4}, {0, 0, 1}, 2, 0.5), *wall = app.plane({-4, 3, -2}, {1, 0, 0});
   app.distance(wall, app.fixed(app.point({1, 2, 3})), 1);
@@ -1213,9 +1213,8 @@ TEST(re_evaluation, tells_that_a_torus_has_no_other_radius) {
   EXPECT_NE(app.status(radius), HXL3_D_SOLVED);
 }
 
-// A slide near its dead point is solved by the graph, where the frame becomes one with the floor and the
-// slide with both.
-TEST(re_evaluation, brings_back_a_body_that_has_become_one_with_others) {
+// A slide near its dead point. The frame forms a super set with the floor, and the slide one with both.
+TEST(re_evaluation, places_a_body_that_was_part_of_a_super_set) {
   application app;
   const vec slope = unit({1, 2, 3}), start = {0, -4, 0}, beam = {0, 2, 0};
   auto *floor = app.plane({}, z), *rail = app.line(start, x), *mark = app.point({}), *post = app.line({}, z),
@@ -1243,7 +1242,7 @@ TEST(re_evaluation, brings_back_a_body_that_has_become_one_with_others) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(re_evaluate, tells_whether_the_order_is_still_that_of_the_last_evaluation) {
+TEST(re_evaluate, is_incremental_as_long_as_the_plan_is_that_of_the_last_evaluation) {
   for (const bool is_curved : {false, true}) {  // which goes through the graph
     SCOPED_TRACE(is_curved);
     application app;
@@ -1267,8 +1266,8 @@ TEST(re_evaluate, tells_whether_the_order_is_still_that_of_the_last_evaluation) 
   }
 }
 
-// A ball on a floor touched another one, which is then pulled away farther than the first one reaches.
-TEST(evaluation_after_a_move, tells_all_that_contradict_each_other) {
+// A ball on a floor touches another one, which is then moved farther away than the first one can follow.
+TEST(evaluation_after_a_move, reports_all_constraints_of_a_conflict) {
   application app;
   geometry* pulled = app.fixed(app.sphere({0, 0, 1}, 1));
   geometry* ball = app.sphere({0.5, 1.8, 1}, 1);
@@ -1283,7 +1282,7 @@ TEST(evaluation_after_a_move, tells_all_that_contradict_each_other) {
 }
 
 // A fence runs between a tree and a post, until it gets too far from the tree for that.
-TEST(re_evaluation, returns_to_between_others) {
+TEST(re_evaluation, takes_a_line_back_to_between_its_neighbours) {
   application app;
   auto* ground = app.fixed(app.plane({}, z));
   auto *tree = app.fixed(app.point({})), *post = app.point(10.5 * x),

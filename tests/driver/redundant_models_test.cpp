@@ -97,7 +97,7 @@ TEST(redundant_models, stay_as_they_are) {
 }
 
 // The pin is where the drum touches the ball that its distance from the hub means. All is said twice.
-TEST(redundant_models, are_solved_where_they_only_just_fit) {
+TEST(redundant_models, are_solved_where_they_barely_fit) {
   for (const double off : {0.0, 0.05}) {
     application app;
     auto *hub = app.fixed(app.point({})), *drum = app.fixed(app.cylinder({}, {0, 0, 1}, 1));
@@ -209,7 +209,7 @@ TEST(two_values, between_two_points_leave_the_rest_to_be_solved) {
   EXPECT_EQ(app.status(c), HXL3_G_UNDER_DEFINED);
 }
 
-TEST(two_values, leave_the_rest_to_be_solved_also_if_that_is_said_twice) {
+TEST(two_values, leave_the_rest_to_be_solved_also_with_duplicates) {
   application app;
   auto *base = app.fixed(app.point({})), *mid = app.point({2, 0, 0.1}), *end = app.point({8, 1, 0});
   const auto wrong = {app.distance(end, mid, 6.2), app.distance(mid, end, 6.5)};
@@ -265,7 +265,7 @@ TEST(a_circle, with_an_axis_that_is_known_leaves_distances_to_others) {
 }
 
 // A point can't be nearer to a line than to the plane that holds the line.
-TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
+TEST(a_constraint, has_the_same_status_as_its_duplicates) {
   const vec normal = unit({0.9, 0.1, 0.3});
   application app;
   auto *point = app.point({1, 1, 3}), *plane = app.plane({-1, 0, 3}, normal);
@@ -279,7 +279,7 @@ TEST(a_constraint, has_one_verdict_however_often_it_is_said) {
 
 // The lid and the place of the ball are known, and its radius is if it was asked for. The bead swings about
 // it.
-TEST(geometry, is_as_well_defined_when_a_constraint_is_said_twice) {
+TEST(geometry, has_the_same_status_with_a_duplicate_constraint) {
   for (const bool has_radius : {false, true})
     for (const int times : {1, 2}) {
       SCOPED_TRACE(testing::Message() << "radius " << has_radius << ", times " << times);
@@ -303,7 +303,7 @@ TEST(geometry, is_as_well_defined_when_a_constraint_is_said_twice) {
 }
 
 // The axis turns about the centre of the ball, and the drum with it.
-TEST(geometry, that_holds_each_other_can_still_move_together) {
+TEST(geometry, that_is_rigid_can_still_move_as_a_whole) {
   for (const int times : {1, 2}) {
     application app;
     auto *drum = app.cylinder({0, 1, 0.01}, unit({0.01, 1, 0}), 2), *axis = app.line({0.02, 0, 0}, {0, 1, 0});
@@ -316,7 +316,7 @@ TEST(geometry, that_holds_each_other_can_still_move_together) {
   }
 }
 
-TEST(geometry, is_told_the_same_when_it_is_evaluated_again) {
+TEST(geometry, has_the_same_status_when_it_is_evaluated_again) {
   application app;
   auto *rail = app.line({-1.6, 0.8, 4.3}, {0.2, 0.5, 0.9}), *ball = app.sphere({0.9, 0.2, 1.7}, 1);
   for (int i = 0; i < 2; ++i) app.distance(rail, ball, 3);
@@ -331,7 +331,7 @@ TEST(geometry, is_told_the_same_when_it_is_evaluated_again) {
 }
 
 // Whatever the heights of the shelves, they can stand square to the rail.
-TEST(a_contradiction, is_blamed_only_on_what_takes_part_in_it) {
+TEST(a_contradiction, is_blamed_only_on_constraints_that_take_part_in_it) {
   application app;
   auto* rail = app.fixed(app.line({}, {1, 0, 0}));
   auto *shelf = app.plane({0, 0, 2}, {0, 0, 1}), *lid = app.plane({0, 0, 1}, {0, 0, 1});

@@ -1,4 +1,4 @@
-// What a reset takes back, and what it leaves.
+// What an evaluation leaves in the graph, until a reset.
 
 #include <gtest/gtest.h>
 

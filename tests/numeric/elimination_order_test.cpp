@@ -8,8 +8,8 @@
 
 namespace {
 
-// However long the ring is and wherever it is entered.
-TEST(elimination_order, leaves_a_ring_nearly_empty) {
+// Whatever the order of the unknowns.
+TEST(elimination_order, leaves_most_of_the_factor_of_a_ring_empty) {
   constexpr int count = 101, step = 37;
   graph g;
   std::vector<HXL3_g_node*> points;
@@ -22,11 +22,11 @@ TEST(elimination_order, leaves_a_ring_nearly_empty) {
   HXL3_subdiagram system(10);
   for (int i = 0; i < count; ++i) system.add_unknown(*points[i * step % count]);
   HXL3_build_rows(system, distances);
-  const std::vector<HXL3_elimination_block> blocks = HXL3_elimination_order(system);
+  const std::vector<HXL3_supernode> blocks = HXL3_elimination_order(system);
   std::size_t columns = 0, places = 0;
-  for (const HXL3_elimination_block& each : blocks) {
+  for (const HXL3_supernode& each : blocks) {
     columns += each.columns.size();
-    places += each.columns.size() * (each.columns.size() + each.later.size());
+    places += each.columns.size() * (each.columns.size() + each.border.size());
   }
   EXPECT_EQ(columns, 3 * count);
   EXPECT_LT(places, 32 * columns);

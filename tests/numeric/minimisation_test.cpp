@@ -16,8 +16,8 @@
 
 namespace {
 
-// What is drawn to places, as near as its constraints allow.
-class drawn : public graph {
+// A linkage with a goal for one of its points.
+class linkage : public graph {
  public:
   HXL3_g_node& hook(const HXL3_vec_3d& at) {
     HXL3_g_node& made = point(at);
@@ -27,7 +27,7 @@ class drawn : public graph {
   HXL3_d_node& bar(HXL3_g_node& a, HXL3_g_node& b) {
     return dimension(HXL3_DISTANCE, a, b, distance(a.geometry->position(), b.geometry->position()));
   }
-  // Bars from one place to the next; the first hangs on a hook.
+  // A chain of bars between these points; the first point is fixed.
   std::vector<HXL3_g_node*> arm(const std::vector<HXL3_vec_3d>& places) {
     std::vector<HXL3_g_node*> joints{&hook(places[0])};
     for (std::size_t i = 1; i < places.size(); ++i) {
@@ -37,7 +37,7 @@ class drawn : public graph {
     return joints;
   }
 
-  // Draws a point to a place; all bodies that are named may move for that.
+  // Takes a point as near to the goal as the bodies allow that may move.
   void draw(HXL3_g_node& end, const HXL3_vec_3d& to, const std::vector<HXL3_g_node*>& bodies) {
     HXL3_subdiagram system(10.0);
     for (HXL3_g_node* body : bodies) system.add_unknown(*body);
@@ -60,15 +60,15 @@ double apart(const HXL3_g_node& a, const HXL3_vec_3d& place) {
   return distance(a.geometry->position(), place);
 }
 
-// It can't reach farther than all bars together, nor nearer than the longest bar less the others. Out of
-// reach, a hand doesn't feel the last thousandth.
+// It reaches as far as all bars together, and as near as the longest bar less the others. Out of reach, the
+// minimum is flat.
 TEST(minimisation, takes_an_arm_as_far_as_its_bars_allow) {
   random_values random;
   for (int round = 0; round < 100; ++round) {
     SCOPED_TRACE(round);
     std::vector<HXL3_vec_3d> places(2 + round % 10);
     for (HXL3_vec_3d& place : places) place = random.point();
-    drawn g;
+    linkage g;
     const std::vector<HXL3_g_node*> joints = g.arm(places);
     double reach = 0.0, longest = 0.0;
     for (std::size_t i = 1; i < places.size(); ++i) {
@@ -83,10 +83,9 @@ TEST(minimisation, takes_an_arm_as_far_as_its_bars_allow) {
   }
 }
 
-// By what is drawn no joint moves much farther than it would on a hinge, also when the arm has been
-// stretched.
+// Also when the arm has been stretched.
 TEST(minimisation, lets_an_arm_follow_a_hand_without_a_jump) {
-  drawn g;
+  linkage g;
   const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 1, 1}});
   HXL3_vec_3d hand = joints.back()->geometry->position();
   constexpr int moves = 500;
@@ -101,10 +100,10 @@ TEST(minimisation, lets_an_arm_follow_a_hand_without_a_jump) {
   }
 }
 
-// There coordinates are rounded to more than the constraints are off elsewhere. Asked again, it stays.
+// There, rounding is greater than the usual errors of constraints. A second minimisation changes nothing.
 TEST(minimisation, reaches_as_far_off_the_origin) {
   constexpr double far = 1e6;
-  drawn g;
+  linkage g;
   HXL3_current_globals().numeric_length_tolerance = 5 * HXL3_singular * far;
   const HXL3_vec_3d origin{far, far, far};
   const std::vector<HXL3_g_node*> joints =
@@ -117,10 +116,9 @@ TEST(minimisation, reaches_as_far_off_the_origin) {
   EXPECT_LT(apart(*joints[1], elbow), 1e-6);
 }
 
-// In dead centre a crank can't turn, and what holds it there hardly slopes. It still slides along its shaft,
-// if not to the last hundredth.
+// In dead centre a crank can't turn, and its equations are singular. It still slides along its shaft.
 TEST(minimisation, slides_a_crank_in_dead_centre) {
-  drawn g;
+  linkage g;
   HXL3_g_node &pin = g.point({1, 0, 0}), &axis = g.line(), &shaft = g.line();
   HXL3_g_node& wall = g.plane({{1, 0, 0}, HXL3_dir_3d::x_axis()});
   shaft.toggle_fixed();
@@ -133,7 +131,7 @@ TEST(minimisation, slides_a_crank_in_dead_centre) {
 }
 
 TEST(minimisation, folds_a_straight_arm_that_is_pushed_in) {
-  drawn g;
+  linkage g;
   const std::vector<HXL3_g_node*> joints = g.arm({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
   g.draw(joints, {2.5, 0, 0});
   EXPECT_NEAR(apart(*joints.back(), {2.5, 0, 0}), 0, 1e-8);
@@ -143,7 +141,7 @@ TEST(minimisation, turns_a_door_towards_a_place) {
   random_values random;
   for (int round = 0; round < 20; ++round) {
     const HXL3_ray_3d axis(random.point(), random.direction());
-    drawn g;
+    linkage g;
     HXL3_g_node &handle = g.point(random.point()), &low = g.point(axis.point),
                 &high = g.point(axis.point + 2 * axis.direction);
     g.dimension(HXL3_COINCIDENT, low, g.hook(low.geometry->position()));
@@ -163,7 +161,7 @@ TEST(minimisation, stops_a_bead_at_the_end_of_its_wire) {
   random_values random;
   for (int round = 0; round < 20; ++round) {
     const double end = random.number(0, 1);
-    drawn g;
+    linkage g;
     HXL3_g_node& wire = *new HXL3_g_node(
         &g.lists.unknown_g_nodes,
         std::make_unique<formula_curve>(circle_formula({0, 0, 0}, 2), HXL3_parameter_range{end, 2, false}));
@@ -183,8 +181,7 @@ TEST(minimisation, stops_a_bead_at_the_end_of_its_wire) {
   }
 }
 
-// A search ends where the equations are met. So they have to say the same as the constraint, whichever way
-// the error points.
+// Solvers end by it, so it has to agree with the constraints, whatever the direction of the error.
 TEST(greatest_error, is_that_of_the_constraint) {
   random_values random;
   for (const double off : {0.95, 1.05})

@@ -9,16 +9,17 @@
 
 namespace {
 
-// Points are held by distances from three others. The less they are above these, the less their height is
-// felt, and it is held as long as something else is felt hardly more. A step tells it only of what is plain.
-TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
+// Points at distances from three others. The lower a point lies above these, the smaller is the singular
+// value of its height. Singular values count up to the first wide gap. The factorisation alone tells only
+// that all are clear.
+TEST(rank, counts_singular_values_before_a_wide_gap) {
   struct {
     std::array<double, 3> heights;
     int rank;
-    bool is_plain = false;
+    bool is_clear = false;
   } const cases[] = {{{1, 1, 1}, 9, true}, {{1, 1, 1e-3}, 9},    {{1, 1, 1e-7}, 8},   {{1, 1, 0}, 8},
                      {{1, 1e-3, 1e-6}, 9}, {{1, 1e-3, 1e-8}, 8}, {{1, 1e-7, 1e-8}, 7}};
-  for (const auto& [heights, rank, is_plain] : cases) {
+  for (const auto& [heights, rank, is_clear] : cases) {
     SCOPED_TRACE(testing::Message() << heights[1] << " and " << heights[2]);
     graph g;
     HXL3_subdiagram system(1);
@@ -39,7 +40,7 @@ TEST(rank, leaves_out_what_is_felt_far_less_than_all_else) {
     std::array<double, 9> step;
     normal.read(system);
     normal.solve(1e-13, step);
-    EXPECT_EQ(normal.determine_all_unknowns(), is_plain);
+    EXPECT_EQ(normal.determine_all_unknowns(), is_clear);
     EXPECT_EQ(HXL3_rank_of(system, normal), rank);
   }
 }

@@ -7,9 +7,8 @@
 
 namespace {
 
-// Whatever is taken at once, each place from the diagonal on loses the product of its two rows, and only
-// these.
-TEST(row_products, are_subtracted_from_the_diagonal_on) {
+// However many entries are computed at once.
+TEST(symmetric_update, subtracts_products_of_rows_from_the_diagonal_on) {
   constexpr int count = 5, most = 21;
   for (int size = 1; size <= most; ++size)
     for (const int columns : {size, std::min(size, 3)}) {

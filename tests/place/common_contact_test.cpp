@@ -21,7 +21,7 @@ in_memory::surface_point saddle(double u, double v) {
           {0, 0, -0.06}};
 }
 
-// One lies above what is between them, and the other one below.
+// One lies above the geometry between them, and the other one below.
 TEST(common_contact, of_two_that_touch_each_other_is_exact) {
   const vec below{0, 0, -20};
   const struct {
@@ -84,7 +84,7 @@ TEST(common_contact, of_two_that_touch_each_other_is_exact) {
   }
 }
 
-// Arcs that go on into each other at an end point, which tells where both lie.
+// Arcs that continue each other at a common end point.
 TEST(common_contact, of_a_point_on_two_circles_is_exact) {
   application app;
   geometry *paper = app.fixed(app.plane({}, z)), *floor = app.fixed(app.plane({}, y));

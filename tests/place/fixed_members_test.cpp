@@ -1,4 +1,4 @@
-// Free bodies with a fixed member move about it: a member may only slide and turn in itself.
+// Free bodies with a fixed member can only turn about it, or slide along it.
 
 #include <gtest/gtest.h>
 
@@ -52,7 +52,7 @@ TEST_P(fixed_member, stays_when_a_rod_joins_two_such_bodies) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Another part hangs on it, so it might come as a group does.
+// Another part is joined to it, so the group could come as one body.
 TEST_P(fixed_member, stays_when_its_body_is_mated_later) {
   auto *hook = app.point({5, 0, 0}), *part = app.point({6, 1, 0});
   app.set({pivot(app, GetParam(), {}), hook});
@@ -77,7 +77,7 @@ TEST(fixed_floor, is_slid_along_without_a_turn) {
   }
 }
 
-// Two distances that are one too many are left to all bodies together.
+// Two redundant distances leave all bodies to a simultaneous solve.
 TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
   auto *ball = app.sphere({1, 0.3, 0.2}, 1), *other = app.sphere({1, 3, 0}, 1);
   app.set({pivot(app, GetParam(), {}), ball, app.point({1, 1, 1})});
@@ -87,7 +87,7 @@ TEST_P(fixed_member, stays_when_bodies_are_placed_together) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// In a plane the body can slide there. About a point or a line it doesn't reach.
+// Along a plane it can slide there. About a point or line it is out of reach.
 TEST_P(fixed_member, stays_when_its_body_is_asked_too_far) {
   auto *held = pivot(app, GetParam(), {}), *hook = app.point({5, 0, 0}), *ring = app.point({7, 0, 0});
   app.set({held, hook});

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Where two circles cross, on the side of the line between their centres where it was drawn.
-TEST(two_bars_on_hinges, meet_at_their_pin_on_the_side_where_it_is) {
+// The pin is where two circles cross.
+TEST(two_bars_on_hinges, meet_at_their_pin_on_its_side) {
   std::mt19937 random(1);
   const auto number = [&random](double low, double high) {
     return std::uniform_real_distribution(low, high)(random);
@@ -47,7 +47,7 @@ TEST(two_bars_on_hinges, meet_at_their_pin_on_the_side_where_it_is) {
   }
 }
 
-// Faces lie on each other too, but they are no pin.
+// Coincident faces aren't a pin.
 TEST(two_bars_on_hinges, may_share_a_face_besides) {
   for (const double off : {0.2, 0.3, 0.5}) {
     application app;

@@ -5,8 +5,7 @@
 
 namespace {
 
-// A platform on six legs. The feet are held by the ground, which the platform relieves of the legs when it is
-// taken out of the graph. A loose point sees to it that there is one.
+// A platform on six legs, whose feet the ground holds. A loose point leaves it to the simultaneous solve.
 struct platform_on_free_feet {
   application app;
   in_memory::geometry* platform = app.set({});

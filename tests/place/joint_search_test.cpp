@@ -1,4 +1,4 @@
-// What can hold does hold, however far off it is drawn: turned over, or on the wrong side of things.
+// Bodies that were drawn far from a solution: turned over, or on wrong sides.
 
 #include <gtest/gtest.h>
 
@@ -27,7 +27,7 @@ bool was_solved_by(application& app, const char* strategy) {
   return HXL3_current_globals().statistics->solved_by.contains(strategy);
 }
 
-// A part and its surroundings, made where everything holds.
+// A part and its surroundings, at a solution.
 struct places {
   application& app;
   std::vector<geometry*> part = {}, around = {};
@@ -74,7 +74,7 @@ const std::vector<model> models{
      }},
 };
 
-TEST(joint_search, finds_what_holds_from_far_off) {
+TEST(joint_search, solves_from_far_off) {
   for (const model& each : models)
     for (const double off : {0.3, 1.0, 2.5}) {
       SCOPED_TRACE(each.name + ", off by " + std::to_string(off));
@@ -94,8 +94,8 @@ TEST(joint_search, finds_what_holds_from_far_off) {
     }
 }
 
-// It can lie to its surroundings in eight ways, of which few fit together.
-TEST(joint_search, turns_a_block_to_the_way_in_which_its_distances_fit) {
+// It has eight orientations, and few of them satisfy all distances.
+TEST(joint_search, finds_the_orientation_of_a_block) {
   struct placement {
     vec face, wall, edge, turned_about;
     double angle;
@@ -117,7 +117,7 @@ TEST(joint_search, turns_a_block_to_the_way_in_which_its_distances_fit) {
   }
 }
 
-// A rigid curve has no direction of its own, and can turn all the same.
+// A rigid curve has no direction, but it can turn.
 TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
   struct placement {
     double rise;
@@ -137,8 +137,8 @@ TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
   }
 }
 
-// Whether the frame has to turn over is read off where it was drawn, the wire too.
-TEST(joint_search, may_turn_over_a_body_that_runs_on_a_wire) {
+// The drawing tells whether the frame has to turn over, and where the wire is.
+TEST(joint_search, may_flip_a_body_on_a_wire) {
   application app;
   geometry *wire = app.curve(in_memory::along_x, {0, 10}), *face = app.plane({1, 2, 3}, -x);
   app.set({wire, face});
@@ -149,8 +149,8 @@ TEST(joint_search, may_turn_over_a_body_that_runs_on_a_wire) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// It stood as it was drawn, but nobody has asked for that.
-TEST(joint_search, turns_over_a_part_that_stood_for_a_mate_that_fits_only_so) {
+// Its constraints held as drawn, but none asked for that orientation.
+TEST(joint_search, flips_a_part_for_a_mate_without_another_solution) {
   application app;
   geometry *foot = app.plane(2 * z, z), *tip = app.point({1, 2, 3});
   app.set({foot, tip});
@@ -162,8 +162,8 @@ TEST(joint_search, turns_over_a_part_that_stood_for_a_mate_that_fits_only_so) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// An arm on an axle is led by a wall, and its tip is drawn at another distance from a post than is asked for.
-TEST(joint_search, turns_nobody_over_for_a_value_that_fits_without) {
+// An arm on an axle slides along a wall. Its tip has a wrong distance from a post.
+TEST(joint_search, flips_no_part_for_a_value_with_another_solution) {
   const struct {
     vec led, end, post, wall;
   } arms[] = {{{3, -2, -1}, {-3, -2, 0}, {3, -3, 1}, z},
@@ -182,9 +182,9 @@ TEST(joint_search, turns_nobody_over_for_a_value_that_fits_without) {
   }
 }
 
-// A row of blocks on a table, held by distances between their marks, and by the last corner. Each of them
-// tells only together with the others which way it looks and on which side it is.
-TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
+// Blocks on a table, with distances between their marks. Only all of them together determine orientations and
+// sides.
+TEST(joint_search, flips_some_blocks_of_a_row) {
   constexpr int count = 4;
   const auto ahead = [](int i) { return vec{3.0 * i + 0.1 * i * i, 0.3 * i, 0}; };
   for (const std::vector<int>& turned :
@@ -214,8 +214,8 @@ TEST(joint_search, turns_over_those_of_a_row_that_fit_only_so) {
   }
 }
 
-// Six faces hold the second block to the first, and three the third one to the second: beside all of them
-// there are several places for it.
+// Six faces determine the second block, and three the third one: beside all of them, there are several
+// solutions.
 TEST(joint_search, lines_up_a_block_where_that_is_near) {
   application app;
   const double at[][2] = {{-4, -4}, {3, 1}, {0, 2}, {4, 5}, {0, 4}, {3, 0}, {4, 6}, {-2, -2}, {-4, -7}};
@@ -249,7 +249,7 @@ struct chance {
   vec way() { return {(*this)(), (*this)(), (*this)()}; }
 };
 
-// The first part is fixed, the others are drawn off. Geometry is given where it fits.
+// The first part is fixed, and the others are drawn off. Geometry is given at a solution.
 struct drawn_parts {
   application app;
   chance any;
@@ -280,9 +280,9 @@ struct drawn_parts {
   }
 };
 
-// Each hangs on two others by a ball joint and a face. From so far off, not all find their places at once.
-// Nor does one that is wrong keep the others from theirs.
-TEST(joint_search, finds_many_that_were_drawn_anywhere) {
+// Each is joined to two others by a ball joint and a face. From so far off, a simultaneous solve fails, and
+// one wrong part mustn't spoil the others.
+TEST(joint_search, solves_many_that_were_drawn_anywhere) {
   const struct {
     int count;
     unsigned seed;
@@ -307,9 +307,9 @@ TEST(joint_search, finds_many_that_were_drawn_anywhere) {
   }
 }
 
-// Of many that hang together round many rings, half were drawn where they belong. The others come to these,
-// and hardly any of these moves.
-TEST(joint_search, brings_many_to_those_that_stand) {
+// Half of the parts of a net with many loops were drawn in place. The others come to these, and hardly any of
+// these moves.
+TEST(joint_search, keeps_the_parts_that_were_drawn_in_place) {
   drawn_parts net(7);
   const auto any_before = [&net](int part) { return int(net.any.random() % unsigned(part)); };
   std::vector<std::pair<geometry*, vec>> standing;
@@ -317,7 +317,7 @@ TEST(joint_search, brings_many_to_those_that_stand) {
     const bool stands = net.any() < 0;
     stands ? net.add(0, 0) : net.add(15, 0.6);
     const int neighbour = any_before(i), second = any_before(i);
-    const int last = net.any() < 0.2 ? 1 : 0;  // at 0 it closes a ring
+    const int last = net.any() < 0.2 ? 1 : 0;  // at 0 it closes a loop
     for (int left = 1 + any_before(3); left >= last; --left) {
       const int other = left > 0 ? neighbour : second;
       const vec at = 9 * net.any.way(), way = unit(net.any.way());
@@ -338,9 +338,8 @@ TEST(joint_search, brings_many_to_those_that_stand) {
   EXPECT_LT(10 * std::ranges::count_if(standing, has_moved), std::ssize(standing));
 }
 
-// Faces and points lie 1 in front of other faces. Of many parts that were drawn about as far off, some come
-// to lie behind these.
-TEST(joint_search, leads_many_back_in_front_of_their_faces) {
+// Faces and points lie 1 in front of other faces. Some of the parts were drawn behind these.
+TEST(joint_search, changes_the_sides_of_parts_behind_their_faces) {
   drawn_parts net(93);
   for (int i = 1; i < 32; ++i) {
     net.add(1, 0.2);
@@ -354,9 +353,9 @@ TEST(joint_search, leads_many_back_in_front_of_their_faces) {
   EXPECT_TRUE(net.app.satisfied());
 }
 
-// A ball joint holds each part to the one before, and rollers or balls touch others. Drawn off, some of these
-// run through each other, and axes that shall be parallel cross.
-TEST(joint_search, lets_many_rollers_take_their_sides) {
+// A ball joint holds each part to the one before, and rollers or balls touch others. As drawn, some
+// intersect, and axes cross that have to be parallel.
+TEST(joint_search, finds_the_sides_of_many_rollers) {
   drawn_parts net(1);
   for (int i = 1; i < 40; ++i) {
     net.add(0.5, 0.15);
@@ -374,9 +373,9 @@ TEST(joint_search, lets_many_rollers_take_their_sides) {
   EXPECT_TRUE(was_solved_by(net.app, "side assignment"));
 }
 
-// Three rods or marks hold each part to the one before, and one to another. Who was placed first has to give
-// way to those that come to it.
-TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
+// Three rods or marks hold each part to the one before, and one to another. Parts that were placed first may
+// have to move again.
+TEST(joint_search, backtracks_to_earlier_parts) {
   drawn_parts net(2);
   for (int i = 1; i < 24; ++i) {
     net.add(10, 1.2);
@@ -392,8 +391,8 @@ TEST(joint_search, goes_back_to_those_that_stand_in_the_way) {
   EXPECT_TRUE(net.app.satisfied());
 }
 
-// The rod comes to lie on its axis only where the block under it is turned over as well, to whichever side.
-TEST(joint_search, turns_over_what_nothing_holds_across) {
+// The rod lies on its axis only where the block under it is turned over as well, to either side.
+TEST(joint_search, flips_a_rod_with_the_block_under_it) {
   application app;
   geometry *top = app.plane({0, 0, 1}, z), *back = app.plane({-5, 0, 0}, -x), *axis = app.line({}, y);
   app.fixed(app.set({top, back, axis}));
@@ -414,7 +413,7 @@ TEST(joint_search, turns_over_what_nothing_holds_across) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// The nearer one is out of reach of the other ball, which has to roll round a third one.
+// The nearer one is out of reach of the other ball, which has to roll around a third one.
 TEST(joint_search, takes_a_ball_to_the_farther_of_two_places) {
   application app;
   auto *hub = app.fixed(app.sphere({}, 1)), *floor = app.fixed(app.plane({0, 0, -1}, z));
@@ -433,8 +432,8 @@ TEST(joint_search, takes_a_ball_to_the_farther_of_two_places) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Round in a ring, each shaft is at a right angle to the next. So two that face each other have to be
-// parallel, and as they are drawn, none are.
+// In a ring, each shaft is perpendicular to the next. So two opposite ones have to be parallel, and none are
+// as drawn.
 TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
   application app;
   struct block {
@@ -472,7 +471,7 @@ TEST(joint_search, turns_shafts_at_right_angles_until_two_are_parallel) {
 }
 
 // The holes of two blocks only meet once these are turned over, and a tower stands on one of them.
-TEST(joint_search, turns_over_what_carries_a_tower) {
+TEST(joint_search, flips_a_block_that_carries_a_tower) {
   application app;
   struct block {
     geometry *foot, *head, *side, *hole, *shaft;
@@ -506,7 +505,7 @@ TEST(joint_search, turns_over_what_carries_a_tower) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Some of its blocks have to be turned over before it is long enough, and it can't get longer than that.
+// It is long enough only with some of its blocks turned over, and just so.
 TEST(joint_search, unfolds_a_chain) {
   const vec axes[] = {x, y, z};
   const auto does_reach = [&axes](double distance) {
@@ -546,8 +545,8 @@ TEST(joint_search, unfolds_a_chain) {
   EXPECT_FALSE(does_reach(22));
 }
 
-// On whichever side of the pins there is a place for it, the plane needn't look the other way there.
-TEST(joint_search, turns_no_plane_over_that_fits_as_it_looks) {
+// There is a solution on either side of the pins, with the direction as drawn.
+TEST(joint_search, flips_no_plane_without_need) {
   application app;
   const vec drawn = unit(vec{0.53, 0.71, -0.47}), edge{0.2, -0.8, 2.5}, along = unit(vec{0.3, 0.4, 0.9}),
             there = unit(cross(along, vec{0.8, -0.2, -0.3}));
@@ -560,7 +559,7 @@ TEST(joint_search, turns_no_plane_over_that_fits_as_it_looks) {
   EXPECT_GT(dot(plane->along, drawn), 0);
 }
 
-// Where these cross moves far off with the least turn.
+// Their crossing point moves far with the slightest turn.
 TEST(joint_search, places_axes_that_are_nearly_parallel) {
   application app;
   auto *pin = app.fixed(app.point({3, 7, 3})), *axis = app.line({3, 6.25, 5.75}, z);
@@ -573,7 +572,7 @@ TEST(joint_search, places_axes_that_are_nearly_parallel) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// Drawn only a little off, but then their axes cross far away.
+// Drawn only a little off, but their axes cross far away.
 TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
   constexpr int blocks = 15, joints = 30;
   for (const unsigned seed : {25U, 26U, 31U}) {
@@ -595,7 +594,7 @@ TEST(joint_search, lays_rollers_side_by_side_that_were_drawn_leaning) {
   }
 }
 
-// However it was drawn, it only fits where it lies along that.
+// The only solution is parallel, however it was drawn.
 TEST(joint_search, lays_a_sweep_along_a_cylinder) {
   const auto bow = [](double t) -> in_memory::curve_point {
     return {{t, 0.2 * t * t, 0}, {1, 0.4 * t, 0}, {0, 0.4, 0}};
@@ -613,7 +612,7 @@ TEST(joint_search, lays_a_sweep_along_a_cylinder) {
   }
 }
 
-// Drawn a little too far over what it touches, and leaning.
+// It was drawn leaning, and a little too far over what it touches.
 TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   application app;
   geometry *ring = app.circle({3.5, 0, 0}, z, 0.5), *roller = app.cylinder({0, 5, 2}, x, 0.5),
@@ -639,7 +638,7 @@ TEST(joint_search, takes_a_body_to_its_place_near_by_on_the_other_side) {
   EXPECT_LT(gone, drawn_off + 1e-5);
 }
 
-// Its carriage may slide along both pins, and nothing says how far.
+// The carriage can slide along both pins.
 TEST(joint_search, keeps_a_carriage_near_its_cage) {
   application app;
   const motion cage = motion::translation({-18, 2, -21}) *
@@ -672,7 +671,7 @@ TEST(joint_search, keeps_a_carriage_near_its_cage) {
   EXPECT_LT(length(of_carriage.back()->at - start), 300);
 }
 
-// From where the distance counts depends on whether the two are parallel.
+// The distance is measured differently where both are parallel.
 TEST(joint_search, leads_a_circle_beside_an_axis) {
   application app;
   auto *line = app.fixed(app.line({5, 5, 1}, -y)), *other = app.fixed(app.circle({6, 1, 6}, -y, 3.1));
@@ -688,8 +687,8 @@ TEST(joint_search, leads_a_circle_beside_an_axis) {
   EXPECT_TRUE(app.satisfied());
 }
 
-// A chain hangs between two posts, and each of its pins has a direction of its own.
-TEST(joint_search, needs_no_more_of_the_stack_for_a_long_chain) {
+// A chain between two posts, with pins in different directions.
+TEST(joint_search, has_no_recursion_as_deep_as_a_chain) {
   constexpr int links = 300;
   run_with_small_stack([] {
     application app;
@@ -723,9 +722,9 @@ TEST(joint_search, needs_no_more_of_the_stack_for_a_long_chain) {
   });
 }
 
-// Each at three distances from earlier ones, and drawn off by 3 % of the model. On the way back a valley may
-// fold, where all hold but for a hair.
-TEST(joint_search, finds_where_a_hundred_points_were_measured) {
+// Each has three distances from earlier ones, and is drawn off by 3 % of the model. Some descents get stuck
+// near a fold.
+TEST(joint_search, solves_a_hundred_measured_points) {
   for (const unsigned seed : {55, 62, 97, 120}) {
     std::mt19937 random(seed);
     const auto number = [&] { return -5 + 10 * (static_cast<double>(random()) / 4294967296.0); };
@@ -754,7 +753,7 @@ TEST(joint_search, finds_where_a_hundred_points_were_measured) {
       geometry* point = app.point(place());
       for (geometry* each : from) app.distance(point, each, length(point->at - each->at));
       points.push_back(point);
-      three_not_in_a_row();  // only these numbers lead into such a valley
+      three_not_in_a_row();  // only these numbers lead to such a fold
     }
     for (std::size_t i = 4; i < points.size(); ++i) points[i]->at = points[i]->at + 0.3 * direction();
     app.evaluate();
@@ -762,9 +761,8 @@ TEST(joint_search, finds_where_a_hundred_points_were_measured) {
   }
 }
 
-// Each body at four distances from the next two and at two from what stands. There, such a valley folds as
-// well.
-TEST(joint_search, finds_where_a_ring_of_bodies_was_measured) {
+// Each body has four distances from the next two, and two from fixed points. There are folds as well.
+TEST(joint_search, solves_a_measured_ring_of_bodies) {
   for (const unsigned seed : {24, 105, 164, 235}) {
     std::mt19937 random(seed);
     const auto number = [&] { return -1 + 2 * (static_cast<double>(random()) / 4294967296.0); };

@@ -64,7 +64,7 @@ TEST(changed_distance, shifts_without_a_turn) {
 }
 
 // Both have to come down, but only one has to go aside.
-TEST(free_bodies, shift_only_as_they_are_asked) {
+TEST(free_bodies, shift_only_as_needed) {
   application app;
   const auto draw = [&app](const vec& corner) {
     return std::array{app.plane(corner, -z), app.plane(corner + 30 * z, z), app.plane(corner, -x)};
@@ -173,7 +173,7 @@ TEST(changed_distance, leaves_the_others_where_they_are) {
 }
 
 // Three plates hang together in a ring, by four rods.
-TEST(changed_distance, moves_one_who_can_make_up_for_it_alone) {
+TEST(changed_distance, moves_a_single_plate_if_that_is_enough) {
   application app;
   geometry *first[] = {app.point({1, -9, 2}), app.point({4, 4, 9}), app.point({9, 5, 2})},
            *second[] = {app.point({3, -7, 2}), app.point({-9, 8, -3}), app.point({-5, -6, 0})},
@@ -214,7 +214,7 @@ TEST(changed_distance, moves_the_few_rather_than_the_many) {
 }
 
 // The one in the middle stands, whichever was made first.
-TEST(free_bodies, end_where_they_do_in_whatever_order_they_were_made) {
+TEST(free_bodies, dont_depend_on_the_order_in_which_they_were_made) {
   const vec places[] = {{0, 0, 0}, {20, 3, 4}, {15, 9, 7}, {-8, 2, 5}, {-3, -9, 1}};
   std::array<vec, 5> expected{};
   for (std::array<int, 5> order{0, 1, 2, 3, 4}; const int round : {0, 1, 2, 3, 4, 5}) {
@@ -298,7 +298,7 @@ TEST(braced_ring, grows_to_one_place) {
 }
 
 // Alone, the roller would have to go far along its axle until it touches the floor.
-TEST(mates, let_others_give_way_where_one_would_go_far) {
+TEST(mates, move_neighbours_where_one_part_would_go_far) {
   application app;
   const vec along = unit({1, 0, 0.05});
   geometry *plate = app.plane({}, y), *hole = app.line({0, 30, 20}, along);
@@ -317,7 +317,7 @@ TEST(mates, let_others_give_way_where_one_would_go_far) {
 
 // A sleeve turns on its pin until its knob is near a face of that. The face looks more or less across the
 // pin, which would have to go farther along itself.
-TEST(mates, turn_one_on_another_rather_than_shift_that_far) {
+TEST(mates, turn_a_sleeve_rather_than_shift_its_pin_far) {
   for (const double lean : {0.01, 0.25}) {
     application app;
     geometry *knob = app.point({3, 0, 6}), *bore = app.line({3, 0, 0}, x);

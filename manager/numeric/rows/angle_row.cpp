@@ -13,7 +13,7 @@ using std::numbers::pi;
 
 namespace {
 
-// What is added to the asked value.
+// Added to the target value.
 double angle_offset(const HXL3_d_node& d) { return d.is_dimension(HXL3_PERPENDICULAR) ? pi / 2.0 : 0.0; }
 
 }  // namespace
@@ -27,22 +27,16 @@ bool HXL3_shall_be_opposite(const HXL3_d_node& d) {
 }
 
 HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      asked_(asked_value(d)),
+    : HXL3_pair_row(system, d, 1),
+      target_(target_value(d)),
       offset_(angle_offset(d)),
       opening_(d.way_apart_from(*d.g_node_1())) {}
 
 HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, double angle)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      asked_(constant(angle)),
-      offset_(0.0) {}
+    : HXL3_pair_row(system, d, 1), target_(constant(angle)), offset_(0.0) {}
 
 bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
-  const double asked = std::remainder(asked_.value() + offset_, 2.0 * pi);  // in either sense of turning
+  const double asked = std::remainder(target_.value() + offset_, 2.0 * pi);  // unsigned
   HXL3_dir_3d axis;
   const double sine = normalise(cross(first_->direction, second_->direction), axis);
   if (HXL3_is_zero_angle(sine) && !is_zero(opening_))
@@ -52,7 +46,7 @@ bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
     axis = any_perpendicular(first_->direction);
   equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
   equations[0].turn_apart(first_, second_, axis);
-  equations[0].change(asked_, asked < 0.0 ? 1.0 : -1.0);
+  equations[0].change(target_, asked < 0.0 ? 1.0 : -1.0);
   return true;
 }
 
@@ -60,10 +54,7 @@ HXL3_parallel_row::HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_parallel_row(system, d, HXL3_shall_be_opposite(d)) {}
 
 HXL3_parallel_row::HXL3_parallel_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_opposite)
-    : HXL3_matrix_row(system, d, 2),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      is_opposite_(is_opposite) {}
+    : HXL3_pair_row(system, d, 2), is_opposite_(is_opposite) {}
 
 bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
   const HXL3_lean lean(second_->direction, oriented(is_opposite_, first_->direction));
@@ -81,10 +72,7 @@ bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
 }
 
 HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      is_opposite_(HXL3_shall_be_opposite(d)) {}
+    : HXL3_pair_row(system, d, 1), is_opposite_(HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& axis = first_->direction;
@@ -98,11 +86,9 @@ bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
 
 HXL3_planar_angle_row::HXL3_planar_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& axis,
                                              bool lie_across)
-    : HXL3_matrix_row(system, d, lie_across ? 3 : 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
+    : HXL3_pair_row(system, d, lie_across ? 3 : 1),
       axis_(end(axis)),
-      asked_(asked_value(d)),
+      target_(target_value(d)),
       offset_(angle_offset(d)),
       is_axis_reversed_(HXL3_directions_opposed(*axis.geometry, *d.angle_axis()->geometry)) {}
 
@@ -121,8 +107,8 @@ bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   turn(first_, from, cross(to, axis), to);
   turn(second_, to, cross(axis, from), from);
   turn(axis_, axis, normal, {});
-  equations[0].residual = std::remainder(std::atan2(sine, cosine) - asked_.value() - offset_, 2.0 * pi);
-  equations[0].change(asked_, -1.0);
+  equations[0].residual = std::remainder(std::atan2(sine, cosine) - target_.value() - offset_, 2.0 * pi);
+  equations[0].change(target_, -1.0);
   if (equation_count() == 1) return true;
   const auto lie_across = [&](HXL3_equation& equation, const HXL3_row_end& end) {
     equation.residual = dot(end->direction, axis);

@@ -13,14 +13,14 @@ HXL3_curve_distance_row::HXL3_curve_distance_row(HXL3_subdiagram& system, HXL3_d
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
       first_(place(d, *d.g_node_1())),
       second_(place(d, *d.g_node_2())),
-      asked_(asked_distance(d, true)),
+      target_(target_distance(d, true)),
       is_distance_(d.is_dimension(HXL3_DISTANCE)) {}
 
 bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   HXL3_located_place a(first_), b(second_);
   if (!a.is_defined() || !b.is_defined()) return false;
 
-  // What lies along a line doesn't count: the place slides there freely.
+  // The component along a line or ruling doesn't count: the help point slides there freely.
   const HXL3_located_place* line = first_.slides() ? &a : second_.slides() ? &b : nullptr;
   const vector* ruling =
       line ? &line->tangents[(line == &a ? first_ : second_).kind == extent::sweep] : nullptr;
@@ -34,9 +34,9 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
     for (const auto& [kind, at] : {std::pair{&first_, &a}, {&second_, &b}})
       for (int i = 0; i < kind->parameter_count(); ++i) state(*next++, *kind, *at, i);
   };
-  // Of the second place on the first, along one of its parameters.
+  // The derivative of half the squared gap, along a parameter.
   const auto pull_on = [&](const HXL3_located_place& at, int i) { return dot(gap, at.along[i].now); };
-  // First of all, a place that would leave the curve or surface stays at its edge.
+  // A help point that would leave the curve or surface stays at its end.
   std::array<bool, max_equations> is_at_edge{};
   if (is_distance_)
     for_each_parameter([&](HXL3_equation& own, const HXL3_row_place& kind, HXL3_located_place& at, int i) {
@@ -53,15 +53,15 @@ bool HXL3_curve_distance_row::evaluate(HXL3_equation* equations) const {
   HXL3_dir_3d apart;
   const double distance = normalise(gap, apart);
   if (distance < HXL3_current_globals().numeric_length_tolerance) {
-    // Where they meet, what leads apart is perpendicular to both.
+    // Where both meet, they part along the common normal.
     const vector &tangent1 = a.tangents[0], &tangent2 = b.tangents[0];
     apart = common_normal(HXL3_dir_3d((first_.has_parameters() ? tangent1 : tangent2).now),
                           HXL3_dir_3d((second_.kind == extent::point ? tangent1 : tangent2).now));
   }
-  const double sign = asked_.value() < 0.0 ? -1.0 : 1.0;
-  equations[0].residual = distance - sign * asked_.value();
+  const double sign = target_.value() < 0.0 ? -1.0 : 1.0;
+  equations[0].residual = distance - sign * target_.value();
   feel(equations[0], apart, -along * apart);
-  asked_.change(equations[0], -sign);
+  target_.change(equations[0], -sign);
 
   for_each_parameter([&](HXL3_equation& own, const HXL3_row_place&, HXL3_located_place& at, int i) {
     if (is_at_edge[&own - equations]) return;
@@ -86,7 +86,7 @@ HXL3_g_node& frame_end(const HXL3_d_node& d) {
   return is_line(d, *d.g_node_2()) ? *d.g_node_2() : *d.g_node_1();
 }
 
-// Two axes across, and the direction.
+// Two axes across, then the direction.
 vector axis_of(const HXL3_row_place& place, int i) {
   return {i < 2 ? place.end->across[i] : place.end->direction};
 }
@@ -110,7 +110,7 @@ HXL3_curve_meeting_row::HXL3_curve_meeting_row(HXL3_subdiagram& system, HXL3_d_n
     if (sine(i) > sine(across_)) across_ = i;
 }
 
-// The product of the parametric speeds of flexible curves.
+// The product of the lengths of their derivatives, for flexible curves.
 double HXL3_curve_meeting_row::flexible_speed(const HXL3_located_place& frame,
                                               const HXL3_located_place& other) const {
   return (can_frame_bend_ ? length(frame.point.by_number[0]) : 1.0) *
@@ -128,8 +128,8 @@ bool HXL3_curve_meeting_row::evaluate(HXL3_equation* equations) const {
   if (!is_tangent_) return true;
   const vector across = cross(frame.tangents[0], axis_of(frame_, across_));
   const vector third = cross(frame.tangents[0], across);
-  // The derivative of a flexible curve is linear in its control points. Its unit tangent has no slope where
-  // the curve is perpendicular to the other one: a control point went 120 to correct 10.
+  // The derivative of a flexible curve is linear in its control points. Its unit tangent isn't: perpendicular
+  // to the other curve it has no derivative, and a control point went 120 to correct 10.
   const double stretch = flexible_speed(frame, other) / first_speed_;
   vector tangent{stretch * other.tangents[0].now};
   for (int i = 0; i < 3; ++i) tangent.by_number[i] = stretch * other.tangents[0].by_number[i];

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "numeric/rows/asked_distance.h"
 #include "numeric/rows/row_place.h"
+#include "numeric/rows/target_distance.h"
 
-// Dimensions that end at places on curves or circles, and at the other end on a curve, a line or a point. The
-// parameters of the places are solved for too, by as many further equations. Surfaces that are measured at
-// their edge count as curves.
+// Dimensions with help points on curves or circles, and the other end on a curve, line or point. The
+// parameters of the help points are unknowns, with an equation for each. Surfaces that are measured at their
+// edge count as curves.
 
-// The distance. At each place it is perpendicular to the curve, but for an end beyond which it leads.
+// A distance. It is perpendicular to each curve, but at an end of the curve.
 class HXL3_curve_distance_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_distance_row(HXL3_subdiagram& system, HXL3_d_node& d);
@@ -16,15 +16,16 @@ class HXL3_curve_distance_row final : public HXL3_matrix_row {
  private:
   const HXL3_row_place first_;
   const HXL3_row_place second_;
-  const HXL3_asked_distance asked_;
-  const bool is_distance_;  // that may end at the end of a curve, unlike a contact
+  const HXL3_target_distance target_;
+  const bool is_distance_;  // it may end at the end of a curve, where a contact can't be
 };
 
-// By how many coordinates two places meet: where one slides along a line, only across that.
+// The coordinates by which two help points are compared. Where one slides along a line, only those across it
+// count.
 int HXL3_meeting_coordinate_count(const HXL3_d_node& d);
 
-// Both have a point in common, by its coordinates: a distance couldn't tell where to go once it is zero. With
-// the tangent in common too, two more equations compare the directions.
+// A common point, by its coordinates, since a distance of 0 has no derivative. A common tangent takes two
+// more equations.
 class HXL3_curve_meeting_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_meeting_row(HXL3_subdiagram& system, HXL3_d_node& d, bool is_tangent);
@@ -38,6 +39,6 @@ class HXL3_curve_meeting_row final : public HXL3_matrix_row {
   const HXL3_row_place other_;
   const bool is_tangent_;
   const bool can_frame_bend_, can_other_bend_;
-  int across_ = 0;  // an axis that doesn't run along the tangent there
+  int across_ = 0;  // the axis that is most perpendicular to the tangent
   double first_speed_;
 };

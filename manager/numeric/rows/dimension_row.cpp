@@ -25,18 +25,16 @@ bool HXL3_are_held_parallel(const HXL3_d_node& d) {
 }
 
 HXL3_dimension_row::HXL3_dimension_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
+    : HXL3_pair_row(system, d, 1),
       measured_(how_measured(d)),
       side_(measured_ == measured::across_axes
                 ? d.alignment_code().end1
                 : d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
       way_apart_(d.way_apart_from(*d.g_node_1())),
-      asked_(asked_distance(d)),
-      sign_(d.variable_link                ? 0.0
-            : asked_value(d).value() < 0.0 ? -1.0
-                                           : 1.0) {}
+      target_(target_distance(d)),
+      sign_(d.variable_link                 ? 0.0
+            : target_value(d).value() < 0.0 ? -1.0
+                                            : 1.0) {}
 
 HXL3_dimension_row::measured HXL3_dimension_row::how_measured(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
@@ -49,7 +47,7 @@ HXL3_dimension_row::measured HXL3_dimension_row::how_measured(const HXL3_d_node&
 
 struct HXL3_dimension_row::separation {
   HXL3_separation second_from_first;
-  HXL3_vec_3d at;  // where it is measured
+  HXL3_vec_3d at;  // the point where it is measured
   bool has_side = true;
 };
 
@@ -67,7 +65,7 @@ HXL3_dimension_row::separation HXL3_dimension_row::measure() const {
         HXL3_vec_3d on_first, on_second;
         HXL3_ray_3d(point1, direction1).closest_points(on_first, on_second, {point2, direction2});
         const HXL3_dir_3d across = unit(cross(direction1, direction2));
-        // What ran side by side has no side yet: it stays on the one where it is.
+        // Axes that were parallel have no side yet, and get the one where they are.
         const bool is_behind = side_ != 0 ? side_ > 0 : dot(on_second - on_first, across) < 0.0;
         return {ahead_of_first(oriented(is_behind, across)), on_second};
       }
@@ -84,22 +82,20 @@ HXL3_dimension_row::separation HXL3_dimension_row::measure() const {
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
   const auto [now, at, has_side] = measure();
   equations[0].push_apart(first_, second_, at, now.away);
-  const double sign = has_side ? 1.0 : sign_ != 0.0 ? sign_ : asked_.value() < 0.0 ? -1.0 : 1.0;
-  equations[0].residual = now.distance - sign * asked_.value();
-  asked_.change(equations[0], -sign);
+  const double sign = has_side ? 1.0 : sign_ != 0.0 ? sign_ : target_.value() < 0.0 ? -1.0 : 1.0;
+  equations[0].residual = now.distance - sign * target_.value();
+  target_.change(equations[0], -sign);
   return true;
 }
 
 HXL3_point_distance_row::HXL3_point_distance_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
+    : HXL3_pair_row(system, d, 1),
       way_apart_(d.way_apart_from(*d.g_node_1())),
-      asked_(std::abs(asked_value(d).value())) {}
+      target_(std::abs(target_value(d).value())) {}
 
 bool HXL3_point_distance_row::evaluate(HXL3_equation* equations) const {
   const HXL3_separation now = HXL3_separation_from(first_->point, second_->point, way_apart_);
-  equations[0].residual = now.distance - asked_;
+  equations[0].residual = now.distance - target_;
   equations[0].push_apart(first_, second_, second_->point, now.away);
   return true;
 }
@@ -112,19 +108,19 @@ bool have_axis(const HXL3_d_node& d) {
   return d.g_node_1()->geometry->has_axis() || d.g_node_2()->geometry->has_axis();
 }
 
-// Along a common axis the other end stays free, unless both are circles.
+// Coincident axes can slide along each other; circles can't.
 int coordinate_count(const HXL3_d_node& d) {
   const bool are_circles = d.g_node_1()->type == kind::circle && d.g_node_2()->type == kind::circle;
   return std::min(d.dof(), have_axis(d) && !are_circles ? 2 : 3);
 }
 
-// What it says about the radii is said only where one can change.
+// With an equation for the radii, if one of them can change.
 int coincidence_count(const HXL3_d_node& d) {
   const bool can_change = d.g_node_1()->radius_free() || d.g_node_2()->radius_free();
   return can_change ? d.dof() : coordinate_count(d);
 }
 
-// The frame is that of an end with an axis, if there is one.
+// The end whose frame is used: one with an axis, if there is any.
 HXL3_g_node& frame_end(const HXL3_d_node& d) {
   return have_axis(d) && !d.g_node_1()->geometry->has_axis() ? *d.g_node_2() : *d.g_node_1();
 }
@@ -159,19 +155,19 @@ bool has_declared_axis(const HXL3_g_node& g) {
   return g.geometry->has_axis() || HXL3_has_evaluated_axis(*g.geometry);
 }
 
-// Where a cone begins, which needn't be told at the same place of two; else the centre.
+// The apex of a cone, since equal cones may be given by different circles; else the centre.
 HXL3_vec_3d centre_of(const HXL3_geometry_eval_cache& place) {
   const HXL3_geometry& g = place.geometry();
   if (g.declared_kind() != kind::cone) return place.point;
   return place.point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * place.direction;
 }
 
-// They widen the same way.
+// Then both open in the same direction.
 bool are_same_cone(const HXL3_d_node& d) {
   return d.is_dimension(HXL3_COINCIDENT) && d.g_node_1()->geometry->declared_kind() == kind::cone;
 }
 
-// An axis leaves the other end free along itself, and a point has no direction to compare.
+// A common axis leaves the ends free to slide along it, and a point has no direction.
 int axis_equation_count(const HXL3_d_node& d) {
   const bool is_same_place = d.is_dimension(HXL3_COINCIDENT);
   const bool have_directions = has_declared_axis(*d.g_node_1()) && has_declared_axis(*d.g_node_2());
@@ -230,18 +226,8 @@ bool HXL3_section_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_equal_radius_row::HXL3_equal_radius_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1), radius1_(number_of(*d.g_node_1())), radius2_(number_of(*d.g_node_2())) {}
-
-bool HXL3_equal_radius_row::evaluate(HXL3_equation* equations) const {
-  equations[0].residual = radius1_.value() - radius2_.value();
-  equations[0].change(radius1_, 1.0);
-  equations[0].change(radius2_, -1.0);
-  return true;
-}
-
 HXL3_sweep_coincidence_row::HXL3_sweep_coincidence_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 3), first_(end(*d.g_node_1())), second_(end(*d.g_node_2())) {}
+    : HXL3_pair_row(system, d, 3) {}
 
 bool HXL3_sweep_coincidence_row::evaluate(HXL3_equation* equations) const {
   for (int i : {0, 1}) {

@@ -26,11 +26,11 @@ bool is_solid(const HXL3_g_node& end) {
 
 HXL3_asked_sides sides_of(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
-  if (d.dimension_data()->contact) return {is_solid(end1), is_solid(end2)};  // nothing runs through them
+  if (d.dimension_data()->contact) return {is_solid(end1), is_solid(end2)};  // solids don't intersect
   return HXL3_sides_asked_by(*d.dimension_data(), *end1.geometry, *end2.geometry);
 }
 
-// Away from the axis or centre of a round geometry.
+// The normal of a round geometry.
 HXL3_vec_3d outwards(const HXL3_geometry_eval_cache& round, const HXL3_vec_3d& place) {
   const HXL3_vec_3d spoke = place - round.point;
   return unit(round.geometry().has_direction() ? spoke - dot(spoke, round.direction) * round.direction
@@ -56,7 +56,7 @@ HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)
       second_(end_at_place(d, *d.g_node_2())),
       radius1_(is_to_centre(d, *d.g_node_1()) ? constant(0.0) : radius(first_)),
       radius2_(is_to_centre(d, *d.g_node_2()) ? constant(0.0) : radius(second_)),
-      asked_(asked_value(d)),
+      target_(target_value(d)),
       is_tangency_(d.dimension_data()->contact),
       pair_(measured(d, *d.g_node_1()), measured(d, *d.g_node_2()), sides_of(d), true),
       are_rigid_(system.shapes().is_empty()),
@@ -68,14 +68,14 @@ HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)
   if (touching) follow(*touching);
   const bool may_run_into_others =
       touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
-               : are_rigid_ && !HXL3_is_zero_length(asked_.value());
+               : are_rigid_ && !HXL3_is_zero_length(target_.value());
   if (may_run_into_others) stay_nearest();
   if (contact_) system.follow(contact_->contact());
 }
 
 void HXL3_gap_row::stay_nearest() {
   const HXL3_nearest_places nearest = pair_.nearest_places();
-  if (!HXL3_equal_lengths(nearest.apart, std::abs(asked_.value()))) return;
+  if (!HXL3_equal_lengths(nearest.apart, std::abs(target_.value()))) return;
   is_nearest_ = true;
   if (is_tangency_) return;
   follow({nearest.at});
@@ -88,7 +88,6 @@ void HXL3_gap_row::follow(const HXL3_contact& place) const {
   contact_.emplace(pair_.place_of(0).value(), pair_.place_of(1).value(), place);
 }
 
-// None where no shape changes.
 std::array<HXL3_vec_3d, 2> HXL3_gap_row::points_of_shapes(const HXL3_nearest_places& places) const {
   if (are_rigid_) return {};
   return {pair_.place_of(0).point_of_shape(places.at[0]), pair_.place_of(1).point_of_shape(places.at[1])};
@@ -96,7 +95,7 @@ std::array<HXL3_vec_3d, 2> HXL3_gap_row::points_of_shapes(const HXL3_nearest_pla
 
 HXL3_nearest_places HXL3_gap_row::find_places() const {
   const std::array motions{first_.body().place().motion(), second_.body().place().motion()};
-  const std::array numbers{radius1_.value(), radius2_.value(), asked_.value()};
+  const std::array numbers{radius1_.value(), radius2_.value(), target_.value()};
   const std::span known(answers_.data(), are_rigid_ ? std::min(answer_count_, answers_.size()) : 0);
   for (const answer& each : known)
     if (each.numbers == numbers && is_same(each.motions[0], motions[0]) &&
@@ -111,14 +110,14 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
       if (is_bent_[end]) pair_.change_shape(end);
   }
   if (contact_) move(*contact_);
-  HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(asked_.value()));
-  if (!contact_ && may_grow_) found.growth = pair_.growth_for(std::abs(asked_.value()), found);
+  HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(target_.value()));
+  if (!contact_ && may_grow_) found.growth = pair_.growth_for(std::abs(target_.value()), found);
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
   return found;
 }
 
-// Next to the last one, until another wall or a corner is nearer. Then it goes on from there: between two
-// walls that are as near, the one that was run into counts.
+// Followed from the last ones, until another wall or a corner is nearer: then these are followed. Of two
+// walls that are equally near, the one that was run into last counts.
 HXL3_nearest_places HXL3_gap_row::next_places() const {
   HXL3_nearest_places nowhere;
   nowhere.apart = std::numeric_limits<double>::quiet_NaN();
@@ -132,7 +131,8 @@ HXL3_nearest_places HXL3_gap_row::next_places() const {
   return nearest;
 }
 
-// Two that run along each other are as near everywhere. So neither turns the other.
+// Two parallel lines are equally near everywhere. There neither may turn the other, so the force acts at
+// their middle.
 HXL3_vec_3d HXL3_gap_row::beside_its_middle(int end, const HXL3_vec_3d& place,
                                             const HXL3_geometry_eval_cache& geometry) const {
   const HXL3_moving_place &own = pair_.place_of(end), &other = pair_.place_of(1 - end);
@@ -144,12 +144,13 @@ HXL3_vec_3d HXL3_gap_row::beside_its_middle(int end, const HXL3_vec_3d& place,
 bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   const HXL3_nearest_places now = find_places();
   if (!std::isfinite(now.apart)) return false;
-  equations[0].residual = now.apart - std::abs(asked_.value());
+  equations[0].residual = now.apart - std::abs(target_.value());
   if (!is_zero(now.turn)) {
     equations[0].turn_apart(first_, second_, now.turn);
     return true;
   }
-  if (now.growth != 0.0) {  // no shift helps before: a step shall change the radius by just that
+  if (now.growth != 0.0) {  // no shift closes the gap. So the derivative is such that a step changes the
+                            // radius by just that
     equations[0].residual -= std::abs(now.growth);
     equations[0].change(radius1_, -equations[0].residual / now.growth);
     equations[0].change(radius2_, equations[0].residual / now.growth);
@@ -157,13 +158,14 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
   }
   equations[0].push(second_, beside_its_middle(1, now.second, *second_), now.way);
   equations[0].push(first_, beside_its_middle(0, now.first, *first_), -now.way);
-  equations[0].change(asked_, asked_.value() < 0.0 ? 1.0 : -1.0);
+  equations[0].change(target_, target_.value() < 0.0 ? 1.0 : -1.0);
   equations[0].change(radius1_, -dot(now.way, outwards(*first_, now.first)));
   equations[0].change(radius2_, dot(now.way, outwards(*second_, now.second)));
   return true;
 }
 
-// The gap grows by what its places have moved along it: which ones are nearest now makes no difference yet.
+// To first order, the gap grows by the displacement of its help points along it, even if others are nearest
+// now.
 bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
   if (answer_count_ == 0) return evaluate(equations);
   const answer& before = answers_[(answer_count_ - 1) % answers_.size()];
@@ -177,6 +179,6 @@ bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
   equations[0].residual = apart + dot(way, moved(1, second_, second) - moved(0, first_, first)) -
                           (radius1_.value() - before.numbers[0]) * dot(way, outwards(*first_, first)) +
                           (radius2_.value() - before.numbers[1]) * dot(way, outwards(*second_, second)) -
-                          std::abs(asked_.value());
+                          std::abs(target_.value());
   return true;
 }

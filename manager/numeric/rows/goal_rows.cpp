@@ -11,11 +11,21 @@ const std::array<HXL3_dir_3d, 3> world_axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::
 
 }  // namespace
 
+HXL3_point_goal_row::HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+                                         const HXL3_vec_3d& to)
+    : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to), axes_(world_axes) {}
+
+HXL3_point_goal_row::HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+                                         const HXL3_ray_3d& to)
+    : HXL3_matrix_row(system, 2), body_(end(body)), point_(point), to_(to.point) {
+  complete_frame(to.direction, axes_[0], axes_[1]);
+}
+
 bool HXL3_point_goal_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d now = body_.body().move_point(point_);
-  for (int i = 0; i < 3; ++i) {
-    equations[i].residual = dot(now - to_, world_axes[i]);
-    equations[i].push(body_, now, world_axes[i]);
+  for (int i = 0; i < equation_count(); ++i) {
+    equations[i].residual = dot(now - to_, axes_[i]);
+    equations[i].push(body_, now, axes_[i]);
   }
   return true;
 }
@@ -29,22 +39,8 @@ bool HXL3_arrow_goal_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-HXL3_point_to_ray_row::HXL3_point_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& body,
-                                             const HXL3_vec_3d& point, const HXL3_ray_3d& ray)
-    : HXL3_matrix_row(system, 2), body_(end(body)), point_(point), on_ray_(ray.point) {
-  complete_frame(ray.direction, across_[0], across_[1]);
-}
-
-bool HXL3_point_to_ray_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_vec_3d now = body_.body().move_point(point_);
-  for (int i = 0; i < 2; ++i) {
-    equations[i].residual = dot(now - on_ray_, across_[i]);
-    equations[i].push(body_, now, across_[i]);
-  }
-  return true;
-}
-
-// The nearest place slides along the curve while that moves, but this way it comes no nearer to the ray.
+// The nearest point slides along the curve when that moves, but to first order this doesn't change the
+// distance.
 bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {
   const HXL3_ray_3d axis(curve_->point, curve_->direction);
   HXL3_vec_3d place = axis.point, on_ray;

@@ -1,25 +1,28 @@
 #pragma once
 
+#include <array>
+
 #include "numeric/rows/matrix_row.h"
 #include "values/ray_3d.h"
 
-// What pulls at geometry from outside: a hand that drags it. It gets as near to that as the constraints
-// allow.
+// Goals, such as the place of a hand that drags geometry. It comes as near to these as the constraints allow.
 
-// A point of a body to a place, both as at the start.
+// A point of a body to a point or ray in space, both at the start.
 class HXL3_point_goal_row : public HXL3_matrix_row {
  public:
   HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
-                      const HXL3_vec_3d& to)
-      : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to) {}
+                      const HXL3_vec_3d& to);
+  HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
+                      const HXL3_ray_3d& to);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
   const HXL3_row_end body_;
   const HXL3_vec_3d point_, to_;
+  std::array<HXL3_dir_3d, 3> axes_;  // along which they are compared
 };
 
-// An arrow that turns with a body to another one, wherever they are. Their length counts, too.
+// A vector that turns with the body to another vector. It is as long as a turn shall weigh.
 class HXL3_arrow_goal_row : public HXL3_matrix_row {
  public:
   HXL3_arrow_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
@@ -32,20 +35,7 @@ class HXL3_arrow_goal_row : public HXL3_matrix_row {
   const HXL3_vec_3d arrow_, to_;
 };
 
-// A point of a body to a ray.
-class HXL3_point_to_ray_row : public HXL3_matrix_row {
- public:
-  HXL3_point_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
-                        const HXL3_ray_3d& ray);
-  bool evaluate(HXL3_equation* equations) const override;
-
- private:
-  const HXL3_row_end body_;
-  const HXL3_vec_3d point_, on_ray_;
-  HXL3_dir_3d across_[2];
-};
-
-// A line or circle to a ray, by the place where it comes nearest.
+// The point of a line or circle that is nearest to a ray.
 class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  public:
   HXL3_curve_to_ray_row(HXL3_subdiagram& system, HXL3_g_node& curve, const HXL3_ray_3d& ray)
@@ -57,7 +47,7 @@ class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
   const HXL3_ray_3d ray_;
 };
 
-// It has to stay there: what is minimised besides can't take it away.
+// A goal that is already reached, and has to stay so.
 template <typename Pull>
 class HXL3_held_row final : public Pull {
  public:

@@ -6,11 +6,11 @@ HXL3_lean::HXL3_lean(const HXL3_dir_3d& direction, const HXL3_dir_3d& axis)
     : direction_(direction), axis_(axis), leaning_(direction) {
   double cosine = dot(direction, axis), sine = length(cross(axis, direction));
   if (cosine < 0.0 && sine < 1e-8) {
-    // The opposite direction leans any way: let it be the same one for all that is perpendicular.
+    // The opposite direction leans in no certain way. This one is the same for all perpendiculars.
     sine = 1e-8;
     leaning_ = -axis + sine * any_perpendicular(axis);
   }
-  // The angle is that between direction and axis, and its share what the projection tells.
+  // The angle between both, as a multiple of its projection. Near 0 by a series.
   const bool is_small = cosine > 0.0 && sine < 1e-3;
   const double size = is_small ? sine : std::atan2(sine, cosine);
   scale_ = is_small ? 1.0 + sine * sine / 6.0 : size / sine;

@@ -11,22 +11,24 @@
 // --- Radii ---
 
 HXL3_radius_row::HXL3_radius_row(HXL3_subdiagram& system, HXL3_r_node& r)
-    : HXL3_matrix_row(system, r, 1), radius_(number_of(r.g_node())), asked_(asked_radius(r)) {}
+    : HXL3_matrix_row(system, r, 1),
+      first_(number_of(r.g_node())),
+      second_(r.variable_link ? number_of(*r.variable_node()) : constant(r.required_value())) {}
 
-HXL3_row_number HXL3_radius_row::asked_radius(HXL3_r_node& r) {
-  return r.variable_link ? number_of(*r.variable_node()) : constant(r.required_value());
-}
+HXL3_radius_row::HXL3_radius_row(HXL3_subdiagram& system, HXL3_d_node& d)
+    : HXL3_matrix_row(system, d, 1), first_(number_of(*d.g_node_1())), second_(number_of(*d.g_node_2())) {}
 
 bool HXL3_radius_row::evaluate(HXL3_equation* equations) const {
-  equations[0].residual = radius_.value() - asked_.value();
-  equations[0].change(radius_, 1.0);
-  equations[0].change(asked_, -1.0);
+  equations[0].residual = first_.value() - second_.value();
+  equations[0].change(first_, 1.0);
+  equations[0].change(second_, -1.0);
   return true;
 }
 
 // --- Equations ---
 
-// The nodes of the variables have their present values as long as it lives.
+// The application evaluates equations by the nodes of their variables. These have the present values as long
+// as this lives.
 class HXL3_equation_row::present_values {
  public:
   explicit present_values(std::vector<term>& terms) : terms_(terms) {
@@ -65,37 +67,26 @@ bool HXL3_equation_row::evaluate(HXL3_equation* equations) const {
 
 // --- Parameters ---
 
-namespace {
-
-void state_difference(HXL3_equation& equation, const HXL3_row_number& parameter,
-                      const HXL3_row_number& asked) {
-  const double length = 1.0 / parameter.unit();
-  equation.residual = length * parameter.range().difference(asked.value(), parameter.value());
-  equation.change(parameter, length);
-  equation.change(asked, -length);
-}
-
-}  // namespace
-
 HXL3_parameter_row::HXL3_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      parameter_(parameter(*d.parameter_p_node(), d.parameter_index())),
-      asked_(constant(d.parameter_p_node()->parameter_value(d.parameter_index()))) {}
-
-bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
-  state_difference(equations[0], parameter_, asked_);
-  return true;
-}
-
-HXL3_equal_parameter_row::HXL3_equal_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, d.g_node_1()->n_parameters()) {
+    : HXL3_matrix_row(system, d, d.is_dimension(HXL3_EQUAL_PARAMETER) ? d.g_node_1()->n_parameters() : 1) {
+  if (!d.is_dimension(HXL3_EQUAL_PARAMETER)) {
+    const HXL3_p_node& held = *d.parameter_p_node();
+    const int index = d.parameter_index();
+    parameters_.emplace_back(parameter(held, index), constant(held.parameter_value(index)));
+    return;
+  }
   HXL3_p_node* places[2];
   d.p_nodes(2, places, nullptr);
   for (int i = 0; i < equation_count(); ++i)
-    parameters_.push_back({parameter(*places[0], i), parameter(*places[1], i)});
+    parameters_.emplace_back(parameter(*places[0], i), parameter(*places[1], i));
 }
 
-bool HXL3_equal_parameter_row::evaluate(HXL3_equation* equations) const {
-  for (const auto& [first, second] : parameters_) state_difference(*equations++, first, second);
+bool HXL3_parameter_row::evaluate(HXL3_equation* equations) const {
+  for (const auto& [first, second] : parameters_) {
+    const double length = 1.0 / first.unit();
+    equations->residual = length * first.range().difference(second.value(), first.value());
+    equations->change(first, length);
+    equations++->change(second, -length);
+  }
   return true;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "numeric/rows/matrix_row.h"
@@ -9,23 +10,20 @@ class HXL3_e_node;
 class HXL3_p_node;
 class HXL3_r_node;
 
-// Constraints on numbers alone.
+// Equations between scalar unknowns.
 
-// The radius of a geometry: as it is asked for, or as a variable says.
+// Two equal radii, or one with a constant or a variable as its target.
 class HXL3_radius_row final : public HXL3_matrix_row {
  public:
   HXL3_radius_row(HXL3_subdiagram& system, HXL3_r_node& r);
+  HXL3_radius_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  HXL3_row_number asked_radius(HXL3_r_node& r);
-
-  const HXL3_row_number radius_;
-  const HXL3_row_number asked_;
+  const HXL3_row_value first_, second_;
 };
 
-// An equation of the application, linear or not. The equation node is asked, so its variables get their
-// present values while the row is evaluated.
+// An equation of the application, linear or not.
 class HXL3_equation_row final : public HXL3_matrix_row {
  public:
   HXL3_equation_row(HXL3_subdiagram& system, HXL3_e_node& e);
@@ -35,7 +33,7 @@ class HXL3_equation_row final : public HXL3_matrix_row {
  private:
   struct term {
     HXL3_cf_node* link;
-    HXL3_row_number variable;
+    HXL3_row_value variable;
     double value_of_node = 0.0;
   };
   class present_values;
@@ -45,26 +43,12 @@ class HXL3_equation_row final : public HXL3_matrix_row {
   const bool is_angular_;
 };
 
-// A parameter of the place where another dimension ends: held where it is, or equal to that of a group.
+// Equal parameters of two help points, or one that stays as it is.
 class HXL3_parameter_row final : public HXL3_matrix_row {
  public:
   HXL3_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  const HXL3_row_number parameter_;
-  const HXL3_row_number asked_;
-};
-
-// Two places on one curve or surface that are to have the same parameters, as the application has said it.
-class HXL3_equal_parameter_row final : public HXL3_matrix_row {
- public:
-  HXL3_equal_parameter_row(HXL3_subdiagram& system, HXL3_d_node& d);
-  bool evaluate(HXL3_equation* equations) const override;
-
- private:
-  struct pair {
-    HXL3_row_number first, second;
-  };
-  std::vector<pair> parameters_;
+  std::vector<std::pair<HXL3_row_value, HXL3_row_value>> parameters_;
 };

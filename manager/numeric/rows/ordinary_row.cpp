@@ -18,7 +18,7 @@ namespace {
 
 bool are_both(const HXL3_d_node& d, kind k) { return d.g_node_1()->type == k && d.g_node_2()->type == k; }
 
-// Between centres, axes and planes.
+// Centres, axes and planes.
 void add_closed_form_row(HXL3_subdiagram& system, HXL3_d_node& d) {
   HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (d.is_dimension(HXL3_COINCIDENT) && end1.type == kind::circle && end2.type == kind::sphere)
@@ -33,7 +33,7 @@ void add_closed_form_row(HXL3_subdiagram& system, HXL3_d_node& d) {
     system.add_row<HXL3_dimension_row>(d);
 }
 
-// Between places on curves, and also points and lines.
+// Help points on curves, also with points and lines.
 void add_curve_row(HXL3_subdiagram& system, HXL3_d_node& d, int parameter_count) {
   const int coordinate_count = HXL3_meeting_coordinate_count(d);
   double asked = 0.0;
@@ -46,12 +46,12 @@ void add_curve_row(HXL3_subdiagram& system, HXL3_d_node& d, int parameter_count)
 }
 
 void add_distance_row(HXL3_subdiagram& system, HXL3_d_node& d) {
-  if (d.joins_points()) return add_closed_form_row(system, d);  // as most do: nothing below is about them
+  if (d.joins_points()) return add_closed_form_row(system, d);  // most dimensions, so they come first
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   const int parameter_count1 = HXL3_place_parameter_count(d, end1);
   const int parameter_count2 = HXL3_place_parameter_count(d, end2);
   const bool has_places = parameter_count1 > 0 || parameter_count2 > 0;
-  // A circle that lies in a plane or on a sphere does so as a whole.
+  // A whole circle lies in a plane or on a sphere, not a help point of it.
   const auto lies_on = [&](const HXL3_g_node& end, const HXL3_g_node& other) {
     return d.is_dimension(HXL3_COINCIDENT) && end.type == kind::circle &&
            (other.type == kind::plane || other.type == kind::sphere);
@@ -74,8 +74,8 @@ void add_distance_row(HXL3_subdiagram& system, HXL3_d_node& d) {
     add_curve_row(system, d, parameter_count1 + parameter_count2);
 }
 
-// Of nothing or half a turn, whatever moves: then it takes two freedoms, which the slope of an angle doesn't
-// tell.
+// Directions with a constant angle of 0 or half a turn. That takes two degrees of freedom, and the angle has
+// no derivative there.
 bool stays_closed(const HXL3_d_node& d, double& angle) {
   if (!d.is_dimension(HXL3_ANGLE) || d.angle_axis()) return false;
   const HXL3_variable_g_node* driven_by = d.variable_node();
@@ -95,10 +95,8 @@ void HXL3_add_ordinary_row(HXL3_subdiagram& system, HXL3_d_node& d) {
     system.add_row<HXL3_parallel_row>(d, std::cos(angle) < 0.0);
   else if (d.is_angle_like())
     system.add_row<HXL3_angle_row>(d);
-  else if (d.is_dimension(HXL3_SHARED_PARAMETER))
+  else if (d.is_dimension(HXL3_SHARED_PARAMETER) || d.is_dimension(HXL3_EQUAL_PARAMETER))
     system.add_row<HXL3_parameter_row>(d);
-  else if (d.is_dimension(HXL3_EQUAL_PARAMETER))
-    system.add_row<HXL3_equal_parameter_row>(d);
   else if (d.is_dimension(HXL3_EQUAL_RADIUS))
-    system.add_row<HXL3_equal_radius_row>(d);
+    system.add_row<HXL3_radius_row>(d);
 }

@@ -13,7 +13,7 @@ int HXL3_place_parameter_count(const HXL3_d_node& d, const HXL3_g_node& end) {
 HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node) {
   const HXL3_geometry& geometry = *g_node.geometry;
   const HXL3_row_end at = end_at_place(d, g_node);
-  std::array<HXL3_row_number, 3> numbers{constant(0.0), constant(0.0), constant(0.0)};
+  std::array<HXL3_row_value, 3> numbers{constant(0.0), constant(0.0), constant(0.0)};
   const int n = HXL3_place_parameter_count(d, g_node);
   for (int i = 0; i < n; ++i) numbers[i] = parameter(d, g_node, i);
   if (n == 0)
@@ -33,7 +33,7 @@ namespace {
 
 using vector = HXL3_located_place::vector;
 
-// Of a vector that changes with the numbers; answers its length.
+// Answers its length before.
 double make_unit(vector& v) {
   HXL3_dir_3d direction;
   const double size = normalise(v.now, direction);
@@ -124,7 +124,7 @@ void HXL3_located_place::hold(int parameter) {
 
 bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, HXL3_located_place& now,
                      int parameter, double pull) {
-  const HXL3_row_number& t = place.numbers[parameter];
+  const HXL3_row_value& t = place.numbers[parameter];
   if (!place.has_parameters() || t.range().periodic) return false;
   const double speed = length(now.point.by_number[parameter]);
   const double beyond = speed * (t.value() - (pull > 0.0 ? t.range().high : t.range().low));

@@ -17,7 +17,7 @@ HXL3_distance_along_row::HXL3_distance_along_row(HXL3_subdiagram& system, HXL3_d
       from_(end(from)),
       to_(end(*d.other_end(&from))),
       third_(end(third)),
-      asked_(asked_distance(d)),
+      target_(target_distance(d)),
       is_in_plane_(third.geometry->is_plane()) {
   if (const std::optional<HXL3_pla_3d> wall = is_in_plane_ ? d.wall_on(from) : std::nullopt) {
     if (dot(wall->normal, direction()) < 0.0) sign_ = -1.0;
@@ -33,11 +33,11 @@ HXL3_vec_3d HXL3_distance_along_row::direction() const {
 
 bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d offset = sign_ * (to_->point - from_->point), along = sign_ * direction();
-  const double sign = asked_.value() < 0.0 ? -1.0 : 1.0;  // it is a distance all the same
-  equations[0].residual = dot(offset, direction()) - sign * asked_.value();
+  const double sign = target_.value() < 0.0 ? -1.0 : 1.0;  // a negative distance means the same
+  equations[0].residual = dot(offset, direction()) - sign * target_.value();
   equations[0].push(to_, to_->point, along);
   equations[0].push(from_, from_->point, -along);
-  asked_.change(equations[0], -sign);
+  target_.change(equations[0], -sign);
   if (is_in_plane_) {
     equations[0].turn(from_, cross(from_->direction, cross(third_->direction, offset)));
     equations[0].turn(third_, cross(third_->direction, cross(offset, from_->direction)));
@@ -48,16 +48,13 @@ bool HXL3_distance_along_row::evaluate(HXL3_equation* equations) const {
 }
 
 HXL3_circle_tangency_row::HXL3_circle_tangency_row(HXL3_subdiagram& system, HXL3_d_node& d)
-    : HXL3_matrix_row(system, d, 1),
-      first_(end(*d.g_node_1())),
-      second_(end(*d.g_node_2())),
-      asked_(asked_distance(d)) {}
+    : HXL3_pair_row(system, d, 1), target_(target_distance(d)) {}
 
 bool HXL3_circle_tangency_row::evaluate(HXL3_equation* equations) const {
   HXL3_dir_3d apart;
-  equations[0].residual = normalise(second_->point - first_->point, apart) - asked_.value();
+  equations[0].residual = normalise(second_->point - first_->point, apart) - target_.value();
   equations[0].push_apart(first_, second_, second_->point, apart);
-  asked_.change(equations[0], -1.0);
+  target_.change(equations[0], -1.0);
   return true;
 }
 
@@ -80,7 +77,7 @@ HXL3_singular_tangent_row::roles HXL3_singular_tangent_row::assign_roles(const H
         end1->type == kind::point || end2->type == kind::point ? kind::point : kind::line;
     ends = end1->type == contact_kind ? roles{end1, end2, &third} : roles{end2, end1, &third};
   }
-  // The simpler one tells its tangents, but a plane has no more than a normal.
+  // The simpler geometry gives the tangents. A plane always gives the normal.
   if ((ends.tangent->type > ends.normal->type) !=
       (std::min(ends.tangent->type, ends.normal->type) == kind::plane))
     std::swap(ends.tangent, ends.normal);
@@ -127,14 +124,14 @@ bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
     const HXL3_vec_3d tangent = scale * (runs_around ? cross(direction, spoke) : HXL3_vec_3d(direction));
     equation.residual = dot(normal, tangent);
 
-    // By the tangent.
+    // Derivatives of the tangent.
     const HXL3_vec_3d by_spoke = runs_around ? scale * cross(normal, direction) : HXL3_vec_3d();
     const HXL3_vec_3d by_direction = runs_around ? scale * cross(spoke, normal) : normal;
     equation.push(contact_, contact_->point, by_spoke);
     equation.push(tangent_, tangent_->point, -by_spoke);
     equation.turn(tangent_, cross(direction, by_direction));
 
-    // By the normal.
+    // Derivatives of the normal.
     if (is_plane) {
       equation.turn(normal_, cross(across, tangent));
       continue;

@@ -1,16 +1,16 @@
 #pragma once
 
-#include "numeric/rows/asked_distance.h"
 #include "numeric/rows/row_place.h"
+#include "numeric/rows/target_distance.h"
 
-// Dimensions whose ordinary equations would depend on others at the solution, because a third geometry ties
-// the two already. With the third in the equation it says what is left to say.
+// Dimensions whose ordinary equations would be singular at the solution, because both ends are constrained to
+// a third geometry. With that in the equations they are regular.
 
-// The distance of two geometries, or their common centre, along the only direction that the third leaves
-// them: of two points on a line, of a line and what else lies in one plane, or of two axes across a third.
+// The distance of two geometries along the only direction that the third one leaves them: two points on a
+// line, a line and other geometry in one plane, or two axes across a third one.
 class HXL3_distance_along_row final : public HXL3_matrix_row {
  public:
-  // From an end to the other one. Beside a plane it is a line or an axis.
+  // With a plane as the third geometry, `from` is a line or axis.
   HXL3_distance_along_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& from, HXL3_g_node& third);
   bool evaluate(HXL3_equation* equations) const override;
 
@@ -20,35 +20,34 @@ class HXL3_distance_along_row final : public HXL3_matrix_row {
   const HXL3_row_end from_;
   const HXL3_row_end to_;
   const HXL3_row_end third_;
-  const HXL3_asked_distance asked_;
+  const HXL3_target_distance target_;
   const bool is_in_plane_;
-  double sign_ = 1.0;  // of the way from one to the other
+  double sign_ = 1.0;  // of the second end along that direction
 };
 
-// Circles in one plane touch where their centres are as far apart as the radii say.
-class HXL3_circle_tangency_row final : public HXL3_matrix_row {
+// Tangent circles in one plane, by the distance of their centres.
+class HXL3_circle_tangency_row final : public HXL3_pair_row {
  public:
   HXL3_circle_tangency_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  const HXL3_row_end first_, second_;
-  const HXL3_asked_distance asked_;
+  const HXL3_target_distance target_;
 };
 
-// A tangency whose contact is known already: a point or a line that lies on both geometries. There the normal
-// of one is perpendicular to the tangents of the other. The dimension is the tangency; or one by which the
-// contact lies on one of the two, and then the tangency sees to that.
+// A tangency with a known contact: a point or line that lies on both geometries. There, the normal of one is
+// perpendicular to the tangents of the other. The dimension is the tangency, or one by which the contact lies
+// on a geometry of a tangent pair.
 class HXL3_singular_tangent_row final : public HXL3_matrix_row {
  public:
-  // The third geometry is the contact, or else the other one that it lies on. Surfaces that touch in a mere
+  // The third geometry is the contact, or the other one that it lies on. Surfaces that touch in a single
   // point take two equations.
   HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& third,
                             bool has_second_equation);
   struct roles {
     HXL3_g_node* contact;
-    HXL3_g_node* tangent;  // that tells its tangents there
-    HXL3_g_node* normal;   // and the one that tells its normal
+    HXL3_g_node* tangent;  // gives its tangents there
+    HXL3_g_node* normal;   // gives its normal
   };
   static roles assign_roles(const HXL3_d_node& d, HXL3_g_node& third);
   HXL3_singular_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, const roles& ends,
@@ -66,12 +65,12 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   const HXL3_row_end contact_;
   const HXL3_row_end tangent_;
   const HXL3_row_end normal_;
-  int steepest_ = 2;    // of the axes of a sphere: that which points most towards the contact
+  int steepest_ = 2;    // the axis of a sphere that points most towards the contact
   double scale_ = 1.0;  // makes residuals lengths
 };
 
-// The same for a sphere and a parametric surface, or a circle and a curve in its plane. The contact is where
-// the given dimension ends there.
+// The same for a sphere and a parametric surface, or a circle and a curve in its plane. The contact is the
+// help point of the given dimension.
 class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
  public:
   HXL3_singular_surface_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& sphere,

@@ -8,14 +8,14 @@ using vector = HXL3_located_place::vector;
 
 namespace {
 
-// A plane has the simplest normal.
+// The end whose normal is used: a plane, if there is one.
 HXL3_g_node& surface_end(const HXL3_d_node& d) {
   HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (end1.geometry->is_plane()) return end1;
   return end2.geometry->is_plane() || (end2.n_parameters() > 0 && end2.geometry->is_surface()) ? end2 : end1;
 }
 
-// In which it can slide without a parameter.
+// In which the help point slides without a parameter.
 const vector& free_direction(const HXL3_row_place& place, const HXL3_located_place& now) {
   return now.tangents[place.kind == extent::sweep ? 1 : 0];
 }
@@ -35,7 +35,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d)
           1 + HXL3_place_parameter_count(d, *d.g_node_1()) + HXL3_place_parameter_count(d, *d.g_node_2())),
       surface_(place(d, surface_end(d))),
       other_(place(d, *d.other_end(&surface_end(d)))),
-      asked_(asked_distance(d, true)),
+      target_(target_distance(d, true)),
       side_(d.side_ahead_of(surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
       sense_(d.alignment_code().relative_sign()) {
@@ -48,7 +48,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d)
 int HXL3_surface_row::direction_count() const {
   if (other_.kind == extent::point) return 0;
   if (!other_.is_surface()) return slide_alike_ ? 0 : 1;
-  // A sweep is known to run along a plane.
+  // A plane is always parallel to the rulings of a sweep at a distance.
   return slide_alike_ || (other_.kind == extent::sweep && surface_.kind == extent::plane) ? 1 : 2;
 }
 
@@ -57,8 +57,8 @@ bool HXL3_surface_row::evaluate(HXL3_equation* equations) const {
   if (!surface.is_defined() || !other.is_defined()) return false;
   state_directions(equations + 1, surface, other);
   HXL3_state_offset(equations[0], surface, other, {surface, surface.normal}, side_);
-  equations[0].residual -= asked_.value();
-  asked_.change(equations[0], -1.0);
+  equations[0].residual -= target_.value();
+  target_.change(equations[0], -1.0);
   state_offsets(equations + 1 + direction_count(), surface, other);
   return true;
 }

@@ -1,16 +1,17 @@
 #pragma once
 
-#include "numeric/rows/asked_distance.h"
 #include "numeric/rows/row_place.h"
+#include "numeric/rows/target_distance.h"
 
 // A dimension between a surface and any other geometry, at least one of which has parameters: the distance
-// from the tangent plane of the surface. The other equations, one for each parameter, say that the two face
-// each other there:
+// from the tangent plane of the surface. The other equations, one for each parameter, say that the help
+// points face each other:
 //
-// - The other end is tangent to that plane: a line and a curve are perpendicular to the normal, and a surface
-//   has the same normal, in the sense that is asked for. These compare directions, since they must hold also
-//   when the gap has closed.
-// - It lies straight ahead. Where one of the ends can slide freely, this is so in that direction anyway.
+// - The other end is parallel to that plane: a line or curve is perpendicular to the normal, and a surface
+// has the same
+//   normal, or the opposite one. These equations compare directions, since they must hold also when the gap
+//   is closed.
+// - The other help point lies on the normal. Along a direction in which an end slides freely it always does.
 class HXL3_surface_row final : public HXL3_matrix_row {
  public:
   HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d);
@@ -26,8 +27,8 @@ class HXL3_surface_row final : public HXL3_matrix_row {
 
   const HXL3_row_place surface_;
   const HXL3_row_place other_;
-  const HXL3_asked_distance asked_;
+  const HXL3_target_distance target_;
   const double side_;
   const bool slide_alike_;  // along parallel lines
-  double sense_;            // of the normals: -1 when they are opposite
+  double sense_;            // 1 for equal normals, -1 for opposite ones
 };

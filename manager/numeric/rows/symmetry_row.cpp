@@ -8,7 +8,7 @@
 
 namespace {
 
-// Only an ellipse shows how it is turned about its axis.
+// A rotation about its own axis changes only an ellipse.
 int direction_count(const HXL3_geometry& mirrored) {
   return std::min(mirrored.n_rotation_dof(), mirrored.declared_kind() == HXL3_g_node_type::ellipse ? 3 : 2);
 }
@@ -19,10 +19,11 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
 
 }  // namespace
 
-// As asked for, or else as they are drawn. A mirror that is free and alone comes between the two.
+// As the application says, or else as they were drawn. A plane that is free will come between two circles, so
+// their centres give its normal.
 bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
-  // A cone widens one way only.
+  // A cone opens in one direction only.
   if (first.declared_kind() == HXL3_g_node_type::cone) return false;
   const HXL3_alignment asked = symmetry.symmetry_sign();
   if (asked && (first.has_axis() || first.is_plane())) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
@@ -35,11 +36,9 @@ bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
 }
 
 HXL3_symmetry_row::HXL3_symmetry_row(HXL3_subdiagram& system, HXL3_d_node& symmetry)
-    : HXL3_matrix_row(
+    : HXL3_pair_row(
           system, symmetry,
           direction_count(*symmetry.g_node_1()->geometry) + symmetry.g_node_1()->geometry->n_position_dof()),
-      first_(end(*symmetry.g_node_1())),
-      second_(end(*symmetry.g_node_2())),
       plane_(end(*symmetry.symmetry_plane())),
       direction_count_(direction_count(*symmetry.g_node_1()->geometry)),
       is_opposite_(shall_be_opposite(symmetry)) {}
@@ -47,8 +46,8 @@ HXL3_symmetry_row::HXL3_symmetry_row(HXL3_subdiagram& system, HXL3_d_node& symme
 bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& normal = plane_->direction;
 
-  // What turns the image turns the second back, and the first as the mirror shows it. Nothing is felt when
-  // all three move as one, so the plane feels the rest. The same holds for what pushes the image.
+  // A torque on the image acts on the first end by its mirror image, and on the second one in the opposite
+  // sense. Nothing changes when all three move as one, so the plane gets the rest. The same holds for forces.
   const auto turn_image = [&](HXL3_equation& equation, const HXL3_dir_3d& direction,
                               const HXL3_vec_3d& by_image) {
     const HXL3_vec_3d torque1 = cross(direction, mirror(by_image, normal));
@@ -78,7 +77,7 @@ bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
 
   const HXL3_vec_3d image = first_->point + 2.0 * dot(plane_->point - first_->point, normal) * normal;
   const int position_count = equation_count() - direction_count_;
-  // A plane is placed along its normal, an axis across itself.
+  // A plane is determined along its normal, an axis across itself.
   const HXL3_dir_3d* axes[] = {&second_->across[0], &second_->across[1], &second_->direction};
   for (int i = 0; i < position_count; ++i) {
     const HXL3_dir_3d& axis = *axes[position_count == 1 ? 2 : i];

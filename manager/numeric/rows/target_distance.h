@@ -3,16 +3,16 @@
 #include "model/dimension_value.h"
 #include "numeric/rows/matrix_row.h"
 
-// The distance that a dimension asks for between centres and axes. What is asked between boundaries becomes
-// that by way of the radii, which may be solved for, as the asked value may be.
-class HXL3_asked_distance {
+// The target distance between centres and axes. A target between boundaries becomes that by the radii, which
+// may be unknowns, as the target may be.
+class HXL3_target_distance {
  public:
-  HXL3_asked_distance(const HXL3_required_distance& required, HXL3_row_number value, HXL3_row_number radius1,
-                      HXL3_row_number radius2)
+  HXL3_target_distance(const HXL3_required_distance& required, HXL3_row_value value, HXL3_row_value radius1,
+                       HXL3_row_value radius2)
       : required_(required), value_(value), radius1_(radius1), radius2_(radius2) {}
 
   double value() const { return required_.value(value_.value(), radius1_.value(), radius2_.value()); }
-  // The derivative with respect to the distance.
+  // Adds the derivatives, given the one with respect to the distance.
   void change(HXL3_equation& equation, double derivative) const {
     equation.change(value_, derivative * required_.asked);
     equation.change(radius1_, derivative * required_.radius1);
@@ -21,7 +21,7 @@ class HXL3_asked_distance {
 
  private:
   HXL3_required_distance required_;
-  HXL3_row_number value_;
-  HXL3_row_number radius1_;
-  HXL3_row_number radius2_;
+  HXL3_row_value value_;
+  HXL3_row_value radius1_;
+  HXL3_row_value radius2_;
 };

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Whether an equation is solved as a whole or piece by piece makes no difference.
-TEST(long_equations, share_what_is_missing_like_short_ones) {
+// A long equation is solved in pieces.
+TEST(stretched_equations, change_all_variables_alike_as_short_ones_do) {
   for (const int count : {20, 300}) {
     application app;
     std::vector<application::geometry*> points;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <span>
+
+class HXL3_normal_equations;
+class HXL3_subdiagram;
+
+// The Euclidean norm of the residuals of all goals; infinite where they aren't defined.
+double HXL3_distance_to_goals(HXL3_subdiagram& system);
+
+// Newton's method to a place near by where the equations hold and all goals are reached. What these leave
+// open moves as little as it can, by the weights of the normal equations; marked unknowns are held. False
+// where it doesn't converge quickly: then nothing has moved.
+bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                      std::span<const char> held = {});
+// The same where the way there is curved: a part of a step after the other (continuation).
+bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                               std::span<const char> held = {});
+
+enum class HXL3_goal_step {
+  closer,
+  blocked,   // the equations leave no motion towards the goals
+  diverged,  // or it leads no closer
+};
+// One step towards the goals, in which no body moves farther than the given length. The equations hold in the
+// end. Unless it leads closer, nothing has moved.
+HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
+                                       double longest);
