@@ -10,9 +10,9 @@
 
 #include "foundation/eq_elt.h"
 #include "foundation/thresholds.h"
-#include "judge/feasibility.h"
 #include "judge/conflict_proofs.h"
 #include "judge/contradictions.h"
+#include "judge/feasibility.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
