@@ -64,8 +64,7 @@ bool read_distance(const HXL3_d_node& d, double& distance) {
 // Each function answers false where the constraint asks for something else.
 class reader {
  public:
-  reader(HXL3_body_conditions& into, bool is_shortest_wanted)
-      : into_(into), is_shortest_wanted_(is_shortest_wanted) {}
+  explicit reader(HXL3_body_conditions& into) : into_(into) {}
 
   bool read(HXL3_d_node& d) {
     const ends both(d, d.g_node_2()->set_or_self() == &into_.body);
@@ -189,7 +188,8 @@ class reader {
   bool read_contact(HXL3_d_node& d, const ends& both) {
     if (!HXL3_tracked_contact::can_track(d)) return false;
     if (HXL3_tracked_contact::has_to_lie_along(d) && !d.implies_parallel()) {
-      if (is_shortest_wanted_ && length(cross(both.own, both.told)) > HXL3_slight)
+      const bool is_only_one = into_.may_have_freedom && into_.constraints.size() == 1;
+      if (is_only_one && length(cross(both.own, both.told)) > HXL3_slight)
         return false;  // leaning as it is, it touches sooner
       into_.orientation.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
     }
@@ -259,7 +259,6 @@ class reader {
   }
 
   HXL3_body_conditions& into_;
-  const bool is_shortest_wanted_;
 };
 
 // Of two lines that pass each other: that of the body, and the known one.
@@ -280,17 +279,21 @@ int count_directions(HXL3_g_node& body) {
 
 }  // namespace
 
-HXL3_body_conditions::HXL3_body_conditions(HXL3_g_node& of, std::size_t constraint_count)
-    : body(of), is_single(!of.as_set_g_node()), orientation(count_directions(of), memory_) {
-  orientation.reserve(constraint_count);
-  incidences.reserve(constraint_count + 1);
+HXL3_body_conditions::HXL3_body_conditions(HXL3_g_node& of, std::span<HXL3_d_node* const> by, HXL3_reach to)
+    : body(of),
+      constraints(by),
+      reach(to),
+      is_single(!of.as_set_g_node()),
+      orientation(count_directions(of), memory_) {
+  orientation.reserve(by.size());
+  incidences.reserve(by.size() + 1);
 }
 
-bool HXL3_body_conditions::read(std::span<HXL3_d_node* const> constraints, bool may_have_freedom) {
+bool HXL3_body_conditions::read() {
   const auto joins_circles = [](const HXL3_d_node* d) {
     return d->g_node_1()->type == kind::circle && d->g_node_2()->type == kind::circle;
   };
-  reader conditions(*this, may_have_freedom && constraints.size() == 1);
+  reader conditions(*this);
   // How circles touch depends on whether other constraints make them parallel.
   for (const bool is_last : {false, true})
     for (HXL3_d_node* d : constraints)
@@ -317,14 +320,13 @@ void HXL3_body_conditions::make_axes_parallel() {
   }
 }
 
-bool HXL3_body_conditions::differentiate_by_radius(std::span<HXL3_d_node* const> constraints,
-                                                   bool may_have_freedom) {
+bool HXL3_body_conditions::add_radius() {
   const double radius = body.geometry->radius(), by = HXL3_hardly_crossing * radius;
-  HXL3_body_conditions larger(body, constraints.size());
+  HXL3_body_conditions larger(body, constraints, reach);
   body.geometry->move_radius_to(radius + by);
-  const bool is_read = larger.read(constraints, may_have_freedom);
+  has_free_radius = larger.read();
   body.geometry->move_radius_to(radius);
-  for (std::size_t i = 0; is_read && i < incidences.size(); ++i) {
+  for (std::size_t i = 0; has_free_radius && i < incidences.size(); ++i) {
     const HXL3_incidence& grown = larger.incidences[i];
     HXL3_incidence& now = incidences[i];
     now.growth = (grown.distance - now.distance) / by;
@@ -332,7 +334,7 @@ bool HXL3_body_conditions::differentiate_by_radius(std::span<HXL3_d_node* const>
       now.growth = 0.5 * (now.growth * (grown.distance + now.distance) - now.squared * by);
     now.rim_growth = (grown.rim - now.rim) / by;
   }
-  return is_read;
+  return has_free_radius;
 }
 
 double HXL3_body_conditions::longest_way_to_known() const {

@@ -19,7 +19,6 @@ using answer = std::optional<HXL3_placed>;  // none: the next form may find a pl
 
 struct problem {
   const HXL3_body_conditions& conditions;
-  const bool has_free_radius, may_have_freedom, may_be_far;
   std::optional<HXL3_transform_3d> far_place = {};
 };
 
@@ -41,9 +40,10 @@ answer intersect_loci(HXL3_g_node& point, HXL3_point_resolver& loci, bool may_ha
 }
 
 answer rotate_then_translate(problem& p) {
-  const auto [found, motion, is_far] = HXL3_find_rigid_placement(p.conditions, p.may_have_freedom);
+  const auto [found, motion, is_far] = HXL3_find_rigid_placement(p.conditions);
   if (found == HXL3_placed::there) move(p.conditions.body, motion);
-  if (is_far && p.may_be_far) p.far_place = motion * p.conditions.body.geometry->current_transform();
+  if (is_far && p.conditions.reach == HXL3_reach::anywhere)
+    p.far_place = motion * p.conditions.body.geometry->current_transform();
   return found;
 }
 
@@ -51,7 +51,7 @@ answer rotate_then_translate(problem& p) {
 answer iterate_motion(problem& p) {
   HXL3_g_node& body = p.conditions.body;
   const HXL3_transform_3d back = body.geometry->current_transform().inverse();
-  const answer found = HXL3_iterate_motion(p.conditions, p.has_free_radius, p.may_have_freedom, p.may_be_far);
+  const answer found = HXL3_iterate_motion(p.conditions);
   if (found == HXL3_placed::there) HXL3_let_members_follow({{&body}});
   const auto way = [&](const HXL3_transform_3d& place) {
     return HXL3_way_by(place * back, body, p.conditions.longest_way_to_known());
@@ -68,22 +68,28 @@ answer translate_far(problem& p) {
   return HXL3_placed::there;
 }
 
-// Contacts have parameters, which are unknown.
-bool is_only_motion_unknown(const problem& p) { return !p.has_free_radius && p.conditions.contacts.empty(); }
+// Else there is a radius, or the parameters of contacts.
+bool is_only_motion_unknown(const problem& p) {
+  return !p.conditions.has_free_radius && p.conditions.contacts.empty();
+}
 bool always(const problem&) { return true; }
 bool has_far_place(const problem& p) { return p.far_place.has_value(); }
 
-// In this order, where they apply.
+// The first that applies and finds a place counts.
 constexpr struct {
   bool (*applies)(const problem&);
   answer (*place)(problem&);
 } closed_forms[] = {
+    // Directions and points determine the rotation. Then planes, lines and distances determine the
+    // translation.
     {is_only_motion_unknown, rotate_then_translate},
+    // Rotation and translation depend on each other.
     {always, iterate_motion},
     {has_far_place, translate_far},
 };
 
-answer place_by_forms(problem p) {
+answer place_by_forms(const HXL3_body_conditions& conditions) {
+  problem p{conditions};
   for (const auto& [applies, place] : closed_forms)
     if (applies(p))
       if (const answer found = place(p)) return found;
@@ -92,26 +98,23 @@ answer place_by_forms(problem p) {
 
 // Axes that are nearly parallel pass each other far off. So a body may come to its place on a shorter way, or
 // at all, when they become parallel.
-answer place_nearest(HXL3_body_conditions& conditions, bool has_free_radius, bool may_have_freedom,
-                     bool may_be_far) {
-  const auto place = [&] {
-    return place_by_forms({conditions, has_free_radius, may_have_freedom, may_be_far});
-  };
-  if (!conditions.has_nearly_parallel_axes()) return place();
+answer place_nearest(HXL3_body_conditions& conditions) {
+  if (!conditions.has_nearly_parallel_axes()) return place_by_forms(conditions);
   HXL3_g_node& body = conditions.body;
   const HXL3_geometry_change start = body.geometry->current_change();
   const double size = conditions.longest_way_to_known();
   const auto way = [&] {
     return HXL3_way_by(body.geometry->current_transform() * start.motion.inverse(), body, size);
   };
-  const answer found = place();
+  const answer found = place_by_forms(conditions);
   if (found && found != HXL3_placed::there) return found;
   const double longest = found ? way() : HXL3_clearly_less * size;
   if (longest <= HXL3_linear_resolution()) return found;
   const HXL3_geometry_change reached = body.geometry->current_change();
   HXL3_put(body, start);
   conditions.make_axes_parallel();
-  if (place() == HXL3_placed::there && way() < (1.0 + HXL3_slight) * longest) return HXL3_placed::there;
+  if (place_by_forms(conditions) == HXL3_placed::there && way() < (1.0 + HXL3_slight) * longest)
+    return HXL3_placed::there;
   HXL3_put(body, reached);
   return found;
 }
@@ -137,30 +140,27 @@ bool take_equal_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constrai
   return true;
 }
 
-answer place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_have_freedom,
-             bool may_be_far) {
+answer place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, HXL3_reach reach) {
   if (!body.as_set_g_node() && !take_stated_radius(body)) return {};
   const bool is_radius_free = HXL3_may_have_any_radius(body) && !take_equal_radius(body, constraints);
   // A body that may have freedom only grows where nothing else leads to a place.
   for (const bool does_grow : {false, true}) {
-    if (does_grow ? !is_radius_free : is_radius_free && !may_have_freedom) continue;
-    HXL3_body_conditions conditions(body, constraints.size());
-    if (!conditions.read(constraints, may_have_freedom) ||
-        (does_grow && !conditions.differentiate_by_radius(constraints, may_have_freedom)))
-      return {};
-    if (const answer found = place_nearest(conditions, does_grow, may_have_freedom, may_be_far)) return found;
+    if (does_grow ? !is_radius_free : is_radius_free && reach == HXL3_reach::only_place) continue;
+    HXL3_body_conditions conditions(body, constraints, reach);
+    if (!conditions.read() || (does_grow && !conditions.add_radius())) return {};
+    if (const answer found = place_nearest(conditions)) return found;
   }
   return {};
 }
 
 bool place_on_branch(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                      HXL3_branch_record& branches) {
-  HXL3_body_conditions conditions(body, constraints.size());
-  if (!conditions.read(constraints, false) || !conditions.contacts.empty()) {
+  HXL3_body_conditions conditions(body, constraints, HXL3_reach::only_place);
+  if (!conditions.read() || !conditions.contacts.empty()) {
     branches.miss_some();
     return false;
   }
-  const HXL3_rigid_placement found = HXL3_find_rigid_placement(conditions, false, &branches);
+  const HXL3_rigid_placement found = HXL3_find_rigid_placement(conditions, &branches);
   if (found.found == HXL3_placed::there) move(body, found.motion);
   return found.found == HXL3_placed::there;
 }
@@ -176,15 +176,17 @@ void turn_over(HXL3_geometry& g) {
 std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
                                                      std::span<HXL3_d_node* const> constraints,
                                                      bool may_be_loose, bool may_be_far) {
+  const HXL3_reach reach = may_be_far     ? HXL3_reach::anywhere
+                           : may_be_loose ? HXL3_reach::near
+                                          : HXL3_reach::only_place;
   const HXL3_geometry_change before = body.geometry->current_change();
   std::optional<HXL3_point_resolver> point = HXL3_point_resolver::read(body, constraints);
-  const bool makes_parallel =
-      !point && !may_be_loose &&
-      std::ranges::any_of(constraints, [](const HXL3_d_node* d) { return HXL3_comes_side_by_side(*d); });
-  answer found =
-      point ? intersect_loci(body, *point, may_be_loose) : place(body, constraints, may_be_loose, may_be_far);
+  const bool makes_parallel = !point && !may_be_loose && std::ranges::any_of(constraints, [](const auto* d) {
+    return HXL3_comes_side_by_side(*d);
+  });
+  answer found = point ? intersect_loci(body, *point, may_be_loose) : place(body, constraints, reach);
   // Once axes are parallel, they may turn again.
-  if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, false, false);
+  if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, reach);
   const auto is_met = [&](HXL3_d_node* d) {
     if (!HXL3_asks_for_more(*d)) {
       d->remember_met_by_ends();

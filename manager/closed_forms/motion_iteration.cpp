@@ -57,14 +57,14 @@ class motion_equations {
     std::vector<HXL3_tracked_contact::parameters> contacts;
   };
 
-  motion_equations(const HXL3_body_conditions& conditions, bool may_have_freedom)
+  explicit motion_equations(const HXL3_body_conditions& conditions)
       : body(conditions.body),
+        solved_for(conditions.has_free_radius ? unknowns::radius : unknowns::rotation),
         conditions_(conditions),
-        may_have_freedom_(may_have_freedom),
         start_centre_(centre_of(body)),
         centre_(start_centre_) {
     HXL3_orientation known(conditions.orientation, nullptr);
-    known.intersect_cones(may_have_freedom);
+    known.intersect_cones(conditions.may_have_freedom);
     start_.rotation = known.rotation();
     start_.place_point(start_centre_, start_centre_);
     length_per_radian_ = find_longest_lever() / std::numbers::pi;
@@ -130,7 +130,7 @@ class motion_equations {
     is_determined = true;
     std::array<step, 7> matrix = now.normal_matrix;
     step_ = now.right_side;
-    const bool is_damped = damping > 0.0 || may_have_freedom_;
+    const bool is_damped = damping > 0.0 || conditions_.may_have_freedom;
     for (std::size_t i = 0; i < count(); ++i) {
       if (is_damped) matrix[i][i] += (damping + HXL3_damping) * weight_of(i);
       const double whole = matrix[i][i];
@@ -186,9 +186,9 @@ class motion_equations {
   }
 
   HXL3_g_node& body;
+  unknowns solved_for;
   std::deque<HXL3_tracked_contact> contacts;
   residuals now;
-  unknowns solved_for = unknowns::rotation;
   bool is_determined = true, has_moved = false;
 
  private:
@@ -298,11 +298,12 @@ class motion_equations {
   // A body with some freedom rather translates: a rotation counts by the whole lever.
   double weight_of(std::size_t unknown) const {
     constexpr double of_rotation = std::numbers::pi * std::numbers::pi;
-    return unknown == 6 ? HXL3_reluctance[2] : unknown >= 3 && may_have_freedom_ ? of_rotation : 1.0;
+    return unknown == 6                                   ? HXL3_reluctance[2]
+           : unknown >= 3 && conditions_.may_have_freedom ? of_rotation
+                                                          : 1.0;
   }
 
   const HXL3_body_conditions& conditions_;
-  const bool may_have_freedom_;
   const HXL3_vec_3d start_centre_;
   HXL3_transform_3d start_;
   double length_per_radian_;
@@ -316,13 +317,10 @@ class motion_equations {
 
 class motion_search {
  public:
-  motion_search(const HXL3_body_conditions& conditions, unknowns all, bool may_have_freedom, bool may_be_far)
-      : equations_(conditions, may_have_freedom),
-        all_(all),
-        may_be_far_(may_be_far),
-        is_bent_(conditions.is_single && conditions.body.geometry->n_parameters() == 1) {
-    equations_.solved_for = all;
-  }
+  explicit motion_search(const HXL3_body_conditions& conditions)
+      : equations_(conditions),
+        may_be_far_(conditions.reach == HXL3_reach::anywhere),
+        is_bent_(conditions.is_single && conditions.body.geometry->n_parameters() == 1) {}
 
   // Of a body without freedom.
   std::optional<HXL3_placed> find_only_place() {
@@ -355,7 +353,7 @@ class motion_search {
     const bool may_be_far = may_be_far_ || is_bent_;
     state nearest = start;
     double least = infinity;
-    for (const unknowns some : {unknowns::translation, all_}) {
+    for (const unknowns some : {unknowns::translation, equations_.solved_for}) {
       const bool is_translation = some == unknowns::translation;
       equations_.restore(start);
       equations_.solved_for = some;
@@ -481,7 +479,6 @@ class motion_search {
   }
 
   motion_equations equations_;
-  const unknowns all_;
   const bool may_be_far_;
   const bool is_bent_;  // a curve or sweep
   bool is_nearly_solved_ = false;
@@ -489,9 +486,7 @@ class motion_search {
 
 }  // namespace
 
-std::optional<HXL3_placed> HXL3_iterate_motion(const HXL3_body_conditions& conditions, bool has_free_radius,
-                                               bool may_have_freedom, bool may_be_far) {
-  motion_search search(conditions, has_free_radius ? unknowns::radius : unknowns::rotation, may_have_freedom,
-                       may_be_far);
-  return may_have_freedom ? search.find_nearest_place() : search.find_only_place();
+std::optional<HXL3_placed> HXL3_iterate_motion(const HXL3_body_conditions& conditions) {
+  motion_search search(conditions);
+  return conditions.may_have_freedom ? search.find_nearest_place() : search.find_only_place();
 }

@@ -10,5 +10,4 @@ class HXL3_body_conditions;
 // four spheres, a platform on six rods, or where constraints end on curves and surfaces. Newton's method goes
 // to a solution near by; where it diverges, its steps are damped. None where it finds none near by, but
 // equations of all constraints may.
-std::optional<HXL3_placed> HXL3_iterate_motion(const HXL3_body_conditions& conditions, bool has_free_radius,
-                                               bool may_have_freedom, bool may_be_far);
+std::optional<HXL3_placed> HXL3_iterate_motion(const HXL3_body_conditions& conditions);

@@ -102,9 +102,9 @@ struct translated {
 
 class rigid_placement {
  public:
-  rigid_placement(const HXL3_body_conditions& conditions, bool may_have_freedom, HXL3_branch_record* branches)
+  rigid_placement(const HXL3_body_conditions& conditions, HXL3_branch_record* branches)
       : conditions_(conditions),
-        may_have_freedom_(may_have_freedom),
+        may_have_freedom_(conditions.may_have_freedom),
         branches_(branches),
         orientation_(conditions.orientation, branches) {}
 
@@ -240,9 +240,9 @@ class rigid_placement {
 
 }  // namespace
 
-HXL3_rigid_placement HXL3_find_rigid_placement(const HXL3_body_conditions& conditions, bool may_have_freedom,
+HXL3_rigid_placement HXL3_find_rigid_placement(const HXL3_body_conditions& conditions,
                                                HXL3_branch_record* branches) {
-  rigid_placement placement(conditions, may_have_freedom, branches);
+  rigid_placement placement(conditions, branches);
   const HXL3_rigid_placement found = placement.find();
   if (branches && !placement.are_branches_known()) branches->miss_some();
   return found;

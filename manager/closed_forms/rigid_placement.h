@@ -18,5 +18,5 @@ struct HXL3_rigid_placement {
 
 // Finds first the rotation, from directions, and then the translation, from planes, lines and distances. With
 // a branch record it takes the branches of that, else the nearest solution.
-HXL3_rigid_placement HXL3_find_rigid_placement(const HXL3_body_conditions& conditions, bool may_have_freedom,
+HXL3_rigid_placement HXL3_find_rigid_placement(const HXL3_body_conditions& conditions,
                                                HXL3_branch_record* branches = nullptr);

@@ -35,8 +35,8 @@ constexpr int few_unknowns = 100;
 constexpr size_rules for_few{.least_damping = 1e-13};
 // Chosen for nets and domes of 1,000 to 10,000 points. Some of their motions are hardly resisted: steps go
 // astray along these with less damping, and more than rounding needs holds them back in the end. Another
-// factorisation isn't worth the last tenth of the tolerance. A shell needs half of the time with chord steps.
-// A net, which is cheaper, would need more.
+// factorisation isn't worth the last tenth of the tolerance. Chord steps halve the time of a shell. A net has
+// cheap factorisations, and takes longer with them.
 constexpr size_rules for_many{.least_damping = 1e-15,
                               .damping_power = 0.75,
                               .remembered_damping = 0.1,

@@ -187,17 +187,15 @@ void HXL3_multifrontal_factor::substitute_forward(const front& own) {
     HXL3_add_scaled(x + i + 1, -x[i], column + i + 1, own.height - i - 1);
   }
   std::copy_n(x, own.size, solution);
-  const int* const border = border_.data() + own.first_border - own.size;
-  for (int i = own.size; i < own.height; ++i) solution_[border[i]] += x[i];
+  for (int i = 0; i < own.border_size(); ++i) solution_[border_[own.first_border + i]] += x[own.size + i];
 }
 
 std::span<const double> HXL3_multifrontal_factor::substitute_back() {
   double* const x = front_part_.data();
   for (auto own = fronts_.rbegin(); own != fronts_.rend(); ++own) {
     double* const solution = solution_.data() + own->first;
-    const int* const border = border_.data() + own->first_border - own->size;
     std::copy_n(solution, own->size, x);
-    for (int i = own->size; i < own->height; ++i) x[i] = solution_[border[i]];
+    for (int i = 0; i < own->border_size(); ++i) x[own->size + i] = solution_[border_[own->first_border + i]];
     for (int i = own->size - 1; i >= 0; --i) {
       const double* column = values_of(*own, i);
       x[i] = (x[i] - HXL3_dot(column + i + 1, x + i + 1, own->height - i - 1)) * column[i];

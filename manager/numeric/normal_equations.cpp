@@ -169,13 +169,6 @@ namespace {
 
 // With a size that the compiler knows, all factors stay in registers.
 template <int size>
-void add_triangle(double* target, std::size_t height, const double* values) {
-  double factors[size];
-  std::copy_n(values, size, factors);
-  for (int i = 0; i < size; ++i, target += height)
-    for (int k = i; k < size; ++k) target[k] += factors[i] * factors[k];
-}
-template <int size>
 void add_square(double* target, std::size_t height, const double* left, const double* right) {
   double columns[size], rows[size];
   std::copy_n(left, size, columns);
@@ -186,8 +179,6 @@ void add_square(double* target, std::size_t height, const double* left, const do
 
 void add_outer_product(double* target, std::size_t height, const double* left, int columns,
                        const double* right, int rows) {
-  if (left == right && rows == 3) return add_triangle<3>(target, height, left);
-  if (left == right && rows == 6) return add_triangle<6>(target, height, left);
   if (columns == 3 && rows == 3) return add_square<3>(target, height, left, right);
   if (columns == 6 && rows == 6) return add_square<6>(target, height, left, right);
   for (int i = 0; i < columns; ++i, target += height) HXL3_add_scaled(target, left[i], right, rows);
