@@ -16,7 +16,7 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
-#include "values/endless_cone.h"
+#include "values/infinite_cone.h"
 
 namespace {
 
@@ -179,8 +179,8 @@ class reader {
     if (!d.is_dimension(HXL3_TANGENT) || cone.declared_kind() != kind::cone || !plane.is_plane() ||
         d.dimension_data()->help_point_fixed_for(cone) || d.dimension_data()->help_point_fixed_for(plane))
       return false;
-    const HXL3_endless_cone endless{HXL3_cone_3d(cone)};
-    into_.orientation.add(at_angle(both, std::acos(endless.lean_of_tangent_plane(HXL3_pla_3d(plane)))));
+    const HXL3_infinite_cone endless{HXL3_cone_3d(cone)};
+    into_.orientation.add(at_angle(both, std::acos(endless.tangent_plane_sine(HXL3_pla_3d(plane)))));
     add_incidence(both, kind::plane, plane.direction(), !is_moving);
     return true;
   }
@@ -189,7 +189,7 @@ class reader {
     if (!HXL3_tracked_contact::can_track(d)) return false;
     if (HXL3_tracked_contact::has_to_lie_along(d) && !d.implies_parallel()) {
       const bool is_only_one = into_.may_have_freedom && into_.constraints.size() == 1;
-      if (is_only_one && length(cross(both.own, both.told)) > HXL3_slight)
+      if (is_only_one && length(cross(both.own, both.told)) > HXL3_small_fraction)
         return false;  // leaning as it is, it touches sooner
       into_.orientation.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
     }
@@ -270,7 +270,7 @@ std::pair<HXL3_dir_3d, HXL3_dir_3d> axes_of(const HXL3_incidence& passing) {
 bool is_nearly_parallel(const HXL3_incidence& each) {
   if (!each.other_direction || each.locus != kind::line) return false;
   const auto [own, known] = axes_of(each);
-  return length(cross(own, known)) < HXL3_leaning_a_little;
+  return length(cross(own, known)) < HXL3_roughly_parallel;
 }
 
 int count_directions(HXL3_g_node& body) {
@@ -321,7 +321,7 @@ void HXL3_body_conditions::make_axes_parallel() {
 }
 
 bool HXL3_body_conditions::add_radius() {
-  const double radius = body.geometry->radius(), by = HXL3_hardly_crossing * radius;
+  const double radius = body.geometry->radius(), by = HXL3_nearly_parallel * radius;
   HXL3_body_conditions larger(body, constraints, reach);
   body.geometry->move_radius_to(radius + by);
   has_free_radius = larger.read();

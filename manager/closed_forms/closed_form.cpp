@@ -113,7 +113,7 @@ answer place_nearest(HXL3_body_conditions& conditions) {
   const HXL3_geometry_change reached = body.geometry->current_change();
   HXL3_put(body, start);
   conditions.make_axes_parallel();
-  if (place_by_forms(conditions) == HXL3_placed::there && way() < (1.0 + HXL3_slight) * longest)
+  if (place_by_forms(conditions) == HXL3_placed::there && way() < (1.0 + HXL3_small_fraction) * longest)
     return HXL3_placed::there;
   HXL3_put(body, reached);
   return found;

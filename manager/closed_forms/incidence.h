@@ -6,7 +6,7 @@
 #include <span>
 
 #include "foundation/thresholds.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 class HXL3_orientation;
 
@@ -34,7 +34,7 @@ struct HXL3_incidence {
   offset with_larger_radius(double by) const {
     if (squared == 0.0) return {distance + by * growth, growth};
     const double squares = distance * distance + by * (2.0 * growth + by * squared),
-                 there = std::sqrt(std::max(squares, HXL3_only_rounding));
+                 there = std::sqrt(std::max(squares, HXL3_relative_rounding));
     return {there, (growth + by * squared) / there};
   }
 
@@ -47,7 +47,7 @@ struct HXL3_incidence {
   }
   // Of a body that needn't turn, and has no other constraints.
   HXL3_vec_3d shortest_translation() const {
-    HXL3_translation found(HXL3_hardly_crossing);
+    HXL3_translation found(HXL3_nearly_parallel);
     found.move_onto({locus, direction, known - own});
     return found.vector();
   }
@@ -55,7 +55,7 @@ struct HXL3_incidence {
 
 // Between shorter arms, no direction is known.
 inline bool HXL3_is_lever(const HXL3_vec_3d& arm) {
-  return length(arm) > HXL3_hardly_any * HXL3_current_globals().model_size;
+  return length(arm) > HXL3_negligible * HXL3_current_globals().model_size;
 }
 
 // Two incidences together tell something of a direction of the body: the normal of a plane through two known

@@ -86,7 +86,7 @@ class motion_equations {
   bool are_solved() const {
     return now.greatest <= HXL3_linear_resolution() && now.greatest_angle <= HXL3_angular_resolution();
   }
-  double nearly_solved() const { return HXL3_hardly_room * length_per_radian_; }
+  double nearly_solved() const { return HXL3_double_root_error * length_per_radian_; }
   // The length of the whole motion.
   double way() const {
     const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion_.rotation);
@@ -139,7 +139,7 @@ class motion_equations {
         for (std::size_t j = 0; j < k; ++j) entry -= matrix[i][j] * matrix[k][j];
         if (k < i) entry /= matrix[k][k];
       }
-      is_determined &= is_damped || matrix[i][i] > std::max(HXL3_hardly_any * whole, HXL3_hardly_felt);
+      is_determined &= is_damped || matrix[i][i] > std::max(HXL3_negligible * whole, HXL3_negligible_square);
       if (!is_determined) return 0.0;
       matrix[i][i] = std::sqrt(matrix[i][i]);
       for (std::size_t j = 0; j < i; ++j) step_[i] -= matrix[i][j] * step_[j];
@@ -298,7 +298,7 @@ class motion_equations {
   // A body with some freedom rather translates: a rotation counts by the whole lever.
   double weight_of(std::size_t unknown) const {
     constexpr double of_rotation = std::numbers::pi * std::numbers::pi;
-    return unknown == 6                                   ? HXL3_reluctance[2]
+    return unknown == 6                                   ? HXL3_unknown_weights[2]
            : unknown >= 3 && conditions_.may_have_freedom ? of_rotation
                                                           : 1.0;
   }
@@ -342,7 +342,7 @@ class motion_search {
   // the equations of all constraints may know a nearer one. For a curve or sweep they mostly don't, unless
   // the place is far beyond what is missing.
   std::optional<HXL3_placed> find_nearest_place() {
-    constexpr double close_by_translation = 2.0 * HXL3_close_by;
+    constexpr double close_by_translation = 2.0 * HXL3_nearby_factor;
     equations_.find_step();
     const double error_as_drawn = equations_.now.greatest;
     equations_.go_to_start();
@@ -366,7 +366,7 @@ class motion_search {
         is_solved = descend();
       }
       const double way = equations_.way();
-      const double most = (is_translation ? close_by_translation : HXL3_close_by) * missing;
+      const double most = (is_translation ? close_by_translation : HXL3_nearby_factor) * missing;
       if (is_solved && way <= most && !has_rotated_far(start)) return accept();
       if (may_be_far && is_solved && way < HXL3_clearly_less * least)
         nearest = equations_.save(), least = way;
@@ -375,7 +375,7 @@ class motion_search {
       equations_.restore(nearest);
     else if (is_nearly_solved_ || !restart_if_bent(start))
       return fail();
-    if (!may_be_far_ && equations_.way() > HXL3_astray * missing) return fail();
+    if (!may_be_far_ && equations_.way() > HXL3_divergence_factor * missing) return fail();
     return accept();
   }
 
@@ -411,7 +411,7 @@ class motion_search {
     constexpr double most_damping = 1e6;
     constexpr double slowly = 0.01;      // more than this is left of the squared error after the last step
     constexpr double least_gain = 0.01;  // of the squared error; else a minimum is reached
-    double damping = HXL3_slight, growth = 2.0, left = 0.0, last_checked = infinity;
+    double damping = HXL3_small_fraction, growth = 2.0, left = 0.0, last_checked = infinity;
     const motion_equations::residuals& now = equations_.now;
     if (!std::isfinite(equations_.find_step(damping))) return false;
     const double first = now.greatest;
@@ -424,7 +424,7 @@ class motion_search {
       equations_.take_step();
       if (equations_.build() && now.squares < before.squares) {
         left = now.squares / before.squares;
-        damping *= std::max(HXL3_slight, left);
+        damping *= std::max(HXL3_small_fraction, left);
         growth = 2.0;
       } else {
         equations_.restore(here);
@@ -437,8 +437,8 @@ class motion_search {
       equations_.solve(damping);
     }
     const bool is_solved = equations_.are_solved() && (may_be_far_ || left < slowly);
-    const double nearly_solved =
-        std::max(equations_.nearly_solved(), equations_.body.as_set_g_node() ? 0.0 : HXL3_slight * first);
+    const double nearly_solved = std::max(
+        equations_.nearly_solved(), equations_.body.as_set_g_node() ? 0.0 : HXL3_small_fraction * first);
     is_nearly_solved_ |= !is_solved && now.greatest <= nearly_solved;
     return is_solved;
   }
@@ -463,7 +463,7 @@ class motion_search {
   // Goes to the nearest solution. False where there is none.
   bool restart_rotated(const state& start, const HXL3_dir_3d& axis, std::initializer_list<double> angles,
                        state nearest, double least) {
-    constexpr double nearer = 1.0 - HXL3_slight;
+    constexpr double nearer = 1.0 - HXL3_small_fraction;
     HXL3_dir_3d e1, e2;
     complete_frame(axis, e1, e2);
     for (const HXL3_dir_3d& about : {axis, e1, e2})

@@ -17,7 +17,7 @@ bool are_axes_crossing(const HXL3_cone_condition& a, const HXL3_cone_condition& 
 
 void HXL3_orientation::add(const HXL3_direction_pair& pair) {
   is_determined_ = is_determined_ || direction_count_ < 2 ||
-                   (!pairs_.empty() && length(cross(pair.to, pairs_.front().to)) > HXL3_hardly_crossing);
+                   (!pairs_.empty() && length(cross(pair.to, pairs_.front().to)) > HXL3_nearly_parallel);
   pairs_.push_back(pair);
   rotation_.reset();
 }
@@ -47,7 +47,7 @@ bool HXL3_orientation::makes_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d&
 
 bool HXL3_orientation::have_cones_crossing_axes() const {
   return std::ranges::any_of(cones_, [this](const HXL3_cone_condition& each) {
-    return are_axes_crossing(each, cones_.front(), HXL3_hardly_crossing);
+    return are_axes_crossing(each, cones_.front(), HXL3_nearly_parallel);
   });
 }
 
@@ -96,7 +96,7 @@ std::optional<HXL3_dir_3d> HXL3_orientation::find_direction(const HXL3_cone_cond
 bool HXL3_orientation::turns_far_from(const HXL3_rotation& start) const {
   const auto is_of_first = [this](const auto& each) { return parallel(each.from, cones_.front().from); };
   const auto crosses_first = [this](const auto& each) {
-    return are_axes_crossing(each, cones_.front(), HXL3_leaning_a_little);
+    return are_axes_crossing(each, cones_.front(), HXL3_roughly_parallel);
   };
   if (std::ranges::all_of(cones_, is_of_first) &&
       (cones_.size() == 1 || std::ranges::any_of(cones_, crosses_first)))
@@ -111,7 +111,7 @@ bool HXL3_orientation::turns_far_from(const HXL3_rotation& start) const {
                                           : std::abs(angle(dot(now, cone.axis)) - angle(cone.projection)));
   }
   const HXL3_axis_angle turn = HXL3_rotation_axis_angle(rotation() * HXL3_rotation_inverse(start));
-  return std::atan2(turn.sine, turn.cosine) > HXL3_close_by * greatest_error + HXL3_angular_resolution();
+  return std::atan2(turn.sine, turn.cosine) > HXL3_nearby_factor * greatest_error + HXL3_angular_resolution();
 }
 
 // Any rotation that was found satisfies the first pair.

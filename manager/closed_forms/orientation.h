@@ -7,7 +7,7 @@
 
 #include "closed_forms/branch_record.h"
 #include "values/direction_cone.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 // A direction of the body shall lie on a cone, as an angle asks.
 struct HXL3_cone_condition {

@@ -68,7 +68,7 @@ std::optional<HXL3_dir_3d> HXL3_point_resolver::held_along(const HXL3_g_node& po
   if (g.is_plane() && (is_distance || by.is_dimension(HXL3_COINCIDENT))) return g.direction();
   HXL3_dir_3d along;
   if (!is_distance || other.type != kind::point || by.dof() != 1 ||
-      normalise(g.position() - point.geometry->position(), along) < HXL3_hardly_any)
+      normalise(g.position() - point.geometry->position(), along) < HXL3_negligible)
     return {};
   return along;
 }
@@ -97,7 +97,7 @@ void HXL3_point_resolver::add_equations_of(const HXL3_offset_surface& locus) {
 // Planes and lines come first. What they leave is intersected with spheres, or with parallel cylinders, which
 // are circles when they are seen along their axis; or it is a line that intersects one cylinder.
 std::optional<HXL3_vec_3d> HXL3_point_resolver::find_in_closed_form(HXL3_branch_record* branches) {
-  HXL3_translation onto_flat(HXL3_hardly_crossing);
+  HXL3_translation onto_flat(HXL3_nearly_parallel);
   std::optional<HXL3_dir_3d> axis;  // of the cylinders
   bool are_parallel = true;
   for (const HXL3_offset_surface& each : loci_) {
@@ -215,7 +215,7 @@ HXL3_placed HXL3_point_resolver::find(bool may_have_freedom, HXL3_branch_record*
 }
 
 HXL3_point_resolver::step HXL3_point_resolver::find_step() {
-  HXL3_translation shortest(HXL3_hardly_crossing);
+  HXL3_translation shortest(HXL3_nearly_parallel);
   HXL3_vec_3d right_side;
   std::array<HXL3_vec_3d, 3> normal_matrix;
   double greatest = 0.0;

@@ -7,7 +7,7 @@
 
 #include "closed_forms/placed.h"
 #include "values/offset_surface.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 class HXL3_branch_record;
 class HXL3_d_node;

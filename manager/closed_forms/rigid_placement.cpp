@@ -62,7 +62,7 @@ bool is_round(const HXL3_offset_surface& each) {
   return each.shape != HXL3_offset_surface::form::plane && !each.is_line() && !each.is_point();
 }
 
-double clear_gap() { return HXL3_hardly_crossing * HXL3_current_globals().model_size; }
+double clear_gap() { return HXL3_nearly_parallel * HXL3_current_globals().model_size; }
 
 // With this rotation, no other translation reaches the planes either: they are missed by more than what their
 // nearly parallel normals can add to rounding.
@@ -90,7 +90,7 @@ bool leads_far(const HXL3_vec_3d& translation, const loci& all) {
   double greatest_error = 0.0;
   for (const HXL3_offset_surface& each : all)
     greatest_error = std::max(greatest_error, std::abs(each.from_core({}).distance - each.distance));
-  return length(translation) > HXL3_close_by * greatest_error;
+  return length(translation) > HXL3_nearby_factor * greatest_error;
 }
 
 // --- Both ---
@@ -183,7 +183,7 @@ class rigid_placement {
       const double sine = normalise(cross(direction, now(*each.other_direction, !is_on_body)), normal);
       if (locus == kind::plane) {
         distance -= sine * each.rim;
-      } else if (sine > HXL3_hardly_crossing) {  // lines that pass each other lie in parallel planes
+      } else if (sine > HXL3_nearly_parallel) {  // lines that pass each other lie in parallel planes
         locus = kind::plane;
         direction = oriented(is_behind(each, normal, offset), normal);
       }
@@ -212,7 +212,7 @@ class rigid_placement {
   }
 
   translated move_onto_planes(const loci& all) const {
-    HXL3_translation found(HXL3_hardly_crossing);
+    HXL3_translation found(HXL3_nearly_parallel);
     for (const HXL3_offset_surface& each : all) found.move_onto(HXL3_flat_locus_from({}, each));
     if (!may_have_freedom_ && !found.is_determined()) return {HXL3_placed::loose};
     const auto is_reached = [&found](const HXL3_offset_surface& each) {

@@ -107,11 +107,11 @@ HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& bo
   d.stated_value(asked_);
   asked_ = std::abs(asked_);
   pair_.emplace(value1, value2, HXL3_sides_asked_by(data, g1, g2));
-  const HXL3_nearest_places nearest = pair_->nearest_places();
+  const HXL3_closest_pair nearest = pair_->closest_pair();
   for (const int side : {1, -1}) {  // a normal may lead away from the other one
     gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
-    const std::optional<HXL3_nearest_places> there = gap_->places();
-    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) return;
+    const std::optional<HXL3_closest_pair> there = gap_->closest_pair();
+    if (there && HXL3_equal_lengths(side * there->distance, nearest.distance)) return;
   }
   gap_.reset();
 }
@@ -124,10 +124,10 @@ void HXL3_tracked_contact::find_on_profile() {
   end on_sweep = read_end(dimension_, sweep == 0 ? end1 : end2);
   const end on_other{&other, HXL3_new_geo_3d(other)};
   auto& [along, beside] = on_sweep.parameters;
-  const HXL3_seldom<HXL3_contact>& contact = dimension_.dimension_data()->contact;
+  const HXL3_heap_optional<HXL3_contact>& contact = dimension_.dimension_data()->contact;
   const HXL3_geo_3d near_by = other.is_plane() ? on_other.value : HXL3_geo_3d(other.position());
   along.value = contact ? contact->at[sweep][0]
-                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).nearest_places().at[0][0];
+                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).closest_pair().at[0][0];
   if (other.is_plane()) {
     on_sweep.count = 1;
   } else {
@@ -175,24 +175,25 @@ bool HXL3_tracked_contact::parameter::stop_at_corner(double& step) {
 
 bool HXL3_tracked_contact::update_gap(const HXL3_transform_3d& motion, double growth) {
   const double radius = radius_ > 0.0 ? radius_ + growth : 0.0;
-  std::optional<HXL3_nearest_places> now;
+  std::optional<HXL3_closest_pair> now;
   double side = 1.0;
   if (gap_) {
     gap_->move(moving_, motion, radius);
-    now = gap_->places();
+    now = gap_->closest_pair();
     if (asked_ > 0.0) side = gap_->contact().sides[0];
   }
   if (!now && pair_) {
     pair_->move(moving_, motion, radius);
-    now = pair_->places_for(asked_);
+    now = pair_->find_separation(asked_);
     // Where the body has to grow first, only the equations of all constraints can tell how.
     HXL3_g_node& moving = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2());
-    if (moving.may_have_any_radius() && pair_->growth_for(asked_, *now) != 0.0) return false;
+    if (moving.may_have_any_radius() && pair_->radius_deficit(asked_, *now) != 0.0) return false;
     side = 1.0;
   }
-  if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
+  if (!now || !std::isfinite(now->distance) || !is_zero(now->rotation)) return false;
   place_ = moving_ == 0 ? now->first : now->second;
-  equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  equation& gap =
+      equations_[0] = {side * now->distance - asked_, (moving_ == 0 ? -side : side) * now->direction};
   if (radius_ > 0.0)
     gap.by_growth =
         dot(gap.by_translation, motion.rotation * outward(motion.inverse().apply_to_point(place_)));
@@ -329,7 +330,7 @@ bool HXL3_tracked_contact::build_equations_on_plane(int plane, const HXL3_transf
 void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motion) {
   if (!ends_ || is_on_profile_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
   constexpr int steps = 8;
-  const double only_directions = HXL3_current_globals().model_size / HXL3_hardly_crossing;
+  const double only_directions = HXL3_current_globals().model_size / HXL3_nearly_parallel;
   const auto go_half_round = [](end& each) {  // false where the curve isn't closed
     parameter& along = each.parameters[0];
     if (each.geometry->solving_kind() == kind::circle) return along.value += std::numbers::pi, true;
@@ -371,7 +372,7 @@ std::array<double, 2> HXL3_tracked_contact::eliminate_parameters(const std::arra
       sum.by_growth += by * each.by_growth;
       sum.by_parameter[1] += by * each.by_parameter[1];
     }
-    if (!(squares > HXL3_hardly_felt * whole[i])) continue;  // both curves are parallel
+    if (!(squares > HXL3_negligible_square * whole[i])) continue;  // both curves are parallel
     steps[i] = -sum.residual / squares;
     lean[i] = sum.by_parameter[1] / squares;
     for (std::size_t k = 0; k < count_; ++k) {

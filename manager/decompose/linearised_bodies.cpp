@@ -48,14 +48,14 @@ std::vector<double> find_units(const HXL3_subdiagram& system, const std::vector<
   const auto is_rotation = [&](int unknown) {
     return vertex_at[unknown] != none && system.unknown_kinds()[unknown] == HXL3_unknown_kind::rotation;
   };
-  std::vector<double> levers(count, HXL3_hardly_crossing);
+  std::vector<double> levers(count, HXL3_nearly_parallel);
   for (const HXL3_subdiagram::equation& each : system.equations())
     for (std::size_t i = 0; i < each.columns.size() && !each.is_angle; ++i)
       if (const int unknown = each.columns[i]; is_rotation(unknown)) {
         double& lever = levers[vertex_at[unknown]];
         lever = std::max(lever, std::abs(each.derivatives[i]));
       }
-  const double least = HXL3_slight * std::ranges::max(levers);
+  const double least = HXL3_small_fraction * std::ranges::max(levers);
   std::vector<double> units(system.unknown_count(), 1.0);
   for (int i = 0; i < system.unknown_count(); ++i)
     if (is_rotation(i)) units[i] = 1.0 / std::max(levers[vertex_at[i]], least);
@@ -168,7 +168,7 @@ void HXL3_linearised_bodies::read_equation(const HXL3_subdiagram::equation& read
     (end == 0 ? next.first : next.second)[unknown - vertices_[at].first_unknown] += derivative;
     square += derivative * derivative;
   }
-  if (!(square > HXL3_hardly_felt)) return;
+  if (!(square > HXL3_negligible_square)) return;
   divide(next, std::sqrt(square));
   add_equation(ends, next);
 }

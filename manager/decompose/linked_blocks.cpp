@@ -6,7 +6,7 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/body_rings.h"
+#include "foundation/body_blocks.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
@@ -77,9 +77,9 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   for (const HXL3_d_node* d : linked.constraints) joined.push_back(vertices.at(*d));
   vertices.add_fixed(joined, linked.bodies);
   std::vector<block> blocks;
-  for (const HXL3_body_ring& each : HXL3_find_body_rings(joined, vertices.count())) {
+  for (const HXL3_body_block& each : HXL3_find_body_blocks(joined, vertices.count())) {
     auto& [own, cut_body] = blocks.emplace_back(block{{.radii = linked.radii}, nullptr});
-    if (each.top > 0) own.bodies.push_back(cut_body = linked.bodies[each.top - 1]);
+    if (each.cut_body > 0) own.bodies.push_back(cut_body = linked.bodies[each.cut_body - 1]);
     for (const int body : each.bodies) own.bodies.push_back(linked.bodies[body - 1]);
     for (const int constraint : each.constraints)
       if (constraint < std::ssize(linked.constraints))
@@ -171,10 +171,11 @@ static std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked
 HXL3_linked_nodes HXL3_find_block_around(HXL3_v_node& constraint, const HXL3_linked_nodes& linked) {
   const std::vector<std::vector<int>> joined = find_joined(linked);
   const auto at = std::ranges::find(linked.constraints, &constraint) - linked.constraints.begin();
-  for (const HXL3_body_ring& each : HXL3_find_body_rings(joined, static_cast<int>(linked.nodes.size()) + 1)) {
+  for (const HXL3_body_block& each :
+       HXL3_find_body_blocks(joined, static_cast<int>(linked.nodes.size()) + 1)) {
     if (std::ranges::find(each.constraints, at) == each.constraints.end()) continue;
     std::vector<bool> is_here(linked.nodes.size() + 1);
-    is_here[each.top] = true;
+    is_here[each.cut_body] = true;
     for (const int body : each.bodies) is_here[body] = true;
     HXL3_linked_nodes found;
     for (int i = 0; i < std::ssize(linked.nodes); ++i)

@@ -19,7 +19,7 @@
 #include "place/joint_search.h"
 #include "place/place_body.h"
 #include "place/place_group.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 namespace {
 
@@ -53,7 +53,7 @@ class super_set_solver {
     const HXL3_linked_bodies own{super_set.bodies, super_set.constraints};
     if (!own.hold()) {
       const HXL3_trial alone(own);  // the solution counts once there is one for all
-      std::vector<HXL3_moved_place> places;
+      std::vector<HXL3_point_pair> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
       if (!place_one_by_one(super_set, places)) {
         if (only_one_by_one_) return false;
@@ -74,7 +74,7 @@ class super_set_solver {
   }
   // Each body starts from where the bodies that place it have moved on average: so it stays on its side of
   // them.
-  bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_moved_place>& before) const {
+  bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_point_pair>& before) const {
     std::pmr::monotonic_buffer_resource memory;
     std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> displacements(super_set.bodies.size(), &memory);
     for (std::size_t i = 0; i < super_set.bodies.size(); ++i) {

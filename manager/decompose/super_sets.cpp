@@ -106,8 +106,8 @@ class super_set_search {
     lever_ = size_;
     motions_ = HXL3_motion_space::of_free_body();
     if (is_planar_)
-      motions_ = motions_.where_vanishes([normal = *normal_](const HXL3_small_motion& m) {
-        return HXL3_small_motion{cross(m.turn, normal), dot(m.shift, normal) * normal};
+      motions_ = motions_.kernel_of([normal = *normal_](const HXL3_small_motion& m) {
+        return HXL3_small_motion{cross(m.rotation, normal), dot(m.translation, normal) * normal};
       });
     motions_ = HXL3_motions_that_leave(*g.geometry, motions_, centre_, lever_, clearly);
     add(first);
@@ -132,7 +132,7 @@ class super_set_search {
       const HXL3_geometry& g = *graph_.bodies[i]->geometry;
       const HXL3_motion_space before = motions_;
       const double lever = lever_;
-      if (members_.size() == 1) lever_ = std::max(HXL3_hardly_any * size_, distance(g.position(), centre_));
+      if (members_.size() == 1) lever_ = std::max(HXL3_negligible * size_, distance(g.position(), centre_));
       const HXL3_motion_space left = HXL3_motions_that_leave(g, motions_, centre_, lever_, clearly);
       const int taken = motions_.freedoms() - left.freedoms();
       if (taken > 0 && add_if_left(taken, i)) {
@@ -182,7 +182,7 @@ class super_set_search {
     for (const HXL3_d_node* d : constraints) taken += HXL3_freedoms_taken(*d);
     if (g.geometry->n_dof() - taken > freedoms) return false;
     const double least =
-        g.type == HXL3_g_node_type::point ? HXL3_hardly_felt : HXL3_local_subdiagram::in_place;
+        g.type == HXL3_g_node_type::point ? HXL3_negligible_square : HXL3_local_subdiagram::in_place;
     return HXL3_freedoms_left(g, constraints, size_, least) == freedoms;
   }
 

@@ -196,7 +196,7 @@ std::vector<HXL3_g_node*> HXL3_dragged_mechanism::curve_shaping_bodies() const {
 }
 
 double HXL3_dragged_mechanism::arm_of(HXL3_g_node& body) const {
-  return std::max(own_arm_of(body), HXL3_slight * longest_arm_);
+  return std::max(own_arm_of(body), HXL3_small_fraction * longest_arm_);
 }
 
 // --- Its system of equations ---

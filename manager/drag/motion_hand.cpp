@@ -27,7 +27,7 @@ const HXL3_g_node* point_held_of(const HXL3_g_node& body, const std::vector<HXL3
 HXL3_vec_3d place_to_hold(const HXL3_g_node& body, double arm, std::span<HXL3_d_node* const> constraints) {
   const HXL3_vec_3d centre = body.centroid();
   HXL3_vec_3d place = centre;
-  double nearest = HXL3_slight * arm;
+  double nearest = HXL3_small_fraction * arm;
   const auto try_place = [&](const HXL3_vec_3d& joint) {
     if (distance(joint, centre) >= nearest) return;
     nearest = distance(joint, centre);

@@ -27,7 +27,7 @@ namespace {
 void add_round(HXL3_subdiagram& system, HXL3_g_node& body) {
   HXL3_scalar_unknown& radius = system.add_unknown(body).number;
   const double at_start = radius.value - body.geometry->growth_since_start();
-  radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_slight * at_start));
+  radius.range.low = std::max(radius.range.low, std::min(radius.value, HXL3_small_fraction * at_start));
 }
 
 // One system of equations with the target of the hand.
@@ -124,7 +124,7 @@ outcome meet_hand(projection& p) {
     if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
       p.way_to_hand = p.longest_way();
       // Closer to a dead centre, the mechanism may still slide to the branch from which it came.
-      constexpr double clear_of_dead_centre = HXL3_slight * HXL3_slight;
+      constexpr double clear_of_dead_centre = HXL3_small_fraction * HXL3_small_fraction;
       p.is_determined = std::ranges::count(p.normal.held(), true) == 0 &&
                         p.normal.determine_all_unknowns(clear_of_dead_centre);
       had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i + 1 == held.size();
@@ -172,7 +172,7 @@ outcome turn_all_alike(projection& p) {
 // Whether the constraints pass the pull of the hand on to the last bodies that move, and so to the next ones.
 bool strains_last_level(const projection& p) {
   const std::vector<double> strains = HXL3_constraint_forces(p.system);
-  const double most = HXL3_hardly_crossing * HXL3_distance_to_goals(p.system);
+  const double most = HXL3_nearly_parallel * HXL3_distance_to_goals(p.system);
   return std::ranges::any_of(p.mechanism().last_level(), [&](HXL3_g_node* body) {
     return std::ranges::any_of(p.body_of(*body),
                                [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; });
@@ -315,7 +315,7 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
     result = {run_strategies(p), HXL3_distance_to_goals(system), p.is_determined};
     const bool is_stuck = result.end != HXL3_step_end::too_few_bodies &&
                           result.gap > HXL3_linear_resolution() &&
-                          result.gap >= (1.0 - HXL3_hardly_any) * gap;
+                          result.gap >= (1.0 - HXL3_negligible) * gap;
     have_axes_slipped = mechanism.hold_slipped_axes(system, is_stuck);
     return !have_axes_slipped;
   });

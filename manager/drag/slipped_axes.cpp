@@ -7,7 +7,7 @@
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/subdiagram.h"
-#include "values/nearest_places.h"
+#include "values/closest_pair.h"
 #include "values/ray_3d.h"
 
 namespace {
@@ -23,7 +23,7 @@ bool cross_far_off(const two_axes& axes, double size) {
   const double lean = length(across);
   if (lean <= rounding) return false;
   const double aside = std::abs(dot(axes[1].point - axes[0].point, cross(direction, across))) / lean;
-  return aside > size * std::max(HXL3_hardly_any, far * lean);
+  return aside > size * std::max(HXL3_negligible, far * lean);
 }
 
 // Along which two touch once they have moved so: their axes, or the ruling of a sweep that is next to the
@@ -45,7 +45,7 @@ std::optional<two_axes> find_axes(const HXL3_d_node& d, const std::array<HXL3_tr
                           HXL3_new_geo_3d(*ends[second]->geometry, true));
     pair.move(0, motions[first], 0.0);
     pair.move(1, motions[second], 0.0);
-    axes[0].point = pair.nearest_places().first;
+    axes[0].point = pair.closest_pair().first;
   }
   return axes;
 }

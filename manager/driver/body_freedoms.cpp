@@ -40,8 +40,8 @@ struct viewpoint {
   }
   // Of the axis of a rotation, next to the origin.
   HXL3_vec_3d axis_point(const motion& m) const {
-    const HXL3_dir_3d axis = unit(m.turn);
-    const HXL3_vec_3d at = middle + radius / length(m.turn) * cross(axis, m.shift);
+    const HXL3_dir_3d axis = unit(m.rotation);
+    const HXL3_vec_3d at = middle + radius / length(m.rotation) * cross(axis, m.translation);
     return at - dot(at, axis) * axis;
   }
 
@@ -75,7 +75,7 @@ class freedom_report {
         finite_(finite),
         finite_tolerance_(finite_tolerance),
         symmetries_(symmetries) {
-    translations_ = free.translations().at_right_angles_to(symmetries.translations());
+    translations_ = free.translations().orthogonal_to(symmetries.translations());
     rotation_count_ = free.freedoms() - symmetries.freedoms() - translations_.freedoms();
     if (rotation_count_ == 3)
       find_centre();
@@ -96,7 +96,7 @@ class freedom_report {
     const std::array points{&f.rotation_point_1, &f.rotation_point_2};
     const std::array axes{&f.rotation_axis_1, &f.rotation_axis_2};
     for (std::size_t i = 0; i < axes_.size(); ++i) {
-      const HXL3_dir_3d axis = unit(axes_[i].turn);
+      const HXL3_dir_3d axis = unit(axes_[i].rotation);
       const bool persists = is_finite(axes_[i]);
       const HXL3_dof_status kind = !persists              ? HXL3_DOF_INSTANTANEOUS
                                    : stays_in_place(axis) ? HXL3_DOF_STATIC
@@ -122,15 +122,15 @@ class freedom_report {
     };
     const auto& basis = translations_.basis();
     switch (translations_.freedoms()) {
-      case 1: write_direction(f.translation_1, unit(basis[0].shift)); break;
+      case 1: write_direction(f.translation_1, unit(basis[0].translation)); break;
       case 2: {
-        const HXL3_dir_3d normal = unit(cross(basis[0].shift, basis[1].shift));
+        const HXL3_dir_3d normal = unit(cross(basis[0].translation, basis[1].translation));
         const bool persists = are_finite(translations_);
         for (const space& each : finite_)
-          if (const space line = translations_.common_with(each, finite_tolerance_);
+          if (const space line = translations_.intersection_with(each, finite_tolerance_);
               !persists && line.freedoms() == 1) {
-            write_direction(f.translation_1, unit(line.basis()[0].shift));
-            write_direction(f.translation_2, unit(cross(line.basis()[0].shift, normal)));
+            write_direction(f.translation_1, unit(line.basis()[0].translation));
+            write_direction(f.translation_2, unit(cross(line.basis()[0].translation, normal)));
             return;
           }
         (persists ? f.finite_translations : f.instantaneous_translations) = 2;
@@ -151,20 +151,20 @@ class freedom_report {
   // First the finite ones, and of these the ones that rotate the most for the way that they make.
   void find_axes() {
     std::vector<motion> known;
-    for (const motion& each : symmetries_.basis()) known.push_back({each.turn, {}});
+    for (const motion& each : symmetries_.basis()) known.push_back({each.rotation, {}});
     while (std::ssize(axes_) < rotation_count_) {
       const space directions(known, tolerance);
       const auto turn_beside = [&directions](const motion& m) {
-        const motion turn{m.turn, {}};
-        return turn - directions.part_within(turn);
+        const motion turn{m.rotation, {}};
+        return turn - directions.project(turn);
       };
       motion found;
       for (const space* among : {&finite_[0], &finite_[1], &free_}) {
-        found = among->longest_under(turn_beside);
+        found = among->most_changed_by(turn_beside);
         if (length(turn_beside(found)) > finite_tolerance_) break;
       }
       axes_.push_back(found);
-      known.push_back({1.0 / length(found.turn) * found.turn, {}});
+      known.push_back({1.0 / length(found.rotation) * found.rotation, {}});
     }
   }
 
@@ -186,9 +186,9 @@ class freedom_report {
     HXL3_dense_vector residuals(18);
     int row = 0;
     const auto enter = [&](const motion& m, auto number_in) {
-      const motion leading_out = m - among.part_within(m);
+      const motion leading_out = m - among.project(m);
       int i = row;
-      for (const HXL3_vec_3d& v : {leading_out.turn, leading_out.shift})
+      for (const HXL3_vec_3d& v : {leading_out.rotation, leading_out.translation})
         for (const double part : {v.x, v.y, v.z}) number_in(i++) = part;
     };
     for (const HXL3_dir_3d& axis : {x, y, z}) {
@@ -225,11 +225,11 @@ class freedom_report {
   bool stays_in_place(const HXL3_dir_3d& axis) const {
     return rotation_count_ == 1 &&
            (translations_.is_empty() ||
-            (translations_.freedoms() == 1 && is_along(axis, translations_.basis()[0].shift)));
+            (translations_.freedoms() == 1 && is_along(axis, translations_.basis()[0].translation)));
   }
   bool is_turned(const HXL3_dir_3d& d) const {
     return rotation_count_ == 3 || std::ranges::any_of(axes_, [&d](const motion& m) {
-             return !is_along(d, m.turn / length(m.turn));
+             return !is_along(d, m.rotation / length(m.rotation));
            });
   }
   static bool is_along(const HXL3_vec_3d& a, const HXL3_vec_3d& b) { return length(cross(a, b)) < tolerance; }
@@ -310,7 +310,9 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   HXL3_mobility mobility(linked, size);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;
   const auto seen_from_middle = [way = middle - body.centroid(), radius = mobility.radius()](const space& s) {
-    return s.seen_by([&](const motion& m) { return motion{m.turn, m.shift + cross(m.turn, way) / radius}; });
+    return s.image_under([&](const motion& m) {
+      return motion{m.rotation, m.translation + cross(m.rotation, way) / radius};
+    });
   };
   const auto [now, in_space, in_set, finite_tolerance] = mobility.motions_of(body);
   return report({middle, mobility.radius()}, seen_from_middle(now),

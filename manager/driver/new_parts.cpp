@@ -258,7 +258,7 @@ class new_parts {
     if (!were_joined_ && !(are_all_new && hang_on_fixed())) return;
     // Parts that were drawn far off, or have moved far, don't make the model larger.
     const double size = std::min(drawn_size, all_.size()), gone = all_.greatest_motion(size);
-    if (gone < HXL3_slight * size) return;
+    if (gone < HXL3_small_fraction * size) return;
     HXL3_trial together(all_);
     go_back();
     const HXL3_kept_state drawn(all_);

@@ -28,7 +28,9 @@ bool could_stay(const HXL3_g_node* body) {
 class sparse_motion : HXL3_driver_part {
  public:
   sparse_motion(HXL3_idimension_system& system, HXL3_linked_bodies& moved)
-      : HXL3_driver_part(system), moved_(moved), size_(HXL3_size_of(node_lists_.bounding_box)) {}
+      : HXL3_driver_part(system),
+        moved_(moved),
+        size_(HXL3_characteristic_length(node_lists_.bounding_box)) {}
 
   void run() {
     while (find_moved() && (has_begun_ || have_few_changed()) && find_fewer()) has_begun_ = true;
@@ -73,7 +75,7 @@ class sparse_motion : HXL3_driver_part {
             std::ranges::any_of(groups_, [this](const bodies& staying) { return go_without(staying); }));
   }
   bool go_without(const bodies& staying) {
-    const double most = (1.0 + HXL3_slight) * motion_of(bodies_);
+    const double most = (1.0 + HXL3_small_fraction) * motion_of(bodies_);
     bodies going;
     std::ranges::copy_if(bodies_, std::back_inserter(going),
                          [&](const HXL3_g_node* body) { return !is_among(staying, *body); });

@@ -16,7 +16,7 @@ class HXL3_bounding_box {
     high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
   }
 
-  bool is_valid() const { return count > 1; }  // a single point makes no box
+  bool is_valid() const { return count > 1; }  // false for a single point
   double largest_extent() const { return std::max({high.x - low.x, high.y - low.y, high.z - low.z}); }
   double greatest_coordinate() const { return std::max({high.x, high.y, high.z, -low.x, -low.y, -low.z}); }
 
@@ -26,7 +26,8 @@ class HXL3_bounding_box {
   HXL3_vec_3d high;
 };
 
-// By which equations weigh turns against shifts: in a tiny part of the model, a thousandth of it.
-inline double HXL3_size_of(const HXL3_bounding_box& box) {
+// The length that makes rotations comparable with translations: the size of the box, or a thousandth of the model
+// size for a smaller one.
+inline double HXL3_characteristic_length(const HXL3_bounding_box& box) {
   return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
 }

@@ -5,8 +5,7 @@
 #include <limits>
 #include <span>
 
-// Operations on plain runs of doubles, the inner loops of the dense solvers, written so that compilers turn
-// them into vector instructions.
+// The inner loops of the dense solvers, on contiguous doubles. They are written so that compilers vectorise them.
 
 inline double HXL3_dot(const double* a, const double* b, int size) {
   double sum[4] = {};
@@ -21,7 +20,6 @@ inline void HXL3_add_scaled(double* sum, double factor, const double* term, int 
   for (int i = 0; i < size; ++i) sum[i] += factor * term[i];
 }
 
-// The same of whole vectors.
 inline double dot(std::span<const double> a, std::span<const double> b) {
   return HXL3_dot(a.data(), b.data(), static_cast<int>(a.size()));
 }
@@ -30,16 +28,16 @@ inline void add_scaled(std::span<double> sum, double factor, std::span<const dou
   HXL3_add_scaled(sum.data(), factor, term.data(), static_cast<int>(sum.size()));
 }
 
-// A reflection I - v v^T is given by its vector v, of squared length 2 (or 0: nothing moves).
+// A Householder reflection I - v v^T is stored as its vector v, of squared length 2, or 0 for the identity.
 inline void HXL3_reflect(double* x, const double* v, int size) {
   HXL3_add_scaled(x, -HXL3_dot(x, v, size), v, size);
 }
 
-// Turns x into the vector of the reflection that takes x to the first axis, and answers the coordinate there.
+// Replaces x by the vector of the reflection that takes it to the first axis. Returns the coordinate of the image.
 inline double HXL3_make_reflection(double* x, int size) {
   const double squared_length = HXL3_dot(x, x, size);
-  // What eliminations leave of dependent rows may be so small, or a matrix so large, that squares lose
-  // digits.
+  // The rest of a dependent row after elimination may be so small that its squares underflow, and a large matrix may
+  // overflow.
   if (squared_length < 1e-280 || squared_length > 1e280) {
     double largest = std::numeric_limits<double>::min();
     for (int i = 0; i < size; ++i) largest = std::max(largest, std::abs(x[i]));

@@ -4,7 +4,7 @@
 
 namespace {
 
-// The edges at each vertex.
+// The edges at each vertex, in one array.
 class incidence {
  public:
   incidence(const HXL3_graph& graph, int vertex_count) : first_(vertex_count + 1) {
@@ -28,10 +28,11 @@ class incidence {
   std::vector<int> first_, edges_;
 };
 
-// The walk of Hopcroft and Tarjan: a block ends where nothing behind its first arc leads back beyond it.
-class block_walk {
+// The algorithm of Hopcroft and Tarjan (1973): a tree arc begins a block when no back arc leads from its
+// subtree to a vertex before its tail.
+class block_search {
  public:
-  block_walk(const HXL3_graph& graph, int vertex_count)
+  block_search(const HXL3_graph& graph, int vertex_count)
       : graph_(graph), incidence_(graph, vertex_count), vertices_(vertex_count) {
     edge_stack_.reserve(graph.edges.size());
     for (int v = 0; v < vertex_count; ++v) vertices_[v].next = incidence_.first(v);
@@ -66,10 +67,10 @@ class block_walk {
 
   struct vertex {
     int number = unseen;
-    int lowpoint;    // that can be reached from here by one arc back
-    int father;      // the vertex before it
-    int next;        // position of the next edge to look at
-    int first_open;  // the arc that led here, among the open ones
+    int lowpoint;    // lowest number to which a back arc leads from its subtree
+    int father;      // in the spanning tree
+    int next;        // position of its next edge
+    int first_open;  // position of its tree arc on the edge stack
   };
 
   void enter(int v, int from) {
@@ -99,5 +100,5 @@ class block_walk {
 }  // namespace
 
 std::vector<HXL3_graph_block> HXL3_find_blocks(const HXL3_graph& graph, int vertex_count) {
-  return block_walk(graph, vertex_count).run();
+  return block_search(graph, vertex_count).run();
 }

@@ -13,8 +13,7 @@
 #include "foundation/globals.h"
 #include "interface/enumeration_names.h"
 
-// Wraps long lines: each piece ends in a backslash, if possible behind a blank, and a reader joins them
-// again.
+// Wraps long lines: a continued line ends in a backslash, if possible after a blank.
 class HXL3_journal_line_buffer {
  public:
   explicit HXL3_journal_line_buffer(std::ofstream& file) : file_(file) {}
@@ -113,22 +112,21 @@ inline HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_torus_type ty
   return call << static_cast<int>(type);
 }
 
-// Anything else brings its own printer.
+// Other types are written by a function.
 template <std::invocable<HXL3_journal_call&> Printer>
 HXL3_journal_call& operator<<(HXL3_journal_call& call, const Printer& printer) {
   printer(call);
   return call;
 }
 
-// A point or direction that is handed to the callee.
+// An input point or direction.
 struct HXL3_journal_vector {
   const double* vector;
   operator const double*() const { return vector; }
 };
 HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_journal_vector input);
 
-// A place where the callee writes its answer: a pointer on the call line, and the value there on the return
-// line.
+// An output argument: a pointer on the call line, and its value on the return line.
 template <class Value>
 struct HXL3_journal_output {
   Value* place;
@@ -145,14 +143,14 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_journal_output<Value
   return call << *output.place;
 }
 
-// The same for a point or direction.
+// An output point or direction.
 struct HXL3_journal_vector_output {
   double* vector;
   operator double*() const { return vector; }
 };
 HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_journal_vector_output output);
 
-// An array with its count as the caller gave it.
+// An array with the count that the caller gave.
 template <class Element>
 struct HXL3_journal_array {
   const Element* first;
@@ -177,12 +175,12 @@ HXL3_journal_call& operator<<(HXL3_journal_call& call, HXL3_journal_array<Elemen
 // A spline's description, with the fields that are in its mask.
 struct HXL3_journal_spline {
   const HXL3_bs_data* data;
-  const HXL3_bs_data* existing = nullptr;  // the spline as it was, for what the data leave out
+  const HXL3_bs_data* existing = nullptr;  // the present spline, for fields that `data` omits
   bool is_output = false;                  // the fields have no values on the call line
 };
 HXL3_journal_call& operator<<(HXL3_journal_call& call, const HXL3_journal_spline& spline);
 
-// Makes a call and journals it: `work` does it, the arguments are written before and after.
+// Calls `work` and journals the call, with its arguments before and after.
 template <class Work, class... Arguments>
 auto HXL3_journalled(const char* name, const HXL3_dimension_system* object, const Work& work,
                      const Arguments&... arguments) {
@@ -207,13 +205,13 @@ auto HXL3_journalled(const char* name, const HXL3_dimension_system* object, cons
   }
 }
 
-// --- The file, shared by all systems of the process that journal ---
+// --- The file, shared by all journalling systems of the process ---
 
 inline constexpr const char* HXL3_version = "266o";
 
-// Lets the current system journal. The first one opens the file, and the path of a later one is ignored.
+// Starts the journal of the current system. The first system opens the file, and the paths of later ones are ignored.
 bool HXL3_journal_acquire(const char* path);
 void HXL3_journal_release();
 
-// Notes between the calls, each a line of its own.
+// Writes a comment line.
 void HXL3_journal_note(const std::string& text);

@@ -4,8 +4,8 @@
 
 #include "foundation/node.h"
 
-// Walks over a node list for range-for, made by the two functions at the end. They hold no reference to the
-// walk that they are made from, so they can be nested.
+// Ranges over a node list for range-for, made by the two functions at the end. They hold no reference to the range that
+// they are made from, so they can be nested.
 template <typename Iterator>
 struct HXL3_node_walk {
   Iterator start;
@@ -58,13 +58,13 @@ class HXL3_removable_iterator {
   decltype(&*next) current;
 };
 
-// The nodes that have the wanted view: `view` takes a node and answers a pointer, or null to pass it over.
+// The nodes as seen by `view`, which takes a node and returns a pointer, or null to skip it.
 template <typename Nodes, typename View>
 auto HXL3_views(const Nodes& nodes, View view) {
   return HXL3_node_walk{HXL3_view_iterator(nodes.begin(), view)};
 }
 
-// The same walk, one node ahead: the current node may be destroyed or moved away, the one after it may not.
+// The same nodes, while the current one may be destroyed or moved to another list. The next one may not.
 template <typename Nodes>
 auto HXL3_removable(const Nodes& nodes) {
   using std::begin;

@@ -2,15 +2,14 @@
 
 #include <cstdint>
 
-// The same random numbers on every platform: each is the one before it times a constant, modulo a prime
-// (Lehmer's method).
+// A multiplicative congruential generator (Lehmer), with the same numbers on all platforms.
 class HXL3_random {
  public:
   void reset() {
     state = 1;
     discard_first();
   }
-  // A number that can't be a state is replaced by a reset.
+  // An invalid state is replaced by a reset.
   void seed(std::int32_t number) {
     state = number;
     if (!is_valid()) reset();
@@ -22,7 +21,7 @@ class HXL3_random {
     if (!is_valid()) reset();
     return state = static_cast<std::int32_t>(std::int64_t{multiplier} * state % modulus);
   }
-  double uniform() { return next() / double{modulus}; }  // between 0 and 1, never either
+  double uniform() { return next() / double{modulus}; }  // in the open interval from 0 to 1
 
  private:
   static constexpr std::int32_t multiplier = 41358;

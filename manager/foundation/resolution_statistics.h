@@ -4,14 +4,15 @@
 #include <map>
 #include <string_view>
 
-// How the geometry of a system was placed, for those who want to know.
+// How the geometry of a system was placed: a log for developers.
 struct HXL3_resolution_statistics {
-  int alone = 0;        // geometry and rigid sets that were placed one after the other
-  int held_by_set = 0;  // geometry that went with its rigid set
-  int groups = 0;       // that were placed together
-  int in_groups = 0;
+  int alone = 0;        // geometries and rigid sets that were placed one after the other
+  int held_by_set = 0;  // geometries that moved with their rigid set
+  int groups = 0;       // groups of bodies that were placed simultaneously
+  int in_groups = 0;    // bodies in them
   int largest_group = 0;
-  // How many joint problems and steps of a drag, by strategy (place/joint_search.cpp, drag/projection.cpp).
+  // Numbers of joint problems and drag steps, by the strategy that solved them (place/joint_search.cpp,
+  // drag/projection.cpp).
   std::map<std::string_view, int> solved_by;
 
   void add_group(int size) {

@@ -4,7 +4,7 @@
 #include <compare>
 #include <cstddef>
 
-// A few items, at most so many: these need no allocation.
+// A list of at most `most` items, without allocation.
 template <typename T, std::size_t most>
 class HXL3_short_list {
  public:

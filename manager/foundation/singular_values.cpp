@@ -7,10 +7,9 @@
 #include "foundation/dense_kernels.h"
 #include "foundation/globals.h"
 
-// The decomposition follows Golub and Reinsch (Numerische Mathematik 14, 1970) in two stages: reflections
-// from both sides leave only the diagonal d and the superdiagonal e of the matrix, and QR sweeps with
-// implicit shifts then make e vanish. Everything works on the transposed matrix, so that the vectors are
-// rows, contiguous in memory.
+// The method of Golub and Reinsch (Numerische Mathematik 14, 1970): Householder reflections make the matrix bidiagonal,
+// with the diagonal d and the superdiagonal e, and QR sweeps with implicit shifts make e vanish. The matrix is
+// transposed, so that its columns are contiguous in memory.
 
 double HXL3_hypot(double a, double b) {
   a = std::abs(a);
@@ -30,7 +29,7 @@ struct plane_rotation {
   double sine = 0;
 };
 
-// Turns (x, y) onto the first axis, where x becomes its length.
+// The Givens rotation that takes (x, y) to the first axis. x becomes the length.
 plane_rotation rotate_onto_axis(double& x, double y) {
   const double length = HXL3_hypot(x, y);
   if (length == 0) return {};
@@ -45,8 +44,8 @@ void apply(const plane_rotation& rotation, double& x, double& y) {
   y = rotation.cosine * y - rotation.sine * old_x;
 }
 
-// Rotation k turns rows k and k + 1. A strip of `width` columns goes through all of them in one pass, during
-// which the row that two rotations share stays in registers.
+// Rotation k acts on rows k and k + 1. All rotations are applied to a strip of `width` columns in one pass, so that the
+// row shared by two rotations stays in registers.
 template <int width>
 void rotate_strip(double* row, int stride, const plane_rotation* rotations, int count) {
   double shared[width];
@@ -70,8 +69,8 @@ void rotate_rows(HXL3_dense_matrix& m, int first_row, const plane_rotation* rota
   if (column < m.cols()) rotate_strip<1>(row + column, m.cols(), rotations, count);
 }
 
-// Every row k holds, from element k on, the vector of a reflection. Puts in their place the images of the
-// first axes under all reflections, the last one first.
+// Row k holds, from element k on, the vector of reflection k. Replaces them by the rows of the orthogonal matrix that is
+// the product of all reflections.
 void expand_reflections(HXL3_dense_matrix& m) {
   for (int k = m.rows() - 1; k >= 0; --k) {
     double* const v = m.row(k) + k;
@@ -104,7 +103,7 @@ class decomposer {
         right_rotations(d.size()) {}
 
   bool run() {
-    reduce_to_two_diagonals();
+    bidiagonalise();
     double largest = 0, sum = 0;
     for (int k = 0; k < d.size(); ++k) {
       const double magnitude = std::abs(d.at(k)) + std::abs(e.at(k));
@@ -123,7 +122,7 @@ class decomposer {
   }
 
  private:
-  void reduce_to_two_diagonals();
+  void bidiagonalise();
   bool diagonalise();
   void sweep(int first, int last);
   double shift(int first, int last) const;
@@ -133,14 +132,14 @@ class decomposer {
   HXL3_dense_matrix& left;
   HXL3_dense_matrix& right;
   const bool with_vectors;
-  HXL3_dense_vector e;  // e[k] stands right of d[k]; the last one is 0
+  HXL3_dense_vector e;  // e[k] is right of d[k]; the last one is 0
   double negligible = 0;
   std::vector<plane_rotation> left_rotations, right_rotations;
 };
 
-// Reflection k from the left clears column k below the diagonal, the one from the right then clears row k
-// beyond the superdiagonal. Their vectors stay in the matrices of the left and right vectors.
-void decomposer::reduce_to_two_diagonals() {
+// Reflection k from the left clears column k below the diagonal, and the one from the right clears row k beyond the
+// superdiagonal. The vectors of the reflections are kept in `left` and `right`.
+void decomposer::bidiagonalise() {
   const int cols = left.rows(), rows = left.cols();
   HXL3_dense_vector product(rows);
   for (int k = 0; k < cols; ++k) {
@@ -159,7 +158,7 @@ void decomposer::reduce_to_two_diagonals() {
   }
 }
 
-// Sweeps over the last block without a zero in e, until it has shrunk to a single value.
+// Deflation: sweeps over the last block without a zero in e, until it is a single value.
 bool decomposer::diagonalise() {
   int sweeps_left = most_sweeps * d.size();
   for (int last = d.size() - 1; last > 0;) {
@@ -175,15 +174,16 @@ bool decomposer::diagonalise() {
   return true;
 }
 
-// A zero on the diagonal is a singular value that we know: a sweep shifted by it brings it to the end.
+// The smaller singular value of the last 2 x 2 block. Where the diagonal has a zero, a shift of 0 is exact, and the sweep
+// brings this singular value to the end.
 double decomposer::shift(int first, int last) const {
   for (int k = first; k <= last; ++k)
     if (std::abs(d.at(k)) <= negligible) return 0;
   return smaller_singular_value(d.at(last - 1), e.at(last - 1), d.at(last));
 }
 
-// The first rotation is that of a QR step on B^T B - shift^2 for the block B. It leaves one element beside
-// the two diagonals, which the others chase out at the end (Golub and Van Loan, Matrix Computations, 8.6).
+// A QR step on B^T B - shift^2 for the block B. The first rotation leaves an element outside of the two diagonals, a
+// bulge that the other rotations chase to the end (Golub and Van Loan, Matrix Computations, 8.6).
 void decomposer::sweep(int first, int last) {
   double x = d.at(first), y = e.at(first);
   if (const double s = shift(first, last); s != 0) x = (std::abs(x) - s) * (std::copysign(1.0, x) + s / x);
@@ -230,17 +230,17 @@ double longest_row(const HXL3_dense_matrix& m) {
   return std::sqrt(longest);
 }
 
-// How many of the values stand above the last gap, from the smallest up. Beside the longest row of the
-// matrix, what lies below the angular resolution is never reached, and a gap above it doesn't count.
-int count_reached(const HXL3_dense_vector& values, double row_length, double wide_gap) {
+// The number of values before the last gap. Relative to the longest row of the matrix, values below the angular
+// resolution count as zero, and gaps between values above 1 don't count.
+int rank_from_gaps(const HXL3_dense_vector& values, double row_length, double wide_gap) {
   const double negligible = HXL3_angular_resolution() * row_length;
-  int reached = 1;
+  int rank = 1;
   for (int k = values.size() - 1; k >= 0; --k) {
     const double smaller = k + 1 < values.size() ? values.at(k + 1) : 0;
     if (smaller >= row_length) break;
-    if (smaller < negligible || values.at(k) > wide_gap * smaller) reached = k + 1;
+    if (smaller < negligible || values.at(k) > wide_gap * smaller) rank = k + 1;
   }
-  return reached;
+  return rank;
 }
 
 }  // namespace
@@ -272,5 +272,5 @@ int HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
   HXL3_svd svd;
   constexpr bool with_vectors = false;
   if (!HXL3_svd_decompose(m, svd, with_vectors)) return 0;
-  return count_reached(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
+  return rank_from_gaps(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
 }

@@ -9,9 +9,10 @@ namespace {
 
 constexpr int none = -1;
 
-// The walk of Hopcroft and Tarjan (1973) as Gutwenger and Mutzel have corrected it (2001). Vertices have the
-// numbers of the walk, so that all behind one lie in a row. What is cut off leaves a virtual edge between its
-// two vertices, in the piece and in the rest.
+// The algorithm of Hopcroft and Tarjan (1973) with the corrections of Gutwenger and Mutzel (2001), whose
+// names are used here: lowpt1, lowpt2, highpt, and the separation pairs of type 1 and 2. Vertices are
+// numbered by the search, so that a subtree has consecutive numbers. Each component that is split off leaves
+// a virtual edge in the rest.
 class splitter {
  public:
   explicit splitter(const HXL3_graph_block& block) : block_(block) {
@@ -31,10 +32,10 @@ class splitter {
   std::vector<HXL3_split_component> run() {
     find_lowpoints();
     sort_arcs();
-    number_anew();
+    renumber();
     search();
-    if (!edge_stack_.empty()) cut_off(edge_stack_);
-    return join_alike();
+    if (!edge_stack_.empty()) add_component(edge_stack_);
+    return merge_components();
   }
 
  private:
@@ -42,29 +43,29 @@ class splitter {
     int tail, head;
     bool is_tree_arc;
     bool starts_path = false;
-    bool is_gone = false;  // from the arcs of its tail
-    int high = none;       // its entry among those that lead back to its head
+    bool is_removed = false;  // from the arcs of its tail
+    int highpoint = none;     // its entry among the highpoints of its head
   };
   struct vertex {
-    int father = none, tree_arc = none;  // the arc that leads here
-    int lowpt1 = 0, lowpt2 = 0;          // that can be reached from behind it by one arc back
-    int descendants = 1;                 // how many, with itself
+    int father = none, tree_arc = none;
+    int lowpt1 = 0, lowpt2 = 0;  // the two lowest vertices to which back arcs lead from its subtree
+    int descendants = 1;         // number of vertices in its subtree
     int degree = 0;
     std::vector<int> arcs = {};
     std::size_t first_arc = 0;
-    std::vector<int> back = {};  // entries: the first one that is left counts
+    std::vector<int> back = {};  // highpoints; the first one that hasn't been removed is highpt
     std::size_t first_back = 0;
   };
   struct triple {
-    int last, a, b;  // a and b may cut off all from a to the last
+    int last, a, b;  // a and b may be a separation pair, with the vertices from a to the last between them
   };
   struct visit {
     int at;
     std::size_t next = 0;
-    int leading_on = 0;  // arcs to look at, with the present one
+    int tree_arcs_left = 0;  // with the present one
   };
 
-  // The arcs come in the order of a walk, so each vertex comes after the one before it.
+  // The arcs come in the order of a depth-first search, so a vertex has a higher number than its father.
   void find_lowpoints() {
     for (int v = 0; v < count(); ++v) vertices_[v].lowpt1 = vertices_[v].lowpt2 = v;
     for (int i = 0; i < std::ssize(edges_); ++i) {
@@ -78,10 +79,10 @@ class splitter {
     }
     for (int v = count() - 1; v > 0; --v) {
       const vertex& here = vertices_[v];
-      vertex& before = vertices_[here.father];
-      before.descendants += here.descendants;
-      lower(before, here.lowpt1);
-      lower(before, here.lowpt2);
+      vertex& father = vertices_[here.father];
+      father.descendants += here.descendants;
+      lower(father, here.lowpt1);
+      lower(father, here.lowpt2);
     }
   }
   static void lower(vertex& v, int to) {
@@ -91,30 +92,30 @@ class splitter {
       v.lowpt2 = std::min(v.lowpt2, to);
   }
 
-  // Those that lead back farthest come first, by as many buckets as there can be.
+  // Arcs with the lowest lowpt1 come first (bucket sort).
   void sort_arcs() {
-    const auto place_of = [this](const edge& e) {
+    const auto bucket_of = [this](const edge& e) {
       if (!e.is_tree_arc) return 3 * e.head + 1;
       return 3 * vertices_[e.head].lowpt1 + (vertices_[e.head].lowpt2 < e.tail ? 0 : 2);
     };
     std::vector<std::vector<int>> buckets(3 * vertices_.size());
-    for (int i = 0; i < std::ssize(edges_); ++i) buckets[place_of(edges_[i])].push_back(i);
+    for (int i = 0; i < std::ssize(edges_); ++i) buckets[bucket_of(edges_[i])].push_back(i);
     for (const std::vector<int>& bucket : buckets)
       for (const int i : bucket) vertices_[edges_[i].tail].arcs.push_back(i);
   }
 
-  // In that order, the last ones behind a vertex get the lowest numbers.
-  void number_anew() {
+  // Vertices are numbered in reverse order of the sorted arcs, and a vertex before its subtree.
+  void renumber() {
     std::vector<int> numbers(vertices_.size());
-    std::vector<std::pair<int, int>> back;  // vertex and edge, as they are met
+    std::vector<std::pair<int, int>> back;  // head and edge of each back arc, in the order of the search
     bool starts = true;
-    std::vector<visit> way{{0}};
-    std::vector<int> end(vertices_.size(), count());  // of the numbers that are left behind each
-    while (!way.empty()) {
-      visit& here = way.back();
+    std::vector<visit> path{{0}};
+    std::vector<int> end(vertices_.size(), count());  // of the free numbers in each subtree
+    while (!path.empty()) {
+      visit& here = path.back();
       const vertex& v = vertices_[here.at];
       if (here.next == v.arcs.size()) {
-        way.pop_back();
+        path.pop_back();
         continue;
       }
       const int i = v.arcs[here.next++];
@@ -126,7 +127,7 @@ class splitter {
       }
       end[to] = end[here.at];
       numbers[to] = end[here.at] -= vertices_[to].descendants;
-      way.push_back({to});
+      path.push_back({to});
     }
     std::vector<vertex> sorted(vertices_.size());
     std::vector<int> names(names_.size());
@@ -141,24 +142,24 @@ class splitter {
     names_.swap(names);
     for (edge& e : edges_) e.tail = numbers[e.tail], e.head = numbers[e.head];
     for (const auto& [to, i] : back) {
-      edges_[i].high = static_cast<int>(highs_.size());
-      highs_.push_back(edges_[i].tail);
-      vertices_[numbers[to]].back.push_back(edges_[i].high);
+      edges_[i].highpoint = static_cast<int>(highpoints_.size());
+      highpoints_.push_back(edges_[i].tail);
+      vertices_[numbers[to]].back.push_back(edges_[i].highpoint);
     }
   }
 
   void search() {
-    std::vector<visit> way;
+    std::vector<visit> path;
     const auto enter = [&](int v) {
       const auto is_tree_arc = [this](int i) { return edges_[i].is_tree_arc; };
-      way.push_back({v, 0, static_cast<int>(std::ranges::count_if(vertices_[v].arcs, is_tree_arc))});
+      path.push_back({v, 0, static_cast<int>(std::ranges::count_if(vertices_[v].arcs, is_tree_arc))});
     };
-    for (enter(0); !way.empty();) {
-      visit& here = way.back();
+    for (enter(0); !path.empty();) {
+      visit& here = path.back();
       const int v = here.at;
       if (here.next == vertices_[v].arcs.size()) {
-        way.pop_back();
-        if (!way.empty()) come_back(way.back());
+        path.pop_back();
+        if (!path.empty()) backtrack(path.back());
         continue;
       }
       const int i = vertices_[v].arcs[here.next];
@@ -177,7 +178,7 @@ class splitter {
       ++here.next;
     }
   }
-  // It takes the place of those that it reaches beyond.
+  // Replaces the triples that it includes.
   void push_triple(triple added) {
     while (!triple_stack_.empty() && triple_stack_.back().a > added.a) {
       added.last = std::max(added.last, triple_stack_.back().last);
@@ -187,14 +188,14 @@ class splitter {
     triple_stack_.push_back(added);
   }
 
-  void come_back(visit& here) {
+  void backtrack(visit& here) {
     const int v = here.at;
     int& arc = vertices_[v].arcs[here.next];
     const bool starts_path = edges_[arc].starts_path;
     int w = edges_[arc].head;
     edge_stack_.push_back(vertices_[w].tree_arc);
-    w = cut_inner(v, w, arc);
-    cut_behind(v, w, arc, here.leading_on);
+    w = split_type_2(v, w, arc);
+    split_type_1(v, w, arc, here.tree_arcs_left);
     if (starts_path) {
       while (triple_stack_.back().a != none) triple_stack_.pop_back();
       triple_stack_.pop_back();
@@ -202,48 +203,48 @@ class splitter {
     while (!triple_stack_.empty() && triple_stack_.back().a != none && triple_stack_.back().a != v &&
            triple_stack_.back().b != v && highpt(v) > triple_stack_.back().last)
       triple_stack_.pop_back();
-    --here.leading_on;
+    --here.tree_arcs_left;
     ++here.next;
   }
 
-  // The two vertices are v and one behind it.
-  int cut_inner(int v, int w, int& arc) {
+  // Separation pairs of v and a vertex in its subtree.
+  int split_type_2(int v, int w, int& arc) {
     while (v != 0) {
-      const bool passes = vertices_[w].degree == 2 && first_behind(w) > w;
+      const bool has_degree_2 = vertices_[w].degree == 2 && first_child(w) > w;
       const triple top = triple_stack_.empty() ? triple{0, none, none} : triple_stack_.back();
-      if (!passes && top.a != v) break;
+      if (!has_degree_2 && top.a != v) break;
       if (top.a == v && vertices_[top.b].father == v) {
         triple_stack_.pop_back();
         continue;
       }
-      std::vector<int> piece;
+      std::vector<int> component;
       int between = none, x = top.b;
-      if (passes) {
-        for (int k = 0; k < 2; ++k) piece.push_back(take_last());
-        x = edges_[piece.back()].head;
-        remove_arc(piece.back(), arc);
-        if (!edge_stack_.empty() && joins(edges_[edge_stack_.back()], v, x)) between = take_last();
+      if (has_degree_2) {
+        for (int k = 0; k < 2; ++k) component.push_back(pop_edge());
+        x = edges_[component.back()].head;
+        remove_arc(component.back(), arc);
+        if (!edge_stack_.empty() && joins(edges_[edge_stack_.back()], v, x)) between = pop_edge();
       } else {
         triple_stack_.pop_back();
         const auto is_inside = [&](int u) { return top.a <= u && u <= top.last; };
         while (!edge_stack_.empty() && is_inside(edges_[edge_stack_.back()].tail) &&
                is_inside(edges_[edge_stack_.back()].head)) {
-          const int taken = take_last();
+          const int taken = pop_edge();
           if (joins(edges_[taken], v, x)) {
             between = taken;
           } else {
             remove_arc(taken, arc);
-            piece.push_back(taken);
+            component.push_back(taken);
           }
         }
       }
-      int rest = cut_off(std::move(piece), v, x);
+      int rest = add_component(std::move(component), v, x);
       if (between != none) {
         remove_arc(between, arc);
-        rest = cut_off({between, rest}, v, x);
+        rest = add_component({between, rest}, v, x);
       }
       edges_[rest].is_tree_arc = true;
-      put_back(rest);
+      push_edge(rest);
       arc = rest;
       vertices_[x].father = v;
       vertices_[x].tree_arc = rest;
@@ -252,40 +253,41 @@ class splitter {
     return w;
   }
 
-  // The two vertices are v and one before it, and all behind w hangs on them.
-  void cut_behind(int v, int w, int& arc, int leading_on) {
+  // The separation pair of v and one of its ancestors, when all back arcs from the subtree of w lead to these
+  // two.
+  void split_type_1(int v, int w, int& arc, int tree_arcs_left) {
     const int low = vertices_[w].lowpt1;
-    if (vertices_[w].lowpt2 < v || low >= v || (vertices_[v].father == 0 && leading_on < 2)) return;
-    const auto is_behind = [&](int u) { return w <= u && u < w + vertices_[w].descendants; };
-    std::vector<int> piece;
-    while (!edge_stack_.empty() &&
-           (is_behind(edges_[edge_stack_.back()].tail) || is_behind(edges_[edge_stack_.back()].head))) {
-      piece.push_back(take_last());
-      forget_back(piece.back());
+    if (vertices_[w].lowpt2 < v || low >= v || (vertices_[v].father == 0 && tree_arcs_left < 2)) return;
+    const auto is_in_subtree = [&](int u) { return w <= u && u < w + vertices_[w].descendants; };
+    std::vector<int> component;
+    while (!edge_stack_.empty() && (is_in_subtree(edges_[edge_stack_.back()].tail) ||
+                                    is_in_subtree(edges_[edge_stack_.back()].head))) {
+      component.push_back(pop_edge());
+      remove_highpoint(component.back());
     }
-    int rest = cut_off(std::move(piece), v, low);
+    int rest = add_component(std::move(component), v, low);
     if (!edge_stack_.empty() && joins(edges_[edge_stack_.back()], v, low)) {
-      const int between = take_last();
-      const int high = edges_[between].high;
-      if (between != arc) edges_[between].is_gone = true;
-      rest = cut_off({between, rest}, v, low);
-      edges_[rest].high = high;
+      const int between = pop_edge();
+      const int highpoint = edges_[between].highpoint;
+      if (between != arc) edges_[between].is_removed = true;
+      rest = add_component({between, rest}, v, low);
+      edges_[rest].highpoint = highpoint;
     }
     if (low != vertices_[v].father) {
-      put_back(rest);
+      push_edge(rest);
       arc = rest;
-      if (edges_[rest].high == none && highpt(low) < v) {
-        edges_[rest].high = static_cast<int>(highs_.size());
-        highs_.push_back(v);
+      if (edges_[rest].highpoint == none && highpt(low) < v) {
+        edges_[rest].highpoint = static_cast<int>(highpoints_.size());
+        highpoints_.push_back(v);
         vertex& to = vertices_[low];
-        to.back.insert(to.back.begin() + static_cast<std::ptrdiff_t>(to.first_back), edges_[rest].high);
+        to.back.insert(to.back.begin() + static_cast<std::ptrdiff_t>(to.first_back), edges_[rest].highpoint);
       }
       return;
     }
-    edges_[rest].is_gone = true;
+    edges_[rest].is_removed = true;
     arc = rest;
     const int led = vertices_[v].tree_arc;
-    const int now = cut_off({rest, led}, low, v);
+    const int now = add_component({rest, led}, low, v);
     edges_[now].is_tree_arc = true;
     edges_[now].starts_path = edges_[led].starts_path;
     vertices_[v].tree_arc = now;
@@ -295,79 +297,82 @@ class splitter {
   static bool joins(const edge& e, int a, int b) {
     return (e.tail == a && e.head == b) || (e.tail == b && e.head == a);
   }
-  int take_last() {
+  int pop_edge() {
     const int last = edge_stack_.back();
     edge_stack_.pop_back();
     --vertices_[edges_[last].tail].degree;
     --vertices_[edges_[last].head].degree;
     return last;
   }
-  void put_back(int i) {
+  void push_edge(int i) {
     edge_stack_.push_back(i);
     ++vertices_[edges_[i].tail].degree;
     ++vertices_[edges_[i].head].degree;
   }
   void remove_arc(int i, int present) {
     if (i == present) return;
-    edges_[i].is_gone = true;
-    forget_back(i);
+    edges_[i].is_removed = true;
+    remove_highpoint(i);
   }
-  void forget_back(int i) {
-    if (edges_[i].high != none) highs_[edges_[i].high] = none;
+  void remove_highpoint(int i) {
+    if (edges_[i].highpoint != none) highpoints_[edges_[i].highpoint] = none;
   }
-  int first_behind(int v) {
+  int first_child(int v) {
     vertex& here = vertices_[v];
-    while (here.first_arc < here.arcs.size() && edges_[here.arcs[here.first_arc]].is_gone) ++here.first_arc;
+    while (here.first_arc < here.arcs.size() && edges_[here.arcs[here.first_arc]].is_removed)
+      ++here.first_arc;
     return here.first_arc < here.arcs.size() ? edges_[here.arcs[here.first_arc]].head : none;
   }
   int highpt(int v) {
     vertex& here = vertices_[v];
-    while (here.first_back < here.back.size() && highs_[here.back[here.first_back]] == none)
+    while (here.first_back < here.back.size() && highpoints_[here.back[here.first_back]] == none)
       ++here.first_back;
-    return here.first_back < here.back.size() ? highs_[here.back[here.first_back]] : none;
+    return here.first_back < here.back.size() ? highpoints_[here.back[here.first_back]] : none;
   }
 
-  // Answers the virtual edge that stands for it.
-  int cut_off(std::vector<int> piece, int from, int to) {
+  // Returns the virtual edge that replaces the component.
+  int add_component(std::vector<int> component, int from, int to) {
     const int made = static_cast<int>(edges_.size());
     edges_.push_back({from, to, false});
-    piece.push_back(made);
-    cut_off(std::move(piece));
+    component.push_back(made);
+    add_component(std::move(component));
     return made;
   }
-  void cut_off(std::vector<int> piece) { pieces_.push_back(std::move(piece)); }
+  void add_component(std::vector<int> component) { components_.push_back(std::move(component)); }
 
-  enum class kind { ring, pair, other };
-  kind kind_of(const std::vector<int>& piece) const {
+  enum class kind { cycle, bond, triconnected };
+  kind kind_of(const std::vector<int>& component) const {
     std::vector<int> ends;
-    for (const int i : piece) ends.push_back(edges_[i].tail), ends.push_back(edges_[i].head);
+    for (const int i : component) ends.push_back(edges_[i].tail), ends.push_back(edges_[i].head);
     std::ranges::sort(ends);
     ends.erase(std::ranges::unique(ends).begin(), ends.end());
-    return ends.size() == 2 ? kind::pair : ends.size() == piece.size() ? kind::ring : kind::other;
+    return ends.size() == 2 ? kind::bond : ends.size() == component.size() ? kind::cycle : kind::triconnected;
   }
 
-  // Rings that were cut into triangles, and all that hang on one pair.
-  std::vector<HXL3_split_component> join_alike() {
+  // Merges bonds with bonds, and cycles with cycles, that share a virtual edge (union-find).
+  std::vector<HXL3_split_component> merge_components() {
     const int real = static_cast<int>(block_.arcs.size());
-    std::vector<std::array<int, 2>> sides(edges_.size(), {none, none});
+    std::vector<std::array<int, 2>> components_of(edges_.size(), {none, none});
     std::vector<kind> kinds;
-    for (int p = 0; p < std::ssize(pieces_); ++p) {
-      kinds.push_back(kind_of(pieces_[p]));
-      for (const int i : pieces_[p]) (sides[i][0] == none ? sides[i][0] : sides[i][1]) = p;
+    for (int p = 0; p < std::ssize(components_); ++p) {
+      kinds.push_back(kind_of(components_[p]));
+      for (const int i : components_[p])
+        (components_of[i][0] == none ? components_of[i][0] : components_of[i][1]) = p;
     }
-    std::vector<int> joined(pieces_.size());
-    std::iota(joined.begin(), joined.end(), 0);
-    const auto whole = [&joined](int p) {
-      while (joined[p] != p) p = joined[p] = joined[joined[p]];
+    std::vector<int> parents(components_.size());
+    std::iota(parents.begin(), parents.end(), 0);
+    const auto find = [&parents](int p) {
+      while (parents[p] != p) p = parents[p] = parents[parents[p]];
       return p;
     };
     for (int i = real; i < std::ssize(edges_); ++i)
-      if (const auto [a, b] = sides[i]; b != none && kinds[a] == kinds[b] && kinds[a] != kind::other)
-        joined[whole(a)] = whole(b);
-    std::vector<int> numbers(pieces_.size(), none);
+      if (const auto [a, b] = components_of[i];
+          b != none && kinds[a] == kinds[b] && kinds[a] != kind::triconnected)
+        parents[find(a)] = find(b);
+    std::vector<int> numbers(components_.size(), none);
     std::vector<HXL3_split_component> found;
     const auto number_of = [&](int p) {
-      int& number = numbers[whole(p)];
+      int& number = numbers[find(p)];
       if (number == none) {
         number = static_cast<int>(found.size());
         found.emplace_back();
@@ -375,10 +380,10 @@ class splitter {
       return number;
     };
     for (int i = 0; i < std::ssize(edges_); ++i) {
-      const auto [a, b] = sides[i];
+      const auto [a, b] = components_of[i];
       if (i < real) {
         found[number_of(a)].edges.push_back(block_.arcs[i].edge);
-      } else if (b != none && whole(a) != whole(b)) {
+      } else if (b != none && find(a) != find(b)) {
         const auto [low, high] = std::minmax(names_[edges_[i].tail], names_[edges_[i].head]);
         const std::array pair{low, high};
         const int first = number_of(a), second = number_of(b);
@@ -390,13 +395,13 @@ class splitter {
   }
 
   const HXL3_graph_block& block_;
-  std::vector<int> names_;  // of the vertices in the graph
+  std::vector<int> names_;  // vertices of the graph, by their numbers here
   std::vector<edge> edges_;
   std::vector<vertex> vertices_;
-  std::vector<int> highs_;  // from where arcs lead back
+  std::vector<int> highpoints_;  // tails of the back arcs
   std::vector<int> edge_stack_;
   std::vector<triple> triple_stack_;
-  std::vector<std::vector<int>> pieces_;
+  std::vector<std::vector<int>> components_;
 };
 
 }  // namespace

@@ -5,13 +5,13 @@
 
 #include "foundation/graph_blocks.h"
 
-// A split component of a graph: what no two vertices cut apart (a triconnected component). It joins others at
-// separation pairs alone, each by a virtual edge. Edges that follow each other round a ring are one
-// component, and so are all that hang on one pair, a bond.
+// A split component of a graph (a triconnected component): no two vertices separate it. It is joined to other
+// components at separation pairs, each by a virtual edge. It is a triconnected graph, a cycle, or a bond: the
+// parallel edges between a separation pair.
 struct HXL3_split_component {
   struct virtual_edge {
     std::array<int, 2> pair;  // the lower one first
-    int other;                // piece
+    int other;                // component
   };
   bool is_bond() const {
     return edges.size() <= 1 && virtual_edges.size() > 1 && virtual_edges[0].pair == virtual_edges[1].pair;
@@ -21,5 +21,5 @@ struct HXL3_split_component {
   std::vector<virtual_edge> virtual_edges;
 };
 
-// Of the edges of one block.
+// The split components of one block.
 std::vector<HXL3_split_component> HXL3_find_split_components(const HXL3_graph_block& block);

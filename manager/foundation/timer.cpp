@@ -11,7 +11,7 @@ void HXL3_timer::start(HXL3_timer_registry& current, const char* name) {
 }
 
 void HXL3_timer::stop() {
-  // The application may have taken its functions back in the meantime.
+  // The application may have removed its functions in the meantime.
   if (registry->clock != nullptr && registry->report != nullptr) report();
   registry->open_scopes.pop_back();
 }

@@ -4,7 +4,7 @@
 
 #include "foundation/globals.h"
 
-// What the application installs to have a system's work timed (HXL3_set_profiler).
+// The clock and report functions of the application (HXL3_set_profiler).
 class HXL3_timer_registry {
  public:
   void (*clock)(int* seconds, int* milliseconds) = nullptr;
@@ -13,7 +13,7 @@ class HXL3_timer_registry {
   std::vector<const char*> open_scopes;  // the innermost last
 };
 
-// Times the function that it is a local variable of; costs a test while the application wants no times.
+// Measures the time of a scope, when the application has installed its functions.
 class HXL3_timer {
  public:
   // The name, "class::member", must outlive the timer.

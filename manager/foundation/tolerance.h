@@ -10,11 +10,11 @@ inline bool HXL3_is_zero_length(double x) { return std::abs(x) < HXL3_linear_res
 inline bool HXL3_is_zero_angle(double x) { return std::abs(x) < HXL3_angular_resolution(); }
 inline bool HXL3_equal_lengths(double a, double b) { return HXL3_is_zero_length(a - b); }
 
-// The sign, or 0 well within the resolution.
+// The sign, or 0 within a tenth of the resolution.
 inline int HXL3_length_sign(double x) {
   const double least = 0.1 * HXL3_linear_resolution();
   return (x > least) - (x < -least);
 }
 
-// What lies between two sides, as it often does by construction, isn't behind: rounding must not choose.
-inline bool HXL3_is_behind(double way) { return HXL3_length_sign(way) < 0; }
+// Whether a signed distance is negative beyond rounding. Points on the border, which are frequent, count as in front.
+inline bool HXL3_is_behind(double distance) { return HXL3_length_sign(distance) < 0; }

@@ -12,9 +12,9 @@ HXL3_rotation transposed(const HXL3_rotation& r) {
            {r.row[0].z, r.row[1].z, r.row[2].z}}};
 }
 
-// The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ: without the first term, every
-// column lies along the axis, and the longest is the most exact. Of equal ones it is always the last,
-// whatever rounding does: the sense of the axis depends on it.
+// The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ. Without the first term, all columns are
+// parallel to the axis, and the longest is the most exact. The last of equally long ones is chosen within a tolerance,
+// since the sense of the axis mustn't depend on rounding.
 HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosine) {
   const HXL3_rotation identity;
   const HXL3_rotation transpose = transposed(rotation);
@@ -59,7 +59,7 @@ HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation) {
   const double cosine = cosine_of(rotation);
   const bool is_straight = sine < HXL3_singular;
 
-  // Towards a half turn the skew part vanishes, and with it the axis that it shows.
+  // Near a half turn, the skew-symmetric part vanishes and doesn't determine the axis.
   if (cosine < 0) {
     const HXL3_dir_3d axis = unit(axis_from_symmetric_part(rotation, cosine));
     if (is_straight) return {axis, 0, -1};

@@ -2,7 +2,7 @@
 
 #include "foundation/vec_3d.h"
 
-// Asks a test for equality up to rounding; without it the resolutions of the current system hold.
+// Argument of comparisons: up to rounding, instead of the resolutions of the current system.
 inline constexpr bool HXL3_strict = true;
 
 struct HXL3_axis_angle {
@@ -11,9 +11,9 @@ struct HXL3_axis_angle {
   double cosine = 1;
 };
 
-// A rotation as its matrix, row by row. It acts on column vectors: `a * b` turns by b first, then by a.
+// A rotation matrix, by rows. It acts on column vectors: `a * b` applies b first.
 //
-// A positive sine turns clockwise, seen from the tip of the axis: a quarter turn about z takes x to -y.
+// Angles are left-handed: a quarter turn about z takes x to -y.
 struct HXL3_rotation {
   HXL3_vec_3d row[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 
@@ -28,7 +28,7 @@ struct HXL3_rotation {
   }
 };
 
-// Exact also for a matrix that isn't quite a rotation, where its transpose would not be.
+// The exact inverse, also when rounding has made the matrix not quite orthogonal.
 HXL3_rotation HXL3_rotation_inverse(const HXL3_rotation& rotation);
 inline HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HXL3_dir_3d& direction) {
   return unit(rotation * direction);
@@ -36,12 +36,12 @@ inline HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HX
 
 HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine);
 HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation);
-// The shortest turn of one direction onto another. For opposite ones that is a half turn: about the given
-// axis, else about any perpendicular.
+// The rotation between two directions by the smallest angle. For opposite directions it is a half turn about the given
+// axis, or else any perpendicular one.
 HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to,
                                     const HXL3_dir_3d* half_turn_axis = nullptr);
 
-// A rigid motion: it takes p to rotation * p + translation. `a * b` moves by b first, then by a.
+// A rigid motion: p becomes rotation * p + translation. `a * b` applies b first.
 struct HXL3_transform_3d {
   HXL3_rotation rotation;
   HXL3_vec_3d translation{0, 0, 0};
@@ -50,7 +50,7 @@ struct HXL3_transform_3d {
   static HXL3_transform_3d translation_between(const HXL3_vec_3d& from, const HXL3_vec_3d& to) {
     return {{}, to - from};
   }
-  // Turns one direction onto another, as HXL3_rotation_between does, and takes a point to another.
+  // Takes one point to another, and rotates a direction to another by HXL3_rotation_between.
   static HXL3_transform_3d align(const HXL3_vec_3d& from_point, const HXL3_dir_3d& from_direction,
                                  const HXL3_vec_3d& to_point, const HXL3_dir_3d& to_direction,
                                  const HXL3_dir_3d* half_turn_axis = nullptr);
@@ -72,7 +72,7 @@ struct HXL3_transform_3d {
     return HXL3_rotate_direction(rotation, direction);
   }
 
-  // Keeps the rotation and chooses the translation that takes `from` to `to`.
+  // Sets the translation, so that `from` is taken to `to`.
   void place_point(const HXL3_vec_3d& from, const HXL3_vec_3d& to) { translation = to - rotation * from; }
 
   bool rotation_is_identity(bool strict = false) const;

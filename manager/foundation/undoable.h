@@ -6,10 +6,10 @@
 #include <utility>
 
 #include "foundation/globals.h"
-#include "foundation/seldom.h"
+#include "foundation/heap_optional.h"
 
-// Every undoable value has two working copies. The phase of the current system says which of them counts: 1,
-// but for comparisons, which use the other one as long as this lives.
+// Each undoable value has two working copies. The phase of the current system selects one of them: 1 for the real
+// values, 2 for a comparison, 0 for the values of the application. It is restored at the end of the scope.
 class HXL3_phase_scope {
  public:
   explicit HXL3_phase_scope(int phase)
@@ -22,46 +22,44 @@ class HXL3_phase_scope {
   const int saved_phase_;
 };
 
-// As long as it lives, all is read where the application has it, as if nothing had moved since. Nothing can
+// Within its scope, all values are read as the application has them, without the changes of the evaluation. They can't
 // be changed there.
 class HXL3_as_drawn : HXL3_phase_scope {
  public:
   HXL3_as_drawn() : HXL3_phase_scope(0) {}
 };
 
-// A change that evaluations make to a value and that can be taken back.
+// An undoable change of a value, made by evaluations.
 //
-// The total is what earlier steps did, the current change what this step adds to it. To undo a step, the
-// change is turned into its own inverse and then committed like any other. The changes are numbers or
-// vectors, which add up, or rigid motions, which are composed.
+// The total is the change of all earlier steps, the current change that of the present step. To undo a step, the change
+// is replaced by its inverse and then committed like any other. Changes are numbers or vectors, which are added, or
+// rigid motions, which are composed.
 template <typename Change>
 class HXL3_undoable {
  public:
   const Change& current() const { return is_changed() ? copy(phase()) : unchanged; }
   bool is_changed() const { return is_changed_[phase()]; }
   const Change& total() const { return has_total_ ? *total_ : unchanged; }
-  // What the change was, also when it has been taken in.
+  // The change of this step, also after take_in().
   const Change& made() const { return is_changed() || is_taken_in() ? copy(phase()) : unchanged; }
   bool is_folded() const { return is_folded_; }
-  // Another one after every change and in every phase: what was found out about the value holds as long as
-  // this stays.
+  // Different after each change and in each phase. Results that depend on the value may be cached with it.
   std::uint32_t revision() const { return 4 * revision_ + static_cast<std::uint32_t>(phase()); }
 
-  // What the value was before has become what it is now. So nothing is left on top of it, but the change is
-  // kept for the way back.
+  // The base value now includes the change. So the current change is none, but it is kept for undo().
   void take_in() { is_taken_in_ |= std::exchange(is_changed_[1], false); }
-  // It has become another one before any change.
+  // The base value has changed.
   void note_other_base() { ++revision_; }
 
   void set(const Change& change) {
-    assert(phase() != 0);  // as drawn there is nothing to change
+    assert(phase() != 0);  // the values of the application are constant
     store(phase(), change);
     ++revision_;
   }
   void add(const Change& change) { set(compose(change, current())); }
   void clear() {
     assert(phase() != 0);
-    if (is_taken_in()) {  // the trial counts from there, too
+    if (is_taken_in()) {  // the copy of phase 2 is relative to the same base
       store(2, compose(is_changed_[2] ? copy(2) : unchanged, inverse(copy(1))));
       is_taken_in_ = false;
     }
@@ -74,7 +72,7 @@ class HXL3_undoable {
     ++revision_;
   }
 
-  // Turns the change into the way back to the initial state; a second call turns it round again.
+  // Replaces the change by the one back to the initial state. A second call inverts it again.
   void undo() {
     if (!is_folded_) set(compose(made(), total()));
     is_folded_ = true;
@@ -82,7 +80,7 @@ class HXL3_undoable {
     is_inverted_ = !is_inverted_;
   }
 
-  // Turns the change into the way back to the previous state. False, and nothing done, when it leads back
+  // Replaces the change by the one back to the previous state. Returns false without effect when it is inverted
   // already.
   bool merge() {
     if (is_inverted_) return false;
@@ -93,7 +91,7 @@ class HXL3_undoable {
     return true;
   }
 
-  // Closes a step: its change enters the total.
+  // Ends a step: its change is added to the total.
   void commit() {
     const bool has_moved = is_changed() || is_taken_in();
     if (has_moved || is_folded_) {
@@ -138,13 +136,13 @@ class HXL3_undoable {
 
   std::uint32_t revision_ = 1;
   bool is_taken_in_ = false;  // the change of phase 1
-  bool is_folded_ = false;    // the change contains the total
-  bool is_inverted_ = false;  // the change leads from the new state back
-  // In each phase; as drawn nothing is. Most are unchanged, and then the copies needn't be read or written.
+  bool is_folded_ = false;    // the change includes the total
+  bool is_inverted_ = false;  // the change leads back from the new state
+  // By phase, false in phase 0. Most values are unchanged, so that their copies needn't be read or written.
   std::array<bool, 3> is_changed_{};
   bool has_total_ = false;
-  HXL3_seldom<Change> total_;  // none in a first evaluation
-  HXL3_seldom<Change> second_copy_;
+  HXL3_heap_optional<Change> total_;  // none in a first evaluation
+  HXL3_heap_optional<Change> second_copy_;
   Change first_copy_{};
 };
 

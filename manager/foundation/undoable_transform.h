@@ -3,7 +3,7 @@
 #include "foundation/transform_3d.h"
 #include "foundation/undoable.h"
 
-// What solving did to a geometry: a rigid motion, and a number that grew with it (the radius).
+// The change of a geometry: a rigid motion, and the growth of its value (the radius).
 struct HXL3_geometry_change {
   HXL3_transform_3d motion;
   double value = 0;
@@ -15,8 +15,7 @@ struct HXL3_geometry_change {
   HXL3_geometry_change inverse() const { return {motion.inverse(), -value}; }
 };
 
-// The base of every geometry: how it was moved from the place that its source gives, in steps that can be
-// undone.
+// The base of all geometry: its undoable change since its source was read.
 class HXL3_undoable_transform {
  public:
   HXL3_undoable_transform() = default;
@@ -39,12 +38,12 @@ class HXL3_undoable_transform {
   void merge() { change_.merge(); }
   void commit() { change_.commit(); }
 
-  // The change of the current phase: nothing in phase 0, nor when the source has taken it in.
+  // The change of the current phase. None in phase 0, and after take_in_change().
   const HXL3_geometry_change& current_change() const { return change_.current(); }
   const HXL3_transform_3d& current_transform() const { return current_change().motion; }
   double current_value() const { return current_change().value; }
   bool has_changed() const { return change_.is_changed(); }
-  const HXL3_geometry_change& last_change() const { return change_.made(); }  // also when it has
+  const HXL3_geometry_change& last_change() const { return change_.made(); }  // also after take_in_change()
   std::uint32_t revision() const { return change_.revision(); }
 
   HXL3_transform_3d full_transform() const { return current_transform() * change_.total().motion; }

@@ -11,7 +11,7 @@ HXL3_dir_3d common_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
 }
 
 HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d) {
-  // Two directions that no model is likely to use, and that are never both parallel to d.
+  // Two directions that are unlikely in a model. At most one of them is parallel to d.
   static const HXL3_dir_3d first = unit({1.1198765432198765, 0.22298765432198767, 0.33339876543219876});
   static const HXL3_dir_3d second = unit({0.11987654321987655, -1.2229876543219877, -0.33339876543219876});
   const HXL3_vec_3d normal = cross(d, first);

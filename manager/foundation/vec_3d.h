@@ -63,8 +63,7 @@ inline bool coincident(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
 
 // --- Directions ---
 
-// The direction of a vector, however short; only a zero vector gets the z axis. Answers the length that the
-// vector had.
+// The direction of a vector of any length; that of a zero vector is the z axis. Returns the length.
 inline double normalise(const HXL3_vec_3d& v, HXL3_dir_3d& direction) {
   const double size = length(v);
   direction = size == 0.0 ? HXL3_dir_3d::z_axis() : HXL3_dir_3d(v / size);
@@ -75,7 +74,7 @@ inline HXL3_dir_3d unit(const HXL3_vec_3d& v) {
   normalise(v, direction);
   return direction;
 }
-// The substitute where the vector is too short to tell its direction.
+// The direction of a vector, or the substitute when it is zero within the resolution.
 inline HXL3_dir_3d unit_or(const HXL3_vec_3d& v, const HXL3_dir_3d& substitute) {
   return is_zero(v) ? substitute : unit(v);
 }
@@ -86,7 +85,7 @@ inline bool equal(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   const double resolution = HXL3_angular_resolution();
   return dot(difference, difference) < resolution * resolution;
 }
-// In either sense.
+// Or opposite.
 inline bool parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return dot(a, b) > 0.0 ? equal(a, b) : equal(a, -b);
 }
@@ -94,11 +93,11 @@ inline bool perpendicular(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return HXL3_is_zero_angle(dot(a, b));
 }
 
-// The direction of a × b; answers the sine of the angle. Accurate for nearly parallel directions.
+// The direction of a × b. Returns the sine of the angle. Accurate for nearly parallel directions.
 double unit_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b, HXL3_dir_3d& normal);
 // The same, or any perpendicular of parallel directions.
 HXL3_dir_3d common_normal(const HXL3_dir_3d& a, const HXL3_dir_3d& b);
-// Always the same one for the same direction.
+// Deterministic.
 HXL3_dir_3d any_perpendicular(const HXL3_vec_3d& d);
-// Two directions that make a right-handed frame with d.
+// Completes d to a right-handed orthonormal frame.
 void complete_frame(const HXL3_dir_3d& d, HXL3_dir_3d& e1, HXL3_dir_3d& e2);

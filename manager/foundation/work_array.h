@@ -2,7 +2,7 @@
 
 #include <memory>
 
-// Uninitialised room for a calculation whose size is known only at run time; small ones need no allocation.
+// An uninitialised array whose size is known at run time. Up to `inline_size` elements need no allocation.
 template <typename T, int inline_size>
 class HXL3_work_array {
  public:

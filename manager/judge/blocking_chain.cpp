@@ -26,7 +26,7 @@ std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const relation& unmet) 
   for (const HXL3_feature& end : unmet.ends)
     if (end.kind == shape::line) offset -= dot(offset, end.along) * end.along;
   HXL3_dir_3d direction;
-  return normalise(offset, direction) > HXL3_hardly_any ? std::optional(direction) : std::nullopt;
+  return normalise(offset, direction) > HXL3_negligible ? std::optional(direction) : std::nullopt;
 }
 
 namespace {
@@ -88,16 +88,16 @@ class closing_motions {
     const auto all = HXL3_motion_space::of_free_body();
     if (const std::optional<HXL3_dir_3d> direction = HXL3_find_closing_translation(unmet)) {
       const joint own{{unmet.by}, unmet.ends[0].origin + unmet.ends[0].at};
-      if (const auto kept = find_motions(own, size)) blocked_ = all.at_right_angles_to(*kept);
+      if (const auto kept = find_motions(own, size)) blocked_ = all.orthogonal_to(*kept);
       translation_ = {{}, *direction};
     } else if (unmet.angle) {
       const HXL3_dir_3d& first = unmet.ends[0].along;
       HXL3_dir_3d axis;
-      if (normalise(cross(first, unmet.ends[1].along), axis) > HXL3_hardly_any) {
+      if (normalise(cross(first, unmet.ends[1].along), axis) > HXL3_negligible) {
         blocked_ = HXL3_motion_space(std::array{HXL3_small_motion{axis, {}}});
       } else {  // parallel directions may open about any axis that is perpendicular to them
-        blocked_ = all.at_right_angles_to(all.translations());
-        blocked_.withstand({first, {}});
+        blocked_ = all.orthogonal_to(all.translations());
+        blocked_.remove_direction({first, {}});
       }
     }
     freedoms_ = blocked_.freedoms();
@@ -107,8 +107,8 @@ class closing_motions {
     if (next.constraints.empty()) return false;
     const auto open = find_motions(next, size_);
     if (!open) return false;
-    const HXL3_motion_space rest = blocked_.at_right_angles_to(*open);
-    const bool are_blocked = translation_ ? length(rest.part_within(*translation_)) > HXL3_slight
+    const HXL3_motion_space rest = blocked_.orthogonal_to(*open);
+    const bool are_blocked = translation_ ? length(rest.project(*translation_)) > HXL3_small_fraction
                                           : !rest.is_empty() && rest.freedoms() == freedoms_;
     if (are_blocked) blocked_ = rest;
     return are_blocked;

@@ -33,7 +33,7 @@ class frame {
       to.push_back(dot(v, axis));
       across = across - dot(v, axis) * axis;
     }
-    if (axes_.size() == 3 || length(across) <= HXL3_hardly_crossing * std::max(1.0, length(v))) return;
+    if (axes_.size() == 3 || length(across) <= HXL3_nearly_parallel * std::max(1.0, length(v))) return;
     to.push_back(length(across));
     axes_.push_back(1.0 / length(across) * across);
     if (axes_.size() == 2) axes_.push_back(cross(axes_.front(), axes_.back()));

@@ -7,7 +7,7 @@
 #include <span>
 #include <utility>
 
-#include "foundation/body_rings.h"
+#include "foundation/body_blocks.h"
 #include "foundation/thresholds.h"
 #include "judge/blocking_chain.h"
 #include "judge/deletion_filter.h"
@@ -53,7 +53,7 @@ bool are_angles_consistent(const relations& all, const HXL3_parallel_registry& s
   HXL3_parallel_registry directions = shared;
   HXL3_distance_graph angles{};
   const auto add = [&angles](std::size_t a, std::size_t b, double angle) {
-    constexpr double rounding = 3.0 * HXL3_hardly_any;
+    constexpr double rounding = 3.0 * HXL3_negligible;
     angles.edges.push_back({a, b, angle - rounding, angle + rounding});
     angles.edges.push_back({b, a, angle - rounding, angle + rounding});
   };
@@ -155,7 +155,7 @@ std::vector<relations> find_blocks(relations all) {
       for (const int body : joined[i]) ++degrees[body];
     return std::ranges::max(degrees) > HXL3_many;
   };
-  for (HXL3_body_ring& each : HXL3_find_body_rings(joined, last + 1)) {
+  for (HXL3_body_block& each : HXL3_find_body_blocks(joined, last + 1)) {
     if (each.constraints.size() < 2 || do_many_join_one_body(each.constraints)) continue;
     std::ranges::sort(each.constraints);
     relations& block = blocks.emplace_back();

@@ -80,7 +80,7 @@ class flipped_joint {
     for (const HXL3_dir_3d& each : directions) {
       add(each);
       HXL3_dir_3d across;
-      if (normalise(cross(directions.front(), each), across) > HXL3_hardly_any) add(across);
+      if (normalise(cross(directions.front(), each), across) > HXL3_negligible) add(across);
     }
     if (axes_.size() == 1) add(any_perpendicular(axes_.front()));
   }
@@ -89,7 +89,7 @@ class flipped_joint {
     way -= dot(along, translation_);
     for (const HXL3_vec_3d& each : known_) along -= dot(along, each) * each;
     const double rest = length(along);
-    if (rest < HXL3_hardly_any) return std::abs(way) < HXL3_hardly_any * size_;
+    if (rest < HXL3_negligible) return std::abs(way) < HXL3_negligible * size_;
     known_.push_back(1.0 / rest * along);
     translation_ += way / rest * known_.back();
     return true;
@@ -252,9 +252,9 @@ void HXL3_joint_loop::read_jacobian(HXL3_subdiagram& system) {
   HXL3_transform_3d before;
   for (const joint& each : joints_) {
     for (const HXL3_small_motion& freedom : each.freedoms) {
-      const HXL3_vec_3d turn = before.apply_to_vector(1.0 / size_ * freedom.turn);
-      const HXL3_vec_3d shift =
-          before.apply_to_vector(freedom.shift) + cross(turn, body.pivot() - before.apply_to_point(centre_));
+      const HXL3_vec_3d turn = before.apply_to_vector(1.0 / size_ * freedom.rotation);
+      const HXL3_vec_3d shift = before.apply_to_vector(freedom.translation) +
+                                cross(turn, body.pivot() - before.apply_to_point(centre_));
       std::array<double, columns> step{};
       for (const HXL3_body::freedom& f : body)
         step[f.column] = dot(f.is_turn() ? turn : shift, f.axis) / dot(f.axis, f.axis);
@@ -275,14 +275,14 @@ void HXL3_joint_loop::take_step(const column& residuals, double damping) {
       for (int k = 0; k <= i; ++k) square[i][k] += derivatives[i] * derivatives[k];
   column multipliers = residuals;
   for (int i = 0; i < most_equations; ++i) {
-    square[i][i] += damping * square[i][i] + HXL3_only_rounding;
+    square[i][i] += damping * square[i][i] + HXL3_relative_rounding;
     for (int k = 0; k <= i; ++k) {
       for (int j = 0; j < k; ++j) square[i][k] -= square[i][j] * square[k][j];
       if (k == i) break;
       square[i][k] /= square[k][k];
       multipliers[i] -= square[i][k] * multipliers[k];
     }
-    square[i][i] = std::sqrt(std::max(square[i][i], HXL3_only_rounding * HXL3_only_rounding));
+    square[i][i] = std::sqrt(std::max(square[i][i], HXL3_relative_rounding * HXL3_relative_rounding));
     multipliers[i] /= square[i][i];
   }
   for (int i = most_equations - 1; i >= 0; --i) {
@@ -298,7 +298,7 @@ void HXL3_joint_loop::take_step(const column& residuals, double damping) {
       for (int i = 0; i < most_equations; ++i) distance -= derivatives[i] * multipliers[i];
       step = step + distance * freedom;
     }
-    const double turned = length(step.turn) / size_;
+    const double turned = length(step.rotation) / size_;
     if (turned > 1.0) step = 1.0 / turned * step;
     each.motion = HXL3_go_along(step, centre_, size_) * each.motion;
   }

@@ -136,7 +136,7 @@ bool opposed_constraints::solve_without_values() {
       else
         std::ranges::fill(each.derivatives, 0.0);
     }
-    if (error < HXL3_only_rounding * system_.size()) return true;
+    if (error < HXL3_relative_rounding * system_.size()) return true;
     normal().read(system_);
     normal().solve(damping, step);
     system_.take_step(step.data());
@@ -169,7 +169,7 @@ bool opposed_constraints::is_determined_by_others(const HXL3_v_node& one) {
     std::ranges::copy(own, each.derivatives.begin());
     double square = 0.0;
     for (const double part : own) square += part * part;
-    is_held = std::abs(each.change_by(way)) * HXL3_damping < HXL3_hardly_crossing * square;
+    is_held = std::abs(each.change_by(way)) * HXL3_damping < HXL3_nearly_parallel * square;
   }
   go_back();
   return is_held;

@@ -70,7 +70,7 @@ class HXL3_kept_sides {
     }
 
     HXL3_drawn_sides drawn;
-    HXL3_seldom<HXL3_contact> contact;
+    HXL3_heap_optional<HXL3_contact> contact;
   };
   std::vector<std::pair<HXL3_d_node*, sides>> kept_;
 };

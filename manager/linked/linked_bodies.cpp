@@ -190,9 +190,9 @@ double HXL3_linked_bodies::size() const {
   // The point of a known plane may lie anywhere in it.
   const HXL3_bounding_box near =
       box_of_ends([](HXL3_g_node& end) { return !end.geometry->is_plane() || HXL3_free_body_of(end); });
-  return HXL3_size_of(near.largest_extent() > HXL3_linear_resolution()
-                          ? near
-                          : box_of_ends([](const HXL3_g_node&) { return true; }));
+  return HXL3_characteristic_length(near.largest_extent() > HXL3_linear_resolution()
+                                        ? near
+                                        : box_of_ends([](const HXL3_g_node&) { return true; }));
 }
 
 double HXL3_linked_bodies::way_between() const {

@@ -223,7 +223,7 @@ double HXL3_linked_nodes::size() const {
       d->g_node_1()->geometry->add_to_size(box);
       d->g_node_2()->geometry->add_to_size(box);
     }
-  return HXL3_size_of(box);
+  return HXL3_characteristic_length(box);
 }
 
 double HXL3_linked_nodes::usual_size() const {

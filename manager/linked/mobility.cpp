@@ -37,7 +37,7 @@ HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
 HXL3_motion_space space_of(const auto& ways) {
   std::vector<HXL3_small_motion> motions;
   for (const auto& each : ways) motions.push_back(each.motion);
-  return HXL3_motion_space(motions, HXL3_only_rounding);
+  return HXL3_motion_space(motions, HXL3_relative_rounding);
 }
 
 }  // namespace
@@ -189,12 +189,12 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
       step[i] *= units_[i];
       longest = std::max(longest, std::abs(step[i]));
     }
-    if (longest < HXL3_hardly_any) return {};
+    if (longest < HXL3_negligible) return {};
     for (double& column : step) column *= length / longest;
     columns there = step, back = step;  // what is at its end only goes that way
     for (double& column : back) column = -column;
     const double part_there = system_.limit_step(there), part_back = system_.limit_step(back);
-    const bool is_blocked = std::max(part_there, part_back) < HXL3_hardly_any;
+    const bool is_blocked = std::max(part_there, part_back) < HXL3_negligible;
     if (!is_blocked || !system_.hold_at_limits(step.data(), normal().held()))
       return part_there < part_back ? back : there;
     // One would leave its end by either way. Then these stay there, and the others can still go.
@@ -224,13 +224,13 @@ bool HXL3_mobility::return_to_constraints() {
     normal().read(system_);
     double square = 0.0;
     for (const HXL3_subdiagram::equation& each : system_.equations()) square += each.residual * each.residual;
-    normal().solve(std::max(HXL3_only_rounding, square / (system_.size() * system_.size())), step);
-    const double gone = length(step), left = i > 0 ? gone / length(before) : HXL3_shrinking;
-    const bool is_slow = left > HXL3_shrinking;
-    is_stretched |= gone < HXL3_hardly_room * system_.size() && (is_slow || is_twice);
-    is_back = !is_stretched && gone * left * left < HXL3_only_rounding * system_.size();
+    normal().solve(std::max(HXL3_relative_rounding, square / (system_.size() * system_.size())), step);
+    const double gone = length(step), left = i > 0 ? gone / length(before) : HXL3_newton_contraction;
+    const bool is_slow = left > HXL3_newton_contraction;
+    is_stretched |= gone < HXL3_double_root_error * system_.size() && (is_slow || is_twice);
+    is_back = !is_stretched && gone * left * left < HXL3_relative_rounding * system_.size();
     is_twice = is_slow && gone < remaining * longest_pull * system_.size() &&
-               cosine(step, before) > 1.0 - HXL3_slight * HXL3_slight;
+               cosine(step, before) > 1.0 - HXL3_small_fraction * HXL3_small_fraction;
     if (is_twice)
       for (double& column : step) column *= 2.0;
     system_.limit_step(step);
@@ -242,7 +242,7 @@ bool HXL3_mobility::return_to_constraints() {
 }
 
 bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
-  const double least = HXL3_hardly_any * longest_pull * system_.size();
+  const double least = HXL3_negligible * longest_pull * system_.size();
   return std::ranges::any_of(pulled_.help_places, [&](const HXL3_subdiagram_state::help_place& each) {
     const auto has_moved = [least](const HXL3_scalar_unknown& parameter) {
       return std::abs(parameter.value - parameter.start) > least * parameter.unit;
@@ -298,7 +298,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   for (int in_vain = 0; in_vain < most_in_vain && !waiting.empty(); ++in_vain) {
     columns step = pulled_step(++number, longest);
     if (step.empty()) break;
-    if (const double along = cosine(step, before); std::abs(along) > 1.0 - HXL3_only_rounding) {
+    if (const double along = cosine(step, before); std::abs(along) > 1.0 - HXL3_relative_rounding) {
       if (std::exchange(was_other_sense, true)) break;
       if (along > 0.0)
         for (double& column : step) column = -column;
@@ -313,8 +313,8 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
     bool has_come_back = false;
     for (const item& each : waiting) {
       const HXL3_felt_motion left = distance_of(each);
-      const bool is_pulled = each.most_pulled > HXL3_hardly_any * longest;
-      if (left.moved > std::max(least_left * each.most_pulled, HXL3_hardly_any * longest) &&
+      const bool is_pulled = each.most_pulled > HXL3_negligible * longest;
+      if (left.moved > std::max(least_left * each.most_pulled, HXL3_negligible * longest) &&
           (is_pulled || is_back)) {
         found.push_back({each.node, left.turned > 1e-3 * left.moved / radius(),
                          each.mover->body.place().motion(), is_back});
@@ -408,13 +408,13 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
       const HXL3_motion_space free = space_of(find_ways(body));
       const double bend = rounding + straight * part / radius();
       const auto keep = [&](HXL3_motion_space& space, const auto& seen) {
-        space = space.common_with(free.seen_by(seen), bend);
+        space = space.intersection_with(free.image_under(seen), bend);
       };
       keep(in_space, [&](const HXL3_small_motion& m) {
-        return HXL3_small_motion{m.turn, m.shift - cross(m.turn, shift) / radius()};
+        return HXL3_small_motion{m.rotation, m.translation - cross(m.rotation, shift) / radius()};
       });
       keep(in_set, [&](const HXL3_small_motion& m) {
-        return HXL3_small_motion{back * m.turn, back * m.shift};
+        return HXL3_small_motion{back * m.rotation, back * m.translation};
       });
     }
     go_back();
@@ -433,5 +433,6 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   constexpr double roughly = 0.1;
   const HXL3_motion_space possible(gone, roughly);
   if (possible.freedoms() >= now.freedoms()) return {now, in_space, in_set};
-  return {now, in_space.common_with(possible, roughly), in_set.common_with(possible, roughly), 1.5 * roughly};
+  return {now, in_space.intersection_with(possible, roughly), in_set.intersection_with(possible, roughly),
+          1.5 * roughly};
 }

@@ -38,7 +38,7 @@ class HXL3_trial {
 // rounding errors.
 template <typename Find>
 bool HXL3_find_nearer(const HXL3_linked_bodies& linked, double size, Find find,
-                      double most = 1.0 - HXL3_hardly_any) {
+                      double most = 1.0 - HXL3_negligible) {
   const double before = HXL3_total_motion(linked.bodies, size);
   HXL3_trial nearer(linked);
   return nearer.keep(find() && HXL3_total_motion(linked.bodies, size) < most * before);

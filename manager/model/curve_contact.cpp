@@ -46,7 +46,7 @@ struct curve_place {
 bool HXL3_find_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                              HXL3_help_point& place2) {
   HXL3_help_point here = place1, there = place2;
-  for (int step = 0; step < HXL3_most_steps; ++step) {
+  for (int step = 0; step < HXL3_max_newton_steps; ++step) {
     const curve_place on1(g1, here), on2(g2, there);
     if (!on1.is_defined() || !on2.is_defined()) return false;
     if (coincident(on1.point, on2.point) && parallel(on1.tangent, on2.tangent)) {

@@ -7,7 +7,7 @@
 #include "model/dimension_help_points.h"
 #include "model/frustum.h"
 #include "model/geometry.h"
-#include "values/nearest_places.h"
+#include "values/closest_pair.h"
 #include "values/swp_3d.h"
 
 HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
@@ -202,7 +202,7 @@ bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const 
     const HXL3_dir_3d tangent = unit(g.evaluate(place.parameter()).first);
     sideways = dot(offset, tangent) * tangent;
   }
-  return length(sideways) < HXL3_slight * std::max(length(offset), g.major_radius());
+  return length(sideways) < HXL3_small_fraction * std::max(length(offset), g.major_radius());
 }
 
 }  // namespace
@@ -226,8 +226,8 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
   }
   const HXL3_vec_3d start = facing(end.geometry->position());
   if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
-  return HXL3_find_nearest_places(HXL3_new_geo_3d(*end.geometry), HXL3_new_geo_3d(other, is_to_centre(other)),
-                                  {0, side})
+  return HXL3_find_closest_pair(HXL3_new_geo_3d(*end.geometry), HXL3_new_geo_3d(other, is_to_centre(other)),
+                                {0, side})
       .first;
 }
 

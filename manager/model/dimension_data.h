@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "foundation/seldom.h"
+#include "foundation/heap_optional.h"
 #include "model/bearings.h"
 #include "model/internal_dimension.h"
 #include "values/alignment_code.h"
@@ -21,7 +21,7 @@ struct HXL3_drawn_sides {
   HXL3_half_space_pair half_space_pair;
   HXL3_alignment_value alignment_value = HXL3_alignment_value::none;
   HXL3_flat_side flat_side = HXL3_flat_side::none;
-  HXL3_asked_sides sides_to_face{};  // of surfaces that face each other as asked
+  HXL3_required_sides sides_to_face{};  // of surfaces that face each other as asked
   HXL3_position_code position_code;
   bool runs_side_by_side = false;  // see HXL3_plane_stacks
 
@@ -86,7 +86,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
     HXL3_vec_3d way;
     std::array<HXL3_bearings, 2> bodies;
   };
-  const HXL3_seldom<parting>& last_parting() const { return last_parting_; }
+  const HXL3_heap_optional<parting>& last_parting() const { return last_parting_; }
 
   HXL3_drawn_sides& sides() { return *this; }
   const HXL3_drawn_sides& sides() const { return *this; }
@@ -95,7 +95,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
   bool keeps_places = false;
   bool has_parameter_nodes = false;                  // of its places, which are solved for then
   std::shared_ptr<HXL3_g_node* const> common_plane;  // see HXL3_common_planes
-  HXL3_seldom<HXL3_contact> contact;                 // of a tangency, see tangency.h
+  HXL3_heap_optional<HXL3_contact> contact;          // of a tangency, see tangency.h
 
   // --- Where it ends on a geometry ---
 
@@ -159,7 +159,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
   std::optional<double> value_holder_;
   HXL3_dimension_request request_;
   std::array<HXL3_dimension_end, 2> ends_;
-  HXL3_seldom<parting> last_parting_;
+  HXL3_heap_optional<parting> last_parting_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;
   std::int32_t type_ = HXL3_DISTANCE;

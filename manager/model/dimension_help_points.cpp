@@ -7,8 +7,8 @@
 #include "model/nearest_ends.h"
 #include "model/relations.h"
 #include "model/tangency.h"
+#include "values/closest_pair_near.h"
 #include "values/contact_search.h"
-#include "values/places_around.h"
 #include "values/swp_3d.h"
 
 using kind = HXL3_g_node_type;
@@ -218,7 +218,7 @@ bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HX
                          !HXL3_directions_parallel(line, sweep);
   if (!is_ruling) return false;
   HXL3_help_point same_place = on_line;
-  HXL3_find_places_around(HXL3_new_geo_3d(sweep), on_sweep, on_line.point(), on_line)
+  HXL3_find_closest_pair_near(HXL3_new_geo_3d(sweep), on_sweep, on_line.point(), on_line)
       .place(on_sweep, same_place);
   return true;
 }
@@ -244,7 +244,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
 
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    const std::optional<HXL3_nearest_places> found = contact.places();
+    const std::optional<HXL3_closest_pair> found = contact.closest_pair();
     if (!found) return HXL3_help_placement::failed;
     found->place(place1, place2);
     return HXL3_help_placement::agreed;
@@ -252,12 +252,12 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (HXL3_ends_where_nearest(dimension, g1, g2)) {
     HXL3_moving_pair pair(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
                           HXL3_sides_asked_by(dimension, g1, g2));
-    HXL3_nearest_places found = pair.nearest_places();
+    HXL3_closest_pair found = pair.closest_pair();
     // What cuts a surface is 0 apart from it, too. What only touches it can get away at once.
-    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.apart))
-      found = pair.places_for(0.0, 1e5 * HXL3_linear_resolution());
+    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.distance))
+      found = pair.find_separation(0.0, 1e5 * HXL3_linear_resolution());
     found.place(place1, place2);
-    if (found.apart >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
+    if (found.distance >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
     // Where they cut each other, no places tell how far they are from the asked side.
     const bool do_meet = HXL3_is_zero_length(distance(found.first, found.second));
     return do_meet ? HXL3_help_placement::failed : HXL3_help_placement::reversed;
@@ -286,7 +286,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     return distance(a.point(), b.point());
   };
   const auto find_nearest = [&] {
-    return HXL3_find_nearest_places(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2));
+    return HXL3_find_closest_pair(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2));
   };
   if (dimension.type() == HXL3_COINCIDENT) {
     if (find_ruling(g1, hint1, g2, hint2) || find_ruling(g2, hint2, g1, hint1))
@@ -308,8 +308,8 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   } else if (!is_found) {
     return take_hints(HXL3_help_placement::failed);
   } else if (shall_meet(dimension) && !HXL3_is_zero_length(apart(place1, place2))) {
-    const HXL3_nearest_places nearest = find_nearest();
-    if (HXL3_is_zero_length(nearest.apart)) nearest.place(place1, place2);
+    const HXL3_closest_pair nearest = find_nearest();
+    if (HXL3_is_zero_length(nearest.distance)) nearest.place(place1, place2);
   }
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }
@@ -377,7 +377,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
         const bool has_side =
             dimension.half_space(g1) || dimension.half_space(g2) || dimension.surface_orientation();
         if (is_measured && !has_side && ((!centre1 && g1.has_radius()) || (!centre2 && g2.has_radius())))
-          value = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).apart;
+          value = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).distance;
         return is_measured;
       }
       case HXL3_CONCENTRIC: return HXL3_closest_distance(g1, g2, value, true, true);
@@ -439,7 +439,7 @@ void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HX
                                         const double* expected) {
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    if (contact.places()) dimension.contact = contact.contact();
+    if (contact.closest_pair()) dimension.contact = contact.contact();
   }
   if (dimension.n_help_points() == 0) return;
   HXL3_help_point place1(g1, dimension.is_to_centre(g1)), place2(g2, dimension.is_to_centre(g2));

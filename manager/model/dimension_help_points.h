@@ -1,7 +1,7 @@
 #pragma once
 
 #include "model/dimension_data.h"
-#include "values/nearest_places.h"
+#include "values/closest_pair.h"
 
 // The help points of a dimension: the two places that it is measured between, where its geometry is curved.
 // They are where the dimension says, or else as near to each other as they can be.

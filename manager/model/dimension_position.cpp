@@ -7,7 +7,7 @@
 #include "model/dimension_value.h"
 #include "model/geometry.h"
 #include "model/relations.h"
-#include "values/nearest_places.h"
+#include "values/closest_pair.h"
 
 // How two geometries lie that are measured at their boundaries: side by side, one in the other, or cutting
 // each other. It tells how their radii enter the distance.
@@ -120,8 +120,7 @@ HXL3_position_code HXL3_dimension_position_code(const HXL3_dimension_data& dimen
   const bool are_leaning_rims = g1.solving_kind() == HXL3_g_node_type::circle &&
                                 g2.solving_kind() == g1.solving_kind() && !HXL3_directions_parallel(g1, g2);
   if (are_leaning_rims && !dimension.keeps_places && !does_hold)
-    HXL3_find_nearest_places(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2))
-        .place(place1, place2);
+    HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).place(place1, place2);
   const auto measured = [](const HXL3_geometry& g, const HXL3_help_point& place, bool to_centre) {
     const HXL3_vec_3d point = place.point();
     return measured_end{to_centre, point, g.has_radius() ? g.closest_point_to(point, true) : point};

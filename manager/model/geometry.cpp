@@ -148,8 +148,8 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
 
 // The application makes the motions that it is told by itself, and leaves out those that mean nothing to it.
 bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
-  const double length_tolerance = HXL3_slight * HXL3_linear_resolution(),
-               sine_tolerance = HXL3_slight * HXL3_angular_resolution();
+  const double length_tolerance = HXL3_small_fraction * HXL3_linear_resolution(),
+               sine_tolerance = HXL3_small_fraction * HXL3_angular_resolution();
   const auto are_near = [length_tolerance](double x, double y) {
     return std::abs(x - y) <= length_tolerance;
   };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/seldom.h"
+#include "foundation/heap_optional.h"
 #include "foundation/undoable_transform.h"
 #include "interface/enumerations.h"
 #include "values/evaluation.h"
@@ -179,7 +179,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
  private:
   // From where the application has what is known by evaluation to where that starts.
-  HXL3_seldom<HXL3_transform_3d> led_;
+  HXL3_heap_optional<HXL3_transform_3d> led_;
 };
 
 // Of the geometries themselves or of their centres. False when there are others as near, or no closed form.

@@ -14,7 +14,7 @@ namespace {
 // Whether the way doesn't lead along the geometry at the place.
 bool leads_away(const HXL3_geometry& g, const HXL3_help_point& place, const HXL3_dir_3d& way) {
   const auto is_across = [&way](const HXL3_vec_3d& along) {
-    return std::abs(dot(way, along)) <= HXL3_hardly_crossing * length(along);
+    return std::abs(dot(way, along)) <= HXL3_nearly_parallel * length(along);
   };
   if (place.has_uv()) {
     const HXL3_surface_evaluation at = g.evaluate_surface(place.uv().u, place.uv().v);
@@ -39,7 +39,7 @@ bool is_near_or_far_side(const HXL3_geometry& g, const HXL3_help_point& place, c
   const double step = 0.01 * apart, hardly = 1e-6 * apart;
   bool is_near_side = true, is_far_side = true;
   const auto look_at = [&](const HXL3_help_point& next) {
-    const double change = HXL3_find_nearest_places(next.point(), other).apart - apart;
+    const double change = HXL3_find_closest_pair(next.point(), other).distance - apart;
     is_near_side &= change > -hardly;
     is_far_side &= change < hardly;
   };
@@ -66,8 +66,8 @@ bool is_near_or_far_side(const HXL3_geometry& g, const HXL3_help_point& place, c
   return is_near_side || (is_far_side && (range_u.periodic || range_v.periodic));
 }
 
-HXL3_asked_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                const HXL3_geometry& g2) {
+HXL3_required_sides half_spaces_of(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                   const HXL3_geometry& g2) {
   const auto side = [&dimension](const HXL3_geometry& g) -> std::int8_t {
     const HXL3_half_space asked = g.is_surface() ? dimension.half_space(g) : HXL3_HALF_SPACE_NOT_SPECIFIED;
     return asked == HXL3_HALF_SPACE_POSITIVE ? 1 : asked == HXL3_HALF_SPACE_NEGATIVE ? -1 : 0;
@@ -110,27 +110,28 @@ bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_ge
   return (is_searched(g1) || is_searched(g2)) && is_free(g1) && is_free(g2);
 }
 
-HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2) {
+HXL3_required_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                        const HXL3_geometry& g2) {
   if (dimension.surface_orientation()) return dimension.sides_to_face;
   return half_spaces_of(dimension, g1, g2);
 }
 
-HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
-                                         const HXL3_geometry& g2) {
-  const HXL3_asked_sides asked = half_spaces_of(distance, g1, g2);
+HXL3_required_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
+                                            const HXL3_geometry& g2) {
+  const HXL3_required_sides asked = half_spaces_of(distance, g1, g2);
   const bool is_bent = g1.n_parameters() > 0 || g2.n_parameters() > 0;
   const HXL3_surface_orientation facing = distance.surface_orientation();
   if (!facing || !is_bent || !g1.is_surface() || !g2.is_surface()) return asked;
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1, distance.is_to_centre(g1)),
                     value2 = HXL3_new_geo_3d(g2, distance.is_to_centre(g2));
-  HXL3_asked_sides best = asked;
+  HXL3_required_sides best = asked;
   double least = std::numeric_limits<double>::infinity();
-  constexpr HXL3_asked_sides aligned[] = {{1, -1}, {-1, 1}}, opposed[] = {{1, 1}, {-1, -1}};
-  for (const HXL3_asked_sides& sides : facing == HXL3_SURFACE_ORIENTATION_ALIGN ? aligned : opposed) {
+  constexpr HXL3_required_sides aligned[] = {{1, -1}, {-1, 1}}, opposed[] = {{1, 1}, {-1, -1}};
+  for (const HXL3_required_sides& sides : facing == HXL3_SURFACE_ORIENTATION_ALIGN ? aligned : opposed) {
     if (asked[0] == -sides[0] || asked[1] == -sides[1]) continue;
     const double value = std::abs(distance.value()),
-                 missing = std::abs(value - HXL3_moving_pair(value1, value2, sides).places_for(value).apart);
+                 missing = std::abs(value -
+                                    HXL3_moving_pair(value1, value2, sides).find_separation(value).distance);
     if (!(missing < least)) continue;
     least = missing;
     best = sides;
@@ -152,15 +153,15 @@ bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_ge
     dimension.copy_help_point_for(other, there);
   } else {
     HXL3_help_point same_place = place;
-    HXL3_find_nearest_places(place.point(), HXL3_new_geo_3d(other, to_centre)).place(same_place, there);
+    HXL3_find_closest_pair(place.point(), HXL3_new_geo_3d(other, to_centre)).place(same_place, there);
   }
   const HXL3_vec_3d way = there.point() - place.point();
   if (is_zero(way) || !leads_away(given, place, unit(way)) ||
       (is_given1 && is_given2 && !leads_away(other, there, unit(way))))
     return false;
-  const double least = HXL3_find_nearest_places(HXL3_new_geo_3d(g1, dimension.is_to_centre(g1)),
-                                                HXL3_new_geo_3d(g2, dimension.is_to_centre(g2)))
-                           .apart;
+  const double least = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, dimension.is_to_centre(g1)),
+                                              HXL3_new_geo_3d(g2, dimension.is_to_centre(g2)))
+                           .distance;
   return !HXL3_is_zero_length(least) && least < length(way) - 1e-6 * length(way) &&
          is_near_or_far_side(given, place, HXL3_new_geo_3d(other, to_centre), length(way));
 }

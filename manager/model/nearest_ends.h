@@ -1,6 +1,6 @@
 #pragma once
 
-#include "values/nearest_places.h"
+#include "values/closest_pair.h"
 
 class HXL3_dimension_data;
 class HXL3_geometry;
@@ -11,11 +11,11 @@ class HXL3_geometry;
 // a place that the application gives.
 bool HXL3_ends_where_nearest(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);
-HXL3_asked_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
-                                     const HXL3_geometry& g2);
+HXL3_required_sides HXL3_sides_asked_by(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                                        const HXL3_geometry& g2);
 // Where it is also asked how surfaces face each other: the sides to which it is nearer.
-HXL3_asked_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
-                                         const HXL3_geometry& g2);
+HXL3_required_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance, const HXL3_geometry& g1,
+                                            const HXL3_geometry& g2);
 // Whether the application gives a place where the distance is stationary, but not the least.
 bool HXL3_is_given_elsewhere(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2);

@@ -32,10 +32,10 @@ double way_to_lie_along(const HXL3_geometry& g1, const HXL3_geometry& g2) {
     return way_to_lie_along(g2, g1);
   const bool are_straight = g1.solving_kind() == kind::sweep_surface &&
                             (g2.solving_kind() == kind::line || g2.solving_kind() == kind::cylinder);
-  if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > HXL3_slight)
+  if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > HXL3_small_fraction)
     return std::numeric_limits<double>::infinity();
   const HXL3_sph_3d beside(g2.position(), g2.radius_or_none());
-  return std::abs(HXL3_find_nearest_places(HXL3_new_geo_3d(g1), beside).apart);
+  return std::abs(HXL3_find_closest_pair(HXL3_new_geo_3d(g1), beside).distance);
 }
 
 // The normal of a surface or the tangent of a curve, where the other end touches it.
@@ -66,15 +66,15 @@ std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency,
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1), value2 = HXL3_new_geo_3d(g2);
   if (tangency.contact) {
     HXL3_moving_contact last(value1, value2, *tangency.contact);
-    const std::optional<HXL3_nearest_places> now = last.places();
-    const bool is_still_so =
-        now && (HXL3_is_zero_length(now->apart) || HXL3_equal_lengths(now->apart, tangency.contact->apart));
+    const std::optional<HXL3_closest_pair> now = last.closest_pair();
+    const bool is_still_so = now && (HXL3_is_zero_length(now->distance) ||
+                                     HXL3_equal_lengths(now->distance, tangency.contact->distance));
     if (is_still_so) return last.contact();
   }
   const double longest = way_to_lie_along(g1, g2) + HXL3_linear_resolution();
   const HXL3_surface_orientation facing = tangency.surface_orientation();
-  return HXL3_find_contact(value1, value2, [&](const HXL3_nearest_places& places) {
-    if (std::abs(places.apart) > longest) return false;
+  return HXL3_find_contact(value1, value2, [&](const HXL3_closest_pair& places) {
+    if (std::abs(places.distance) > longest) return false;
     if (!facing || !g1.is_surface() || !g2.is_surface()) return true;
     HXL3_help_point place1(g1), place2(g2);
     places.place(place1, place2);

@@ -2,7 +2,7 @@
 
 #include "foundation/thresholds.h"
 #include "nodes/set_g_node.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ HXL3_bearings::HXL3_bearings(HXL3_g_node& node) {
     const HXL3_vec_3d way = way_to(member, node);
     if (bearings_.size() == 2 || member.is_auxiliary() || is_zero(way)) return;
     const HXL3_dir_3d along = unit(way);
-    if (bearings_.empty() || length(cross(bearings_.front().direction, along)) > HXL3_hardly_crossing)
+    if (bearings_.empty() || length(cross(bearings_.front().direction, along)) > HXL3_nearly_parallel)
       bearings_.push_back({member.reference(), along});
   };
   add(node);

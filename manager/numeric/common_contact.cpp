@@ -33,7 +33,7 @@ HXL3_d_node* find_tangency(const HXL3_g_node& round, const HXL3_g_node& other) {
 bool may_meet(const three& all) {
   const auto& [first, second, third] = all;
   const HXL3_vec_3d centre = first->geometry->position(), way = second->geometry->position() - centre;
-  const double least = HXL3_hardly_crossing * length(way);
+  const double least = HXL3_nearly_parallel * length(way);
   switch (third->type) {
     case kind::line: return std::abs(dot(way, third->geometry->direction())) <= least;
     case kind::plane: return length(cross(way, third->geometry->direction())) <= least;
@@ -73,7 +73,7 @@ std::optional<HXL3_common_contact> find_contact(const touching& all) {
                     there =
                         is_round(third) ? third->geometry->position() : by[0]->help_point_position(*first);
   const double off = length(cross(way, there - centre));
-  if (off > HXL3_hardly_crossing * distance(there, centre)) return {};
+  if (off > HXL3_nearly_parallel * distance(there, centre)) return {};
   return HXL3_common_contact{all.nodes, all.asked, by[0], off};
 }
 

@@ -165,7 +165,7 @@ constraint_set find_first_conflict(const equations& some, const HXL3_subdiagram&
 }
 
 double clear_error(const equations& all) {
-  return HXL3_slight * error_of(*std::ranges::max_element(all, {}, error_of));
+  return HXL3_small_fraction * error_of(*std::ranges::max_element(all, {}, error_of));
 }
 
 }  // namespace

@@ -86,8 +86,8 @@ class trust_region {
 
   // False when nothing is left to gain.
   bool advance() {
-    double predicted =
-        find_step(gradient_, {HXL3_only_rounding * distance_, HXL3_only_rounding * distance_ * distance_});
+    double predicted = find_step(
+        gradient_, {HXL3_relative_rounding * distance_, HXL3_relative_rounding * distance_ * distance_});
     // The gradient vanishes at a saddle point or maximum, too. A small random one leads away from there.
     if (length(step_) < 1e-9 * system_.size() && predicted <= rounding())
       predicted = find_step(random_gradient(), {1e-3 * perturbation_, 0.0});
@@ -114,7 +114,7 @@ class trust_region {
     // Between two walls, the equations know only the one that was met last. Where the other one has pushed
     // the system back to its start, it goes on with the equations of that.
     const bool is_back =
-        is_restored && length(whole_step_) < HXL3_slight * step_length && std::abs(gained) <= unclear;
+        is_restored && length(whole_step_) < HXL3_small_fraction * step_length && std::abs(gained) <= unclear;
     if (is_back)
       system_.save(here_);
     else
@@ -131,10 +131,10 @@ class trust_region {
       if (!system_.evaluate()) return false;
       const double error = HXL3_greatest_error(system_);
       if (error <= exact) return true;
-      if (i == HXL3_most_steps) return error <= close;
+      if (i == HXL3_max_newton_steps) return error <= close;
       normal_.read(system_);
       HXL3_find_bounded_step(system_, normal_, held_, step_,
-                             [this] { normal_.solve(HXL3_only_rounding, step_); });
+                             [this] { normal_.solve(HXL3_relative_rounding, step_); });
       system_.limit_step(step_);
       gone += length(step_);
       add_scaled(whole_step_, 1.0, step_);

@@ -16,9 +16,9 @@ enum class HXL3_newton_end {
 // and `take_step` answers whether the equations are defined there.
 HXL3_newton_end HXL3_iterate_newton(auto find_step, auto judge, auto take_step) {
   double last = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < HXL3_most_steps; ++i) {
+  for (int i = 0; i < HXL3_max_newton_steps; ++i) {
     const double length = find_step();
-    const bool is_shorter = length <= HXL3_shrinking * last;
+    const bool is_shorter = length <= HXL3_newton_contraction * last;
     if (const HXL3_newton_end now = judge(length, is_shorter); now != HXL3_newton_end::running) return now;
     if (!is_shorter || !take_step()) break;
     last = length;

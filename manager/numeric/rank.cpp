@@ -44,7 +44,7 @@ std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_norm
     for (double& part : direction) part = random.uniform() - 0.5;
   auto& [first, second] = weakest;
   std::vector<double> unused(count);
-  normal.solve(HXL3_only_rounding * longest * longest, unused);  // regular with that
+  normal.solve(HXL3_relative_rounding * longest * longest, unused);  // regular with that
   for (int i = 0; i < rounds; ++i)
     for (std::vector<double>& direction : weakest) {
       normal.solve_again(direction, direction);

@@ -48,7 +48,7 @@ class newton_method {
     const double before = HXL3_distance_to_goals(system_);
     find_free_step(free);
     const double length = longest_motion(free);
-    if (length <= HXL3_hardly_any * before) return HXL3_goal_step::blocked;
+    if (length <= HXL3_negligible * before) return HXL3_goal_step::blocked;
     add_scaled(step_, std::min(1.0, longest / length), free);
     system_.limit_step(step_);
     system_.take_step(step_.data());
@@ -64,10 +64,10 @@ class newton_method {
     HXL3_subdiagram_state start;
     system_.save(start);
     double error = error_of(some), step_length = std::numeric_limits<double>::infinity();
-    for (int i = 0; i < HXL3_most_steps && error > exact; ++i) {
+    for (int i = 0; i < HXL3_max_newton_steps && error > exact; ++i) {
       find_step(some);
       const double last_length = std::exchange(step_length, length(step_));
-      if (step_length > shrinking * last_length && step_length > HXL3_hardly_any * system_.size()) break;
+      if (step_length > shrinking * last_length && step_length > HXL3_negligible * system_.size()) break;
       if (turns_too_far()) break;
       system_.take_step(step_.data());
       const double last_error = std::exchange(error, error_of(some));
@@ -125,7 +125,7 @@ class newton_method {
     constexpr int most_iterations = 6;     // what hangs on a hand mostly moves as one body
     constexpr double least_square = 1e-2;  // of the greatest gradient, squared: a tenth of it may be left
     vector gradient(free.size()), projected(gradient), direction(gradient), product(gradient);
-    std::ranges::fill(normal_.weights(), HXL3_hardly_any);
+    std::ranges::fill(normal_.weights(), HXL3_negligible);
     for (const HXL3_subdiagram::equation& each : system_.goals()) {
       each.add_to(gradient, each.residual);
       for (std::size_t k = 0; k < each.columns.size(); ++k)

@@ -39,7 +39,7 @@ class reweighted_least_squares {
     }
   }
   std::vector<bool> find_satisfied() {
-    const double tolerance = HXL3_hardly_any * system_.size();
+    const double tolerance = HXL3_negligible * system_.size();
     cost();
     std::vector<bool> satisfied;
     for (const int constraint : constraint_of_)

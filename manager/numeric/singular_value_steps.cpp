@@ -24,7 +24,7 @@ HXL3_dense_matrix read_jacobian(const HXL3_subdiagram& system) {
 HXL3_dense_vector find_step(const HXL3_subdiagram& system) {
   HXL3_svd svd;
   if (!HXL3_svd_decompose(read_jacobian(system), svd)) return {};
-  const double least = HXL3_only_rounding * svd.values.at(0);
+  const double least = HXL3_relative_rounding * svd.values.at(0);
   for (double& value : svd.values)
     if (!(value > least)) value = 0.0;
   HXL3_dense_vector residuals(svd.left.cols());
@@ -46,7 +46,7 @@ void HXL3_take_singular_value_steps(HXL3_subdiagram& system) {
   system.save(start);
   // A step may violate constraints that hold already, and the next ones see to that. Near a singular
   // solution, each step halves the error.
-  for (int i = 0; i < HXL3_most_steps; ++i) {
+  for (int i = 0; i < HXL3_max_newton_steps; ++i) {
     HXL3_dense_vector step = find_step(system);
     const double length = std::sqrt(HXL3_dot(step.data(), step.data(), step.size()));
     if (!(length > 1e-13 * system.size() && length < most_length * system.size())) break;

@@ -13,7 +13,7 @@
 #include "place/open_sides.h"
 #include "place/place_body.h"
 #include "place/place_group.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 namespace {
 
@@ -38,7 +38,9 @@ class kept_step {
 }  // namespace
 
 HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
-    : size(HXL3_size_of(HXL3_current_graph().bounding_box)), plan_(plan), has_moved_(plan.body_count()) {}
+    : size(HXL3_characteristic_length(HXL3_current_graph().bounding_box)),
+      plan_(plan),
+      has_moved_(plan.body_count()) {}
 
 // From where the bodies move rigidly with their neighbours; or else from a predicted start, or from here.
 HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had_places) {

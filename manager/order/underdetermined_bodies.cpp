@@ -12,7 +12,7 @@
 #include "place/place_group.h"
 #include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 namespace {
 
@@ -120,7 +120,7 @@ class component_solver {
     if (largest_step_ <= HXL3_few || std::ranges::count_if(steps_.bodies, has_stayed) > 1 ||
         plan_.linked_in(steps_).are_joined_to_others())
       return;
-    std::vector<HXL3_moved_place> places;
+    std::vector<HXL3_point_pair> places;
     places.reserve(steps_.bodies.size());
     for (HXL3_g_node* body : steps_.bodies) {
       const HXL3_vec_3d now = body->centroid();

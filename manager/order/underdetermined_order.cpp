@@ -268,7 +268,7 @@ class underdetermined_order {
       for (const int i : block) vertices_[i].block = static_cast<int>(blocks.size());
       if (block.size() < 2) continue;
       std::vector<int> with_cut_vertex = block;
-      if (each.top() != root) with_cut_vertex.push_back(component[each.top() - 1]);
+      if (each.cut_vertex() != root) with_cut_vertex.push_back(component[each.cut_vertex() - 1]);
       is_any_removed |= graph_.remove_redundant(with_cut_vertex, is_placed_);
     }
     return is_any_removed ? find_blocks(component) : blocks;
@@ -281,8 +281,8 @@ class underdetermined_order {
       int all = 0;
       for (const HXL3_graph_arc& arc : each.arcs)
         if (arc.is_tree_arc) all += joined[arc.head];
-      joined[each.top()] += all;
-      greatest[each.top()] = std::max(greatest[each.top()], all);
+      joined[each.cut_vertex()] += all;
+      greatest[each.cut_vertex()] = std::max(greatest[each.cut_vertex()], all);
     }
     std::vector<int> eccentricity(graph.vertex_count);  // to both ends of the longest way, nearly
     int end = find_distances_from({component.front()}, component);

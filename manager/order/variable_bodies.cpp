@@ -49,7 +49,7 @@ bool solve_beside_neighbour(const HXL3_linked_bodies& component, const HXL3_cons
 }  // namespace
 
 bool HXL3_place_bodies_with_variables(HXL3_construction_plan& plan, const HXL3_node_lists& lists) {
-  const double size = HXL3_size_of(lists.bounding_box);
+  const double size = HXL3_characteristic_length(lists.bounding_box);
   const auto is_known = [&plan](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
     return body ? plan.contains(*body) : node.as_variable_g_node()->is_told;

@@ -29,7 +29,7 @@ struct arm {
     if (!joint || joint->freedoms() != 1) return false;
     const auto& [turn, shift] = joint->basis().front();
     const double speed = normalise(turn, hinge.direction);
-    if (speed < HXL3_hardly_any || std::abs(dot(shift, hinge.direction)) > HXL3_hardly_any * speed)
+    if (speed < HXL3_negligible || std::abs(dot(shift, hinge.direction)) > HXL3_negligible * speed)
       return false;
     hinge.point = centre + size / speed * cross(hinge.direction, shift);
     return true;
@@ -82,7 +82,7 @@ bool turn_to_pin(const arm& left, const arm& right) {
   const double high = std::sqrt(std::max(0.0, radius * radius - far * far));
   const HXL3_vec_3d aside = cross(axis, along);
   const double now = dot(of_left + of_right, aside);
-  if (high <= HXL3_slight * radius || std::abs(now) < HXL3_slight * high) return false;
+  if (high <= HXL3_small_fraction * radius || std::abs(now) < HXL3_small_fraction * high) return false;
   const HXL3_vec_3d pin = far * along + std::copysign(high, now) * aside;
   left.turn(of_left, pin, axis);
   right.turn(of_right, pin - apart, axis);

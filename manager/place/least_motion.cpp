@@ -66,11 +66,11 @@ class least_motion {
     read_initial();
     const double greatest =
         std::abs(std::ranges::max(initial_, {}, [](double each) { return std::abs(each); }));
-    farthest_ = HXL3_astray * greatest, near_ = HXL3_close_by * greatest;
+    farthest_ = HXL3_divergence_factor * greatest, near_ = HXL3_nearby_factor * greatest;
     const HXL3_subdiagram_state drawn = start_;
     const bool is_aligned = align_directions();
     std::ranges::transform(system_.unknown_kinds(), normal_.weights().begin(),
-                           [](kind each) { return HXL3_reluctance[static_cast<int>(each)]; });
+                           [](kind each) { return HXL3_unknown_weights[static_cast<int>(each)]; });
     const HXL3_termination end = move();
     if (end != HXL3_termination::stuck || !is_aligned || !options_.may_restart) return end;
     start_ = drawn;
@@ -241,7 +241,7 @@ class least_motion {
       if (share > 0.0 ? step_length <= nearly * first_length
                       : is_solved && (step_length <= nothing || !is_shorter))
         return HXL3_newton_end::converged;
-      if (!is_solved && predict_left(share) > HXL3_slight) return HXL3_newton_end::blocked;
+      if (!is_solved && predict_left(share) > HXL3_small_fraction) return HXL3_newton_end::blocked;
       return steps_left_-- > 0 ? HXL3_newton_end::running : HXL3_newton_end::diverged;
     };
     const auto take_step = [&] {
@@ -281,7 +281,7 @@ class least_motion {
       greatest = std::max(greatest, left);
       if (next_free_[i] != none) greatest_held = std::max(greatest_held, left);
     }
-    if (greatest_held <= HXL3_hardly_crossing * greatest) return false;
+    if (greatest_held <= HXL3_nearly_parallel * greatest) return false;
     for (std::size_t i = 0; i < left_.size(); ++i)
       if (next_free_[i] != none && std::abs(left_[i]) > great * greatest_held)
         set_free(next_free_[i], system_.equations()[i], last_kind);
@@ -315,7 +315,7 @@ class least_motion {
     return body > other;
   }
   static bool pulls(const equation& pulling, std::size_t i) {
-    return std::abs(pulling.derivatives[i]) > HXL3_hardly_crossing;
+    return std::abs(pulling.derivatives[i]) > HXL3_nearly_parallel;
   }
   kind first_kind_of(const equation& pulling) const {
     kind first = kind::parameter;

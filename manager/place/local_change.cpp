@@ -18,7 +18,7 @@ namespace {
 
 // Of the squared residuals, what a linear step may leave. Where a solution is known, none that leaves more
 // was ever nearer.
-constexpr double most_left = HXL3_slight, most_left_of_nearer = 1e-3;
+constexpr double most_left = HXL3_small_fraction, most_left_of_nearer = 1e-3;
 
 // The bodies around some constraints by breadth-first search, and all constraints on them.
 class neighbourhood {

@@ -47,11 +47,11 @@ void HXL3_local_subdiagram::read_kinds(bool is_radius_free) {
 
 HXL3_placed HXL3_local_subdiagram::place() {
   if (system_.unknown_count() > most_unknowns || !system_.evaluate()) return HXL3_placed::lost;
-  if (freedoms_left(HXL3_hardly_any) > 0) return HXL3_placed::loose;
+  if (freedoms_left(HXL3_negligible) > 0) return HXL3_placed::loose;
   if (HXL3_greatest_error(system_) <= HXL3_rounding_error()) return HXL3_placed::there;
   if (!move_least()) return HXL3_placed::lost;
   // Dependent constraints only seem to determine it until it is in place.
-  return freedoms_left(HXL3_hardly_any) == 0 ? HXL3_placed::there : HXL3_placed::loose;
+  return freedoms_left(HXL3_negligible) == 0 ? HXL3_placed::there : HXL3_placed::loose;
 }
 
 HXL3_placed HXL3_local_subdiagram::place_loose() {
@@ -115,7 +115,8 @@ std::array<bool, HXL3_local_subdiagram::most_unknowns> HXL3_local_subdiagram::fi
     for (int i = 0; i < count; ++i)
       if (!is_done[i] && (pivot == none || comes_before(i, pivot))) pivot = i;
     is_done[pivot] = true;
-    const double least = kinds_[pivot] == HXL3_unknown_kind::translation ? least_pivot : HXL3_hardly_felt;
+    const double least =
+        kinds_[pivot] == HXL3_unknown_kind::translation ? least_pivot : HXL3_negligible_square;
     if (!(left[pivot][pivot] > std::max(least_pivot * diagonal[pivot], least))) continue;
     is_determined[pivot] = true;
     for (int i = 0; i < count; ++i) {

@@ -42,7 +42,7 @@ class moved_body {
       turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &known_.front()) * turn_;
     HXL3_vec_3d open = to;
     for (const HXL3_dir_3d& each : known_) open = open - dot(open, each) * each;
-    if (length(open) < HXL3_hardly_crossing) return;
+    if (length(open) < HXL3_nearly_parallel) return;
     shift_ = shift_ + further / dot(open, open) * open;
     known_.push_back(unit(open));
   }
@@ -232,7 +232,7 @@ HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& lin
     std::vector<HXL3_transform_3d> motions;
     for (std::size_t i = 0; i < linked.bodies.size(); ++i) motions.push_back(bodies[i + 1].motion());
     const double way = starts.size() > 1 ? relative_motion(motions, linked) : 0.0;
-    if (way < (1.0 - HXL3_hardly_any) * least) least = way, nearest = std::move(motions);
+    if (way < (1.0 - HXL3_negligible) * least) least = way, nearest = std::move(motions);
   }
   if (nearest.empty()) return HXL3_directions_end::unknown;
   for (std::size_t i = 0; i < linked.bodies.size(); ++i)

@@ -34,7 +34,7 @@ double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   const auto is_wide = [](const HXL3_bounding_box& box) {
     return box.largest_extent() > HXL3_linear_resolution();
   };
-  return HXL3_size_of(is_wide(own) ? own : is_wide(near) ? near : all);
+  return HXL3_characteristic_length(is_wide(own) ? own : is_wide(near) ? near : all);
 }
 
 // By Newton's method, where there is no closed form.

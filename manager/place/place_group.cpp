@@ -74,7 +74,7 @@ class group_solver {
     system_.add_unknown(body);
     for (const HXL3_unknown_kind kind : system_.unknown_kinds().subspan(weights_.size())) {
       const bool is_ready = kind == HXL3_unknown_kind::radius ? has_given_radius : turns_readily;
-      weights_.push_back(is_ready ? 1.0 : HXL3_reluctance[static_cast<int>(kind)]);
+      weights_.push_back(is_ready ? 1.0 : HXL3_unknown_weights[static_cast<int>(kind)]);
     }
   }
 
@@ -131,7 +131,7 @@ void slide_back(const HXL3_linked_bodies& linked, double size) {
   HXL3_trial nearer(linked);
   linked.slide_back();
   nearer.keep(solve(linked, size, aim::close_solution) == HXL3_placed::there && do_all_hold(linked) &&
-              linked.greatest_motion(size) < (1.0 - HXL3_hardly_any) * gone);
+              linked.greatest_motion(size) < (1.0 - HXL3_negligible) * gone);
 }
 
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, aim of) {

@@ -130,7 +130,7 @@ class shift_search {
   // side before those with two.
   void orthogonalise() {
     const auto is_dependent = [](const height& each) {
-      return dot(each.orthogonal, each.orthogonal) < HXL3_only_rounding;
+      return dot(each.orthogonal, each.orthogonal) < HXL3_relative_rounding;
     };
     std::vector<height> ordered;
     for (height& each : heights_) each.orthogonal = each.gradient;
@@ -153,7 +153,7 @@ class shift_search {
 
   // The nearer side first.
   void choose_sides(std::size_t next, const vector& shift) {
-    const double tolerance = HXL3_hardly_any * size_;
+    const double tolerance = HXL3_negligible * size_;
     if (solutions_.size() == most_solutions || choices_left_-- <= 0) return;
     if (next == heights_.size()) {
       if (dot(shift, shift) <= farthest_ * farthest_) solutions_.push_back(shift);

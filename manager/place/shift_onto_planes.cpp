@@ -113,7 +113,7 @@ class shift_equations {
     for (const HXL3_dir_3d& each : std::span(body.known).first(body.count))
       across = across - dot(across, each) * each;
     HXL3_dir_3d orthogonal;
-    if (normalise(across, orthogonal) < HXL3_hardly_any) return;
+    if (normalise(across, orthogonal) < HXL3_negligible) return;
     body.shift += (by - dot(body.shift, along)) / dot(orthogonal, along) * orthogonal;
     body.known[body.count++] = orthogonal;
   }

@@ -35,7 +35,7 @@ void descend_by_directions(HXL3_joint_solver& solver) {
 void HXL3_take_leaning_as_parallel(HXL3_joint_solver& solver) {
   for (const HXL3_d_node* d : solver.linked.constraints) {
     const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
-    if (HXL3_may_be_parallel(*d) && length(cross(g1.direction(), g2.direction())) < HXL3_leaning_a_little)
+    if (HXL3_may_be_parallel(*d) && length(cross(g1.direction(), g2.direction())) < HXL3_roughly_parallel)
       solver.options.parallel.insert(d);
   }
 }

@@ -75,7 +75,7 @@ class common_motion {
       if (!fixed_.empty()) centre_ = fixed_.front()->geometry->position();
       for (const HXL3_g_node* each : fixed_)
         if (!motions.is_empty())
-          motions = HXL3_motions_that_leave(*each->geometry, motions, centre_, size_, HXL3_hardly_any);
+          motions = HXL3_motions_that_leave(*each->geometry, motions, centre_, size_, HXL3_negligible);
     }
     double share = 1.0;
     for (const HXL3_small_motion& each : motions.basis()) {
@@ -85,8 +85,8 @@ class common_motion {
   }
 
   HXL3_felt_motion felt_by(const HXL3_geometry& g) const {
-    const HXL3_vec_3d shift = motion_.shift + cross(motion_.turn, g.position() - centre_) / size_;
-    return HXL3_felt_by(g, shift, cross(motion_.turn, g.direction()), motion_.turn);
+    const HXL3_vec_3d shift = motion_.translation + cross(motion_.rotation, g.position() - centre_) / size_;
+    return HXL3_felt_by(g, shift, cross(motion_.rotation, g.direction()), motion_.rotation);
   }
 
   // False where only equations tell whether the node can move.
@@ -98,9 +98,9 @@ class common_motion {
       return true;
     }
     const HXL3_felt_motion felt = felt_by(g);
-    const bool turns = felt.turned > HXL3_hardly_any;
+    const bool turns = felt.turned > HXL3_negligible;
     if (can_turn && !turns && !keeps_direction(node)) return false;
-    if (turns || felt.moved > HXL3_hardly_room) {
+    if (turns || felt.moved > HXL3_double_root_error) {
       found.push_back({&node, turns, way_});
       return true;
     }
@@ -121,8 +121,8 @@ class common_motion {
     const HXL3_feature own = feature_of(node);
     const std::vector<HXL3_dir_3d>& fixed = fixed_directions_[own.body];
     return std::ranges::any_of(fixed, [&](const HXL3_dir_3d& each) {
-      return (node.geometry->has_direction() && length(cross(each, own.along)) <= HXL3_hardly_any) ||
-             length(cross(each, fixed.front())) > HXL3_slight;
+      return (node.geometry->has_direction() && length(cross(each, own.along)) <= HXL3_negligible) ||
+             length(cross(each, fixed.front())) > HXL3_small_fraction;
     });
   }
   bool keeps_height(HXL3_g_node& plane) {

@@ -20,10 +20,10 @@ double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
 }
 bool HXL3_are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return length(cross(a, b)) <= HXL3_only_rounding;
+  return length(cross(a, b)) <= HXL3_relative_rounding;
 }
 bool HXL3_are_perpendicular(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return std::abs(dot(a, b)) <= HXL3_only_rounding;
+  return std::abs(dot(a, b)) <= HXL3_relative_rounding;
 }
 std::optional<double> HXL3_constant_distance(const HXL3_feature& from, const HXL3_feature& to) {
   using enum HXL3_feature::shape;
@@ -39,7 +39,7 @@ std::optional<double> HXL3_constant_distance(const HXL3_feature& from, const HXL
 }
 bool HXL3_are_one_feature(const HXL3_feature& a, const HXL3_feature& b) {
   return a.kind == b.kind &&
-         HXL3_constant_distance(a, b).value_or(1.0) <= HXL3_only_rounding * (length(a.at) + length(b.at));
+         HXL3_constant_distance(a, b).value_or(1.0) <= HXL3_relative_rounding * (length(a.at) + length(b.at));
 }
 
 namespace {

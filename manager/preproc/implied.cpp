@@ -79,7 +79,7 @@ std::optional<HXL3_shared_feature> find_shared_feature(const relation& of) {
     return {};
   if (here.kind != shape::point) {
     const double cosine = dot(here.along, there.along);
-    if (std::abs(cosine) < HXL3_slight) return {};
+    if (std::abs(cosine) < HXL3_small_fraction) return {};
     there.along = oriented((of.sense != 0.0 ? of.sense : cosine) < 0.0, there.along);
   }
   if (are_directions) {

@@ -7,7 +7,7 @@
 #include <unordered_set>
 #include <utility>
 
-#include "foundation/body_rings.h"
+#include "foundation/body_blocks.h"
 #include "foundation/eq_elt.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
@@ -25,7 +25,7 @@
 
 namespace {
 
-using block = HXL3_body_ring;
+using block = HXL3_body_block;
 
 // Each body makes a random motion that its constraints allow. What such a motion moves can move.
 class implied_motions {
@@ -64,7 +64,7 @@ class implied_motions {
   struct motion {
     HXL3_transform_3d own = {};      // of its geometry
     HXL3_transform_3d all = {};      // of the bodies that hang on it
-    double least = HXL3_hardly_any;  // shorter ones are errors
+    double least = HXL3_negligible;  // shorter ones are errors
     bool is_free = false;            // in all directions, and so is all that hangs on it
   };
   static motion carried_by(const motion& top) { return {top.all, top.all, top.least, top.is_free}; }
@@ -133,7 +133,7 @@ class implied_motions {
   // Redundant constraints close no loop.
   std::vector<block> find_blocks() {
     const int count = static_cast<int>(motions_.size());
-    std::vector<block> blocks = HXL3_find_body_rings(joined_, count);
+    std::vector<block> blocks = HXL3_find_body_blocks(joined_, count);
     HXL3_linked_bodies closed;
     for (const block& each : blocks)
       if (each.bodies.size() > 1 && !read_parallel_shafts(each))
@@ -144,7 +144,7 @@ class implied_motions {
     if (implied.empty()) return blocks;
     for (std::size_t i = 0; i < joined_.size(); ++i)
       if (implied.contains(linked_.constraints[i])) joined_[i].clear();
-    blocks = HXL3_find_body_rings(joined_, count);
+    blocks = HXL3_find_body_blocks(joined_, count);
     shafts_.clear();  // they may hang on other bodies now
     for (const block& each : blocks)
       if (each.bodies.size() > 1) read_parallel_shafts(each);
@@ -166,11 +166,11 @@ class implied_motions {
     const auto motions = HXL3_find_joint(g, found.bearing, found.centre, size_);
     if (!motions) return false;
     found.translations = motions->translations();
-    const HXL3_motion_space rotations = motions->at_right_angles_to(found.translations);
+    const HXL3_motion_space rotations = motions->orthogonal_to(found.translations);
     if (rotations.freedoms() > 1) return false;
     if (!rotations.is_empty()) {
       const HXL3_small_motion& any = rotations.basis().front();
-      found.rotation = 1.0 / length(any.turn) * any;
+      found.rotation = 1.0 / length(any.rotation) * any;
     }
     return true;
   }
@@ -183,8 +183,8 @@ class implied_motions {
     for (const int i : of.constraints) {
       const std::vector<int>& ends = joined_[i];
       if (ends.size() != 2) return false;
-      if (ends[0] == of.top || ends[1] == of.top)
-        bodies[ends[ends[0] == of.top]].bearing.push_back(constraint_at(i));
+      if (ends[0] == of.cut_body || ends[1] == of.cut_body)
+        bodies[ends[ends[0] == of.cut_body]].bearing.push_back(constraint_at(i));
       else if (constraint_at(i)->is_purely_angular())
         angles.push_back(i);
       else
@@ -194,12 +194,12 @@ class implied_motions {
     for (auto& [body, each] : bodies) {
       if (!read_bearing(body, each)) return false;
       if (!each.rotation) continue;
-      if (!axis) axis = each.rotation->turn;
-      if (length(cross(*axis, each.rotation->turn)) > HXL3_hardly_any) return false;
-      if (dot(*axis, each.rotation->turn) < 0.0) each.rotation = -1.0 * *each.rotation;
+      if (!axis) axis = each.rotation->rotation;
+      if (length(cross(*axis, each.rotation->rotation)) > HXL3_negligible) return false;
+      if (dot(*axis, each.rotation->rotation) < 0.0) each.rotation = -1.0 * *each.rotation;
     }
     const auto is_off_axis = [&axis](const HXL3_g_node* end) {
-      return axis && length(cross(*axis, end->geometry->direction())) > HXL3_hardly_any;
+      return axis && length(cross(*axis, end->geometry->direction())) > HXL3_negligible;
     };
     for (const int i : angles)
       if (std::ranges::all_of(constraint_at(i)->ends(), is_off_axis))
@@ -217,7 +217,7 @@ class implied_motions {
     return true;
   }
   void move_shafts(const block& of) {
-    const motion top = motions_[of.top];
+    const motion top = motions_[of.cut_body];
     for (const int body : of.bodies) {
       const HXL3_transform_3d there = top.all * shafts_.at(body);
       motions_[body] = top.is_free ? carried_by(top) : motion{there, there, top.least};
@@ -228,14 +228,14 @@ class implied_motions {
   // ---
 
   void move(const block& of) {
-    if (of.bodies.size() == 1) return move(of, {of.top}, true);
+    if (of.bodies.size() == 1) return move(of, {of.cut_body}, true);
     if (shafts_.contains(of.bodies.front())) return move_shafts(of);
     std::vector<HXL3_d_node*> constraints;
     for (const int i : of.constraints) constraints.push_back(constraint_at(i));
     const HXL3_same_bodies same(constraints, size_);
-    std::unordered_map<const HXL3_g_node*, int> numbers{{same.representative_of(body_at(of.top)), 0}};
-    std::vector<std::vector<int>> groups{{of.top}};
-    std::unordered_map<int, int> group_of{{of.top, 0}};
+    std::unordered_map<const HXL3_g_node*, int> numbers{{same.representative_of(body_at(of.cut_body)), 0}};
+    std::vector<std::vector<int>> groups{{of.cut_body}};
+    std::unordered_map<int, int> group_of{{of.cut_body, 0}};
     for (const int body : of.bodies) {
       const auto [found, is_new] =
           numbers.try_emplace(same.representative_of(body_at(body)), static_cast<int>(groups.size()));
@@ -244,11 +244,11 @@ class implied_motions {
       group_of[body] = found->second;
     }
     if (groups.size() > of.bodies.size()) {
-      if (!move_closed_loop(of, same)) move(of, {of.top}, false);
+      if (!move_closed_loop(of, same)) move(of, {of.cut_body}, false);
       return;
     }
     for (const int body : groups.front())
-      if (body != of.top) motions_[body] = carried_by(motions_[of.top]);
+      if (body != of.cut_body) motions_[body] = carried_by(motions_[of.cut_body]);
     std::vector<std::vector<int>> joined, within(groups.size());
     for (const int i : of.constraints) {
       std::vector<int>& here = joined.emplace_back();
@@ -256,8 +256,8 @@ class implied_motions {
       if (std::ranges::adjacent_find(here, std::ranges::not_equal_to()) == here.end())
         within[here.front()].push_back(i);
     }
-    for (const block& part : HXL3_find_body_rings(joined, static_cast<int>(groups.size()))) {
-      block whole{groups[part.top].front(), {}, {}};
+    for (const block& part : HXL3_find_body_blocks(joined, static_cast<int>(groups.size()))) {
+      block whole{groups[part.cut_body].front(), {}, {}};
       std::vector<int> inner;
       for (const int i : part.constraints) whole.constraints.push_back(of.constraints[i]);
       for (const int each : part.bodies) {
@@ -265,7 +265,7 @@ class implied_motions {
         inner.insert(inner.end(), within[each].begin(), within[each].end());
       }
       if (part.bodies.size() == 1 || !move_closed_loop(whole, same))
-        move(whole, groups[part.top], part.bodies.size() == 1, inner);
+        move(whole, groups[part.cut_body], part.bodies.size() == 1, inner);
     }
   }
 
@@ -291,8 +291,8 @@ class implied_motions {
 
   // False where the block is anything else, or only equations can tell.
   bool move_closed_loop(const block& of, const HXL3_same_bodies& same) {
-    const motion top = motions_[of.top];
-    if (top.is_free || top.least > HXL3_hardly_any) return false;
+    const motion top = motions_[of.cut_body];
+    if (top.is_free || top.least > HXL3_negligible) return false;
     const auto representative_of = [&](int body) {
       const HXL3_g_node* const found = same.representative_of(body_at(body));
       return found ? found->tag : 0;
@@ -301,7 +301,7 @@ class implied_motions {
     const HXL3_vec_3d centre = body_at(of.bodies.front())->centroid();
     std::vector<HXL3_motion_space> joints;
     bool are_groups = true;
-    std::vector<int> reached{representative_of(of.top)};
+    std::vector<int> reached{representative_of(of.cut_body)};
     while (!open.empty()) {
       const auto is_next = [here = reached.back()](const joint& each) {
         return each.first == here || each.second == here;
@@ -326,7 +326,7 @@ class implied_motions {
     std::size_t resting = 0;
     for (std::size_t i = 0; i + 1 < joints.size(); ++i) {
       sum = sum + (*steps)[i];
-      resting += length(sum) < HXL3_hardly_any;
+      resting += length(sum) < HXL3_negligible;
       moved[reached[i + 1]] = top.all * HXL3_go_along(longest_ * size_ * sum, centre, size_);
     }
     // A body that rests beside others that move may only be at its dead centre.
@@ -343,7 +343,7 @@ class implied_motions {
   // Constraints within a body count only where equations have to be solved.
   void move(const block& of, const std::vector<int>& fixed, bool is_one_body,
             const std::vector<int>& inner = {}) {
-    const motion top = motions_[of.top];
+    const motion top = motions_[of.cut_body];
     for (const int body : of.bodies) motions_[body] = carried_by(top);
     if (top.is_free || (is_one_body && move_by_joint(of))) return;
     HXL3_linked_nodes alone;
@@ -367,7 +367,8 @@ class implied_motions {
       const HXL3_g_node* body = HXL3_free_body_of(*each.node);
       if (are_found_.insert(body).second) {
         motions_[body->tag].all = top.all * each.way;
-        motions_[body->tag].least = each.is_way_exact ? std::max(top.least, HXL3_hardly_room) : slightly_;
+        motions_[body->tag].least =
+            each.is_way_exact ? std::max(top.least, HXL3_double_root_error) : slightly_;
       }
       are_found_.insert(each.node);
       found_.push_back(each);
@@ -376,7 +377,7 @@ class implied_motions {
 
   // False where only equations can tell.
   bool move_by_joint(const block& of) {
-    const motion top = motions_[of.top];
+    const motion top = motions_[of.cut_body];
     const HXL3_g_node& body = *body_at(of.bodies.front());
     const HXL3_vec_3d centre = body.centroid();
     std::vector<HXL3_d_node*> constraints;
@@ -401,7 +402,7 @@ class implied_motions {
     bool does = false;
     const auto look = [&](const HXL3_g_node& g, int) {
       const auto moves = [&](const HXL3_transform_3d& to) {
-        return is_felt(felt_by(g, to), HXL3_hardly_any);
+        return is_felt(felt_by(g, to), HXL3_negligible);
       };
       does |= !moves(there) && moves(anywhere);
     };
@@ -414,7 +415,7 @@ class implied_motions {
   void compare(HXL3_g_node& node, const motion& made) {
     if (are_found_.contains(&node)) return;
     const HXL3_felt_motion felt = felt_by(node, made.own);
-    if (is_felt(felt, made.least)) found_.push_back({&node, felt.turned > HXL3_hardly_any, {}});
+    if (is_felt(felt, made.least)) found_.push_back({&node, felt.turned > HXL3_negligible, {}});
   }
   static HXL3_felt_motion felt_by(const HXL3_g_node& node, const HXL3_transform_3d& there) {
     const HXL3_geometry& g = *node.geometry;

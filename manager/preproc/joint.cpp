@@ -60,13 +60,13 @@ std::optional<fixed_feature> find_fixed_feature(const HXL3_g_node& body, const H
 void fix(HXL3_motion_space& open, const fixed_feature& feature, const HXL3_vec_3d& centre, double size,
          double tolerance) {
   const auto fix_along = [&](const HXL3_vec_3d& direction) {
-    open.withstand({1.0 / size * cross(feature.at - centre, direction), direction}, tolerance);
+    open.remove_direction({1.0 / size * cross(feature.at - centre, direction), direction}, tolerance);
   };
   HXL3_dir_3d first(1, 0, 0), second(0, 1, 0);
   if (feature.is != kind::point) {
     complete_frame(feature.along, first, second);
-    open.withstand({first, {}}, tolerance);
-    open.withstand({second, {}}, tolerance);
+    open.remove_direction({first, {}}, tolerance);
+    open.remove_direction({second, {}}, tolerance);
   }
   if (feature.is != kind::none && feature.is != kind::plane) {
     fix_along(first);
@@ -79,11 +79,11 @@ void fix(HXL3_motion_space& open, const fixed_feature& feature, const HXL3_vec_3
 // A rotation about the only axis changes all angles but those with the axis itself. None where there are more
 // rotations.
 std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const HXL3_d_node& d) {
-  const HXL3_motion_space turns = open.at_right_angles_to(open.translations());
+  const HXL3_motion_space turns = open.orthogonal_to(open.translations());
   if (turns.freedoms() != 1) return turns.is_empty() ? std::optional(open) : std::nullopt;
-  const HXL3_vec_3d& axis = turns.basis().front().turn;
+  const HXL3_vec_3d& axis = turns.basis().front().rotation;
   const auto lies_along = [&axis](const HXL3_g_node* end) {
-    return length(cross(axis, end->geometry->direction())) <= HXL3_hardly_any * length(axis);
+    return length(cross(axis, end->geometry->direction())) <= HXL3_negligible * length(axis);
   };
   return std::ranges::any_of(d.ends(), lies_along) ? open : open.translations();
 }
@@ -92,11 +92,11 @@ std::optional<HXL3_motion_space> keep_height(const HXL3_motion_space& open, cons
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   if (open.translations().freedoms() < open.freedoms()) return {};
   const HXL3_dir_3d normal = g1.is_plane() ? g1.direction() : g2.direction();
-  return open.where_vanishes(
+  return open.kernel_of(
       [&normal](const HXL3_small_motion& m) {
-        return HXL3_small_motion{{}, dot(m.shift, normal) * normal};
+        return HXL3_small_motion{{}, dot(m.translation, normal) * normal};
       },
-      HXL3_hardly_any);
+      HXL3_negligible);
 }
 
 bool is_height(const HXL3_d_node& d) {
@@ -137,7 +137,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
       (is_angle ? angles : heights).push_back(d);
       continue;
     }
-    fix(*open, *found, centre, size, HXL3_hardly_any);
+    fix(*open, *found, centre, size, HXL3_negligible);
   }
   // A line over a plane is parallel to it.
   for (const HXL3_d_node* d : heights)
@@ -161,7 +161,7 @@ bool HXL3_takes_one_freedom(const HXL3_d_node& d) {
   switch (d.dimension_type()) {
     case HXL3_DISTANCE: return !HXL3_brings_centres_together(d) && !HXL3_lies_within_other(d);
     case HXL3_ANGLE:
-    case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_slight;
+    case HXL3_PERPENDICULAR: return length(cross(g1.direction(), g2.direction())) > HXL3_small_fraction;
     case HXL3_COINCIDENT: return (is_point(g1) && g2.is_plane()) || (g1.is_plane() && is_point(g2));
     default: return false;
   }
@@ -181,8 +181,8 @@ std::optional<HXL3_motion_basis> find_gradients(const HXL3_d_node& d, const HXL3
   };
   HXL3_dir_3d across;
   const bool have_directions = end->has_direction() && on->has_direction(),
-             do_cross =
-                 have_directions && normalise(cross(end->direction(), on->direction()), across) > HXL3_slight;
+             do_cross = have_directions &&
+                        normalise(cross(end->direction(), on->direction()), across) > HXL3_small_fraction;
   if (d.is_purely_angular() || (is == kind::line && is_on == kind::plane)) {
     if (!do_cross) return {};
     gradients.push_back({across, {}});
@@ -210,12 +210,12 @@ std::optional<HXL3_motion_basis> find_gradients(const HXL3_d_node& d, const HXL3
     way = across;
   } else if (is == kind::line) {  // parallel lines, if they stay so
     const auto turns = [on](const HXL3_small_motion& m) {
-      return length(cross(m.turn, on->direction())) > HXL3_hardly_any;
+      return length(cross(m.rotation, on->direction())) > HXL3_negligible;
     };
     if (std::ranges::any_of(open.basis(), turns)) return {};
   }
   HXL3_dir_3d along;
-  if (normalise(way, along) < HXL3_hardly_any) return {};
+  if (normalise(way, along) < HXL3_negligible) return {};
   add(at, along);
   return gradients;
 }
@@ -236,19 +236,19 @@ std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
       continue;
     }
     const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
-    if (found->is != kind::point && length(cross(g1.direction(), g2.direction())) > HXL3_hardly_any)
+    if (found->is != kind::point && length(cross(g1.direction(), g2.direction())) > HXL3_negligible)
       return {};
-    fix(joint, *found, centre, size, HXL3_hardly_any);
+    fix(joint, *found, centre, size, HXL3_negligible);
   }
   HXL3_open_motions open{joint, joint};
   for (const HXL3_d_node* d : values) {
     const auto gradients = find_gradients(*d, joint, centre, size);
     if (!gradients) return {};
     for (const HXL3_small_motion& gradient : *gradients) {
-      const double left = length(open.now.part_within(gradient));
-      if (left > HXL3_hardly_any && left < HXL3_slight) return {};
-      open.can_go_on &= left >= HXL3_slight;
-      open.now.withstand(gradient);
+      const double left = length(open.now.project(gradient));
+      if (left > HXL3_negligible && left < HXL3_small_fraction) return {};
+      open.can_go_on &= left >= HXL3_small_fraction;
+      open.now.remove_direction(gradient);
     }
   }
   open.can_go_on |= open.now.is_empty();
@@ -258,9 +258,9 @@ std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
 // Angles are right-handed.
 HXL3_transform_3d HXL3_go_along(const HXL3_small_motion& m, const HXL3_vec_3d& centre, double size) {
   HXL3_dir_3d axis;
-  const double angle = normalise(1.0 / size * m.turn, axis);
-  if (angle < HXL3_only_rounding) return HXL3_transform_3d::translation_by(m.shift);
-  const HXL3_vec_3d on_axis = centre + 1.0 / angle * cross(axis, m.shift);
+  const double angle = normalise(1.0 / size * m.rotation, axis);
+  if (angle < HXL3_relative_rounding) return HXL3_transform_3d::translation_by(m.translation);
+  const HXL3_vec_3d on_axis = centre + 1.0 / angle * cross(axis, m.translation);
   const auto turn = HXL3_transform_3d::rotation_about(on_axis, axis, -std::sin(angle), std::cos(angle));
-  return HXL3_transform_3d::translation_by(dot(axis, m.shift) * axis) * turn;
+  return HXL3_transform_3d::translation_by(dot(axis, m.translation) * axis) * turn;
 }

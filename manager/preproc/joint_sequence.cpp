@@ -2,7 +2,7 @@
 
 #include <unordered_map>
 
-#include "foundation/body_rings.h"
+#include "foundation/body_blocks.h"
 #include "foundation/random.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_nodes.h"
@@ -14,9 +14,9 @@ namespace {
 // A space of small motions generates a group if it contains all commutators (a Lie algebra).
 bool is_group(const HXL3_motion_space& motions) {
   const auto leads_out = [&motions](const HXL3_small_motion& a, const HXL3_small_motion& b) {
-    const HXL3_small_motion commutator{cross(a.turn, b.turn),
-                                       cross(a.turn, b.shift) - cross(b.turn, a.shift)};
-    return length(commutator - motions.part_within(commutator)) > HXL3_hardly_any;
+    const HXL3_small_motion commutator{cross(a.rotation, b.rotation),
+                                       cross(a.rotation, b.translation) - cross(b.rotation, a.translation)};
+    return length(commutator - motions.project(commutator)) > HXL3_negligible;
   };
   for (const HXL3_small_motion& a : motions.basis())
     for (const HXL3_small_motion& b : motions.basis())
@@ -29,8 +29,8 @@ bool is_group(const HXL3_motion_space& motions) {
 std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints) {
   const auto all = HXL3_motion_space::of_free_body();
   HXL3_motion_space complement = all;
-  for (const HXL3_motion_space& each : joints) complement = complement.at_right_angles_to(each);
-  const HXL3_motion_space sum = all.at_right_angles_to(complement);
+  for (const HXL3_motion_space& each : joints) complement = complement.orthogonal_to(each);
+  const HXL3_motion_space sum = all.orthogonal_to(complement);
   return is_group(sum) ? std::optional(sum) : std::nullopt;
 }
 
@@ -47,12 +47,11 @@ std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const H
   // It is closed by conjugate gradients (Hestenes and Stiefel 1952), in at most as many steps as unknowns.
   constexpr int unknowns = 6;
   HXL3_small_motion step = gap;
-  for (int i = 0; i < unknowns && length(gap) > HXL3_only_rounding; ++i) {
+  for (int i = 0; i < unknowns && length(gap) > HXL3_relative_rounding; ++i) {
     HXL3_small_motion product;
-    for (const HXL3_motion_space& each : joints) product = product + each.part_within(step);
+    for (const HXL3_motion_space& each : joints) product = product + each.project(step);
     const double before = dot(gap, gap), factor = before / dot(step, product);
-    for (std::size_t k = 0; k < joints.size(); ++k)
-      found[k] = found[k] - factor * joints[k].part_within(step);
+    for (std::size_t k = 0; k < joints.size(); ++k) found[k] = found[k] - factor * joints[k].project(step);
     gap = gap - factor * product;
     step = gap + dot(gap, gap) / before * step;
   }
@@ -78,12 +77,12 @@ std::optional<HXL3_motion_space> HXL3_find_lasting_motions(const HXL3_g_node& bo
     if (!d || !HXL3_joins_only_its_ends(*d)) return {};
     for (HXL3_g_node* end : d->ends()) here.push_back(numbers[HXL3_free_body_of(*end)]);
   }
-  const std::vector<HXL3_body_ring> rings = HXL3_find_body_rings(joined, static_cast<int>(bodies.size()));
-  std::vector<const HXL3_body_ring*> ring_of(bodies.size());
-  for (const HXL3_body_ring& each : rings)
+  const std::vector<HXL3_body_block> rings = HXL3_find_body_blocks(joined, static_cast<int>(bodies.size()));
+  std::vector<const HXL3_body_block*> ring_of(bodies.size());
+  for (const HXL3_body_block& each : rings)
     for (const int member : each.bodies) ring_of[member] = &each;
   std::vector<HXL3_motion_space> joints;
-  for (int here = numbers[&body]; here != 0; here = ring_of[here]->top) {
+  for (int here = numbers[&body]; here != 0; here = ring_of[here]->cut_body) {
     std::vector<HXL3_d_node*> constraints;
     for (const int i : ring_of[here]->constraints) constraints.push_back(linked.constraints[i]->as_d_node());
     // A joint doesn't tell whether an angle is at its limit, where it can't change.

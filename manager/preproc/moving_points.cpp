@@ -99,7 +99,7 @@ class moving_points {
         for (const equation& known : next.equations)
           across = across - dot(across, known.across) * known.across;
         const double size = length(across);
-        if (size < HXL3_hardly_crossing) return false;
+        if (size < HXL3_nearly_parallel) return false;
         next.equations.push_back({gradient, 1.0 / size * across, other_end(*v, next)});
       }
     }

@@ -75,7 +75,7 @@ ranges intersect(const ranges& some, const ranges& others) {
 
 }  // namespace
 
-double HXL3_near_length(double length) { return 10.0 * HXL3_linear_resolution() + HXL3_hardly_any * length; }
+double HXL3_near_length(double length) { return 10.0 * HXL3_linear_resolution() + HXL3_negligible * length; }
 
 bool HXL3_has_gap_along(const relation& each, const HXL3_parallel_class& along) {
   const HXL3_dir_3d *first = along.on(each.ends[0].body), *second = along.on(each.ends[1].body);

@@ -77,7 +77,7 @@ bool HXL3_parallel_registry::share_perpendicular(const HXL3_parallel_class& firs
     if (!other) continue;
     const double here = HXL3_line_angle(along, *other);
     if (std::abs(here - angle.value_or(here)) > nearly_parallel) is_feasible_ = false;
-    if (here < HXL3_slight) return false;
+    if (here < HXL3_small_fraction) return false;
     angle = here;
     perpendicular.push_back({body, unit(cross(along, *other))});
   }

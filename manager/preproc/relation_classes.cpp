@@ -16,7 +16,7 @@ int HXL3_relation_classes::find_member(relation of, const HXL3_feature& feature)
   const double far = is_anywhere            ? 0.0
                      : of == relation::line ? length(cross(feature.at, feature.along))
                                             : length(feature.at);
-  const double rounding = HXL3_hardly_any * (1.0 + far);
+  const double rounding = HXL3_negligible * (1.0 + far);
   std::vector<std::pair<double, int>>& known = on_bodies_[{of, feature.body}];
   auto i = std::ranges::lower_bound(known, far - rounding, {}, &std::pair<double, int>::first);
   for (; i != known.end() && i->first <= far + rounding; ++i) {

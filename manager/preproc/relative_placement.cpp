@@ -58,7 +58,7 @@ HXL3_flat_locus locus_of(const HXL3_rotation& rotation, const HXL3_shared_featur
 // So that no translation that is still free leads away from the feature.
 bool determines(const HXL3_translation& translation, const HXL3_feature& feature) {
   const auto is_fixed = [&translation](const HXL3_vec_3d& direction) {
-    return length(translation.free_part(direction)) < HXL3_hardly_any;
+    return length(translation.free_part(direction)) < HXL3_negligible;
   };
   HXL3_dir_3d e1 = HXL3_dir_3d::x_axis(), e2 = HXL3_dir_3d::y_axis();
   if (feature.kind != shape::point) complete_frame(feature.along, e1, e2);
@@ -89,7 +89,7 @@ void HXL3_relative_placement::find_placements() const {
     if (here.kind != shape::point) directions.push_back({there.along, here.along});
   const auto determine_rotation = [&directions] {
     return std::ranges::any_of(directions, [&directions](const HXL3_direction_pair& each) {
-      return length(cross(each.to, directions.front().to)) > HXL3_hardly_crossing;
+      return length(cross(each.to, directions.front().to)) > HXL3_nearly_parallel;
     });
   };
   reach_ = determine_rotation() ? std::numeric_limits<double>::infinity() : 0.0;
@@ -119,7 +119,7 @@ std::optional<HXL3_relative_placement::placement> HXL3_relative_placement::find_
     const HXL3_rotation& rotation, std::span<const HXL3_direction_pair> directions) const {
   const auto is_satisfied = [&rotation](const auto& each) { return ::satisfies(rotation, each); };
   if (!std::ranges::all_of(directions, is_satisfied)) return {};
-  HXL3_translation translation(HXL3_hardly_crossing);
+  HXL3_translation translation(HXL3_nearly_parallel);
   for (const HXL3_shared_feature& each : known_)
     if (each.is_coincident) translation.move_onto(locus_of(rotation, each));
   const auto is_there = [&](const HXL3_shared_feature& each) {

@@ -6,7 +6,7 @@
 
 #include "foundation/transform_3d.h"
 #include "preproc/feature_relations.h"
-#include "values/turn_and_shift.h"
+#include "values/rigid_motion.h"
 
 // A feature that two bodies share: in one place, with directions of the same sense, or only parallel.
 struct HXL3_shared_feature {

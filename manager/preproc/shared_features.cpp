@@ -103,7 +103,7 @@ std::optional<HXL3_shared_feature> HXL3_shared_features::find_rotated_direction(
   const HXL3_dir_3d from = found.here.along, across(cross(*normal, from));
   for (const double signed_angle : {asked, -asked}) {
     found.here.along = unit(std::cos(signed_angle) * from + std::sin(signed_angle) * across);
-    if (dot(found.here.along, found.there.along) > 1.0 - HXL3_slight) return found;
+    if (dot(found.here.along, found.there.along) > 1.0 - HXL3_small_fraction) return found;
   }
   return {};
 }
@@ -117,7 +117,7 @@ std::optional<HXL3_shared_feature> HXL3_shared_features::find_planes_through_lin
   if (!normal) return {};
   const auto other = classes_.find_image_on(there.body, {here.body, shape::plane, {}, *normal}, false);
   const double cosine = dot(here.along, there.along);
-  if (std::abs(cosine) < 1.0 - HXL3_slight) return {};
+  if (std::abs(cosine) < 1.0 - HXL3_small_fraction) return {};
   add({here, {there.body, there.kind, there.at, oriented(cosine < 0.0, there.along)}, false});
   const HXL3_vec_3d way = there.origin + there.at - here.origin - here.at;
   here.along = unit(cross(*normal, here.along));

@@ -25,7 +25,7 @@ bool is_lone(HXL3_g_node& g) { return is_known(g) || HXL3_free_body_of(g) == &g;
 class symmetry_bond_search {
  public:
   explicit symmetry_bond_search(const HXL3_node_lists& lists)
-      : most_error_(HXL3_noticeable * HXL3_size_of(lists.bounding_box)) {
+      : most_error_(HXL3_noticeable * HXL3_characteristic_length(lists.bounding_box)) {
     for (HXL3_d_node& d : lists.d_nodes)
       if (!d.between_known && d.symmetry_plane() && is_known(*d.symmetry_plane())) symmetries_.push_back(&d);
     if (symmetries_.empty()) return;
@@ -147,7 +147,7 @@ class symmetry_bond_search {
   bool is_image(HXL3_g_node& original, HXL3_g_node& image, const HXL3_g_node& mirror) const {
     if (is_known(image))
       return is_known(original) && is_alike(original, image) &&
-             error_of(original, image, mirror) <= HXL3_hardly_any * most_error_;
+             error_of(original, image, mirror) <= HXL3_negligible * most_error_;
     const auto known = symmetry_bonds_.find(&image);
     return known != symmetry_bonds_.end() && known->second.original == &original;
   }

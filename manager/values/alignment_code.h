@@ -6,13 +6,12 @@
 class HXL3_dimension_data;
 class HXL3_geometry;
 
-// A dimension between geometries that have sides or a sense is met by several mirror-image solutions. These
-// values tell which one is meant. Each has its own code; none can be read as another.
+// A dimension between geometries that have sides or a sense has several solutions, mirror images of each
+// other. These values tell which one is meant.
 
-// Of one end: the side of its geometry that the other end lies on, or whether the directions agree. The
-// application says so (given), or it was read off the geometry as it stood (inferred), which weighs less.
-// What was drawn in the plane stood on neither side, so the one that it was sent to (assumed) may be the
-// wrong one.
+// One end: the side of its geometry on which the other end lies, or whether the directions agree. It is given
+// by the application, or inferred from the drawn geometry, which weighs less. Geometry drawn on the border
+// lies on neither side, so the positive side is assumed and may be wrong.
 enum class HXL3_side : std::int8_t {
   none,
   given_positive,
@@ -33,7 +32,6 @@ constexpr bool HXL3_is_given(HXL3_side s) {
 }
 constexpr bool HXL3_is_assumed(HXL3_side s) { return s == HXL3_side::assumed_positive; }
 
-// The sides of both ends.
 struct HXL3_half_space_pair {
   HXL3_side end1 = HXL3_side::none;
   HXL3_side end2 = HXL3_side::none;
@@ -42,38 +40,38 @@ struct HXL3_half_space_pair {
   friend constexpr bool operator==(const HXL3_half_space_pair&, const HXL3_half_space_pair&) = default;
 };
 
-// Whether two surfaces face the same way: positive is aligned.
+// Whether the normals of two surfaces agree: positive is aligned, negative opposed.
 using HXL3_alignment_value = HXL3_side;
 
-// Of two that constraints hold in one plane. A line has two sides there: the other end lies to its left or
-// right, seen from the front of the plane. (Of two lines that is told of the first.) A circle lies in the
-// other one or beside it.
+// The side of coplanar geometries. A point or circle lies to the left or right of a line, seen from the front
+// of their plane. Of two lines, the second lies on this side of the first. A circle lies within another one
+// or beside it.
 enum class HXL3_flat_side : std::int8_t { none, left, right, within, beside };
 
-// On which side of each of two values all of the other one shall lie: 1 outside of what is round, or where
-// the normal of another surface points, -1 inside or behind; 0 when that isn't asked for.
-using HXL3_asked_sides = std::array<std::int8_t, 2>;
+// The side of each of two values on which the whole other one has to lie. 1 is outside of a closed surface,
+// or in front of another one, along its normal. -1 is inside or behind. 0 is any.
+using HXL3_required_sides = std::array<std::int8_t, 2>;
 
 // The factors by which HXL3_position_code::signs explains a distance.
 struct HXL3_position_signs {
   int end1 = 0;
   int end2 = 0;
-  int third = 1;  // -1 when the centres lie the other way round than the boundaries
+  int third = 1;  // -1 when the centres have the opposite order along the measured direction
 
   friend constexpr bool operator==(const HXL3_position_signs&, const HXL3_position_signs&) = default;
 };
 
-// How two geometries lie, one of which has a radius: it tells how the radii enter a distance between their
-// boundaries.
+// The position of two geometries, at least one of which has a radius. It tells how the radii enter a distance
+// between their boundaries.
 //
-// Up to 6 they touch, and the code says how far the circles overlap. From 10 on it holds the side of each
-// boundary point along the direction of measuring, and whether the centres lie that way round too.
+// Codes up to 6 are contacts, and say how the circles overlap. Codes from 10 on hold the side of each
+// boundary point along the measured direction, and whether the centres have the same order.
 struct HXL3_position_code {
   std::int8_t value = 0;  // 0 is unspecified
 
   static constexpr int first_of_sides = 10;
 
-  // The sides are 0 none, 1 outwards, 2 inwards.
+  // A side is 0 none, 1 outwards, 2 inwards.
   static constexpr HXL3_position_code from_sides(int end1, int end2, bool centres_agree) {
     return {static_cast<std::int8_t>(first_of_sides + end1 + 3 * end2 + 9 * centres_agree)};
   }
@@ -89,19 +87,19 @@ struct HXL3_position_code {
   friend constexpr bool operator==(const HXL3_position_code&, const HXL3_position_code&) = default;
 };
 
-// The choice as equations need it.
+// The sides as factors of equations.
 struct HXL3_alignment_code {
-  // 1 or -1: the other end lies on the positive or negative side of this surface. Of two axes both hold the
-  // side on which the first passes the second. 0 is unspecified.
+  // 1 or -1: the other end lies on the positive or negative side of this surface. For two axes, both values
+  // are the side on which the first passes the second. 0 is unspecified.
   int end1 = 0;
   int end2 = 0;
 
-  // Of two surfaces: 1 when they face the same way, -1 when against each other, 0 when that isn't specified.
+  // Of two surfaces: 1 when their normals agree, -1 when they are opposite, 0 when unspecified.
   constexpr int relative_sign() const { return -end1 * end2; }
   friend constexpr bool operator==(const HXL3_alignment_code&, const HXL3_alignment_code&) = default;
 
-  // Of a dimension between these geometries (model/alignment_of_dimension.cpp). Where the ends contradict
-  // each other the stronger wins, and of equal ones the second.
+  // Where the ends contradict each other, a given side wins over an inferred one, and else the second end.
+  // Defined in model/alignment_of_dimension.cpp.
   static HXL3_alignment_code from_dimension(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                             const HXL3_geometry& g2);
 };

@@ -18,7 +18,7 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HX
                          const HXL3_dir_3d& second)
     : axis(line), e1(first), e2(second), radius(circle_radius) {}
 
-// --- Nearest places ---
+// --- Closest points ---
 
 bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
   const HXL3_vec_3d spoke = point - axis.project(point);

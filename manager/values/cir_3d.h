@@ -16,7 +16,7 @@ struct HXL3_sph_3d;
 
 // A circle: its centre and axis, its radius, and the frame in its plane that says where the parameter starts.
 struct HXL3_cir_3d {
-  const HXL3_geometry* geometry = nullptr;  // that it was built from, if any
+  const HXL3_geometry* geometry = nullptr;  // from which it was constructed, if any
   HXL3_ray_3d axis;
   HXL3_dir_3d e1 = HXL3_dir_3d::x_axis();  // from the centre to the point at parameter 0,
   HXL3_dir_3d e2 = HXL3_dir_3d::y_axis();  // and to the one at π/2; e1 × e2 is the axis
@@ -36,20 +36,20 @@ struct HXL3_cir_3d {
   const HXL3_cir_3d* cir() const { return this; }
   const HXL3_dir_3d* dir() const { return &axis.direction; }
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
-  // False when every point of the circle is equally near: `point` stands on the axis.
+  // False when `point` lies on the axis, so that all points of the circle are equally close.
   bool closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const;
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   double distance_to_point(const HXL3_vec_3d& point) const;
   HXL3_vec_3d closest_to_line(const HXL3_ray_3d& line) const;
   HXL3_vec_3d farthest_from_line(const HXL3_ray_3d& line) const;
-  // All places where the distance to the line is stationary: the nearest, the farthest, and two more on a
-  // circle that reaches round the line. Answers how many there are.
-  int stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HXL3_ray_3d& line) const;
-  // Next to a line or a circle where both run the same way, as curves that touch do; false when they never
-  // do.
-  bool touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
+  // All points where the distance to the line is stationary: the closest, the farthest, and on a circle
+  // around the line two more. Returns their number.
+  int stationary_to_line(std::array<HXL3_vec_3d, 4>& points, const HXL3_ray_3d& line) const;
+  // The closest pair of points with parallel tangents, on this circle and a line or another circle. False
+  // when there is none.
+  bool parallel_tangent_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
   // See HXL3_geo_3d.
   bool pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& other, const HXL3_help_point& other_hint,
@@ -61,7 +61,7 @@ struct HXL3_cir_3d {
   HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   HXL3_parameter_range parameter_range() const;
   double angle_of(const HXL3_vec_3d& point) const;  // in [0, 2π)
-  // The tangent against growing parameter; false when the help point isn't on the circle.
+  // The tangent in the sense of decreasing parameters. False when the help point isn't on the circle.
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
 
   // --- Mirror images and incidence ---

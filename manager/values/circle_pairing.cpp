@@ -6,34 +6,36 @@
 
 #include "foundation/thresholds.h"
 #include "values/cir_3d.h"
+#include "values/closest_pair_near.h"
 #include "values/common_normal.h"
 #include "values/curve_3d.h"
 #include "values/geo_3d.h"
 #include "values/help_point.h"
-#include "values/places_around.h"
 
-// In its own plane a circle pairs with a line or a circle on their common normal, also where they cross: that
-// is where a distance between them is measured. In space it pairs at the nearest points.
+// A circle and a coplanar line or circle are paired on their common normal, also where they intersect: there
+// a distance between them is measured. Otherwise they are paired at their closest points.
 namespace {
 
 HXL3_common_normal coplanar_normal(const HXL3_cir_3d& circle, const HXL3_ray_3d& line) {
   const HXL3_vec_3d& centre = circle.axis.point;
   const HXL3_vec_3d foot = line.project(centre);
-  return {centre, foot, HXL3_facing(unit(cross(line.direction, circle.axis.direction)), foot - centre)};
+  return {centre, foot,
+          HXL3_oriented_along(unit(cross(line.direction, circle.axis.direction)), foot - centre)};
 }
 
-// For concentric circles the normal runs through the first circle's point at parameter 0.
+// The common normal of concentric circles goes through the point of the first one at parameter 0.
 HXL3_common_normal coplanar_normal(const HXL3_cir_3d& a, const HXL3_cir_3d& b) {
   return {a.axis.point, b.axis.point, unit_or(b.axis.point - a.axis.point, a.e1)};
 }
 
-// Of a diameter; the end against its direction when both are equally near.
+// The end of a diameter that is closer to the hint. The first one, against the direction, when both are
+// equally close.
 HXL3_vec_3d nearer_end(const HXL3_cir_3d& circle, const HXL3_dir_3d& direction, const HXL3_vec_3d& hint) {
   const HXL3_vec_3d spoke = circle.radius * direction;
   return HXL3_nearer_of(hint, circle.axis.point - spoke, circle.axis.point + spoke);
 }
 
-// The angle where `slope`, negative after `low`, stops being so on the way to `high`.
+// The root of `slope` between `low`, where it is negative, and `high` (bisection).
 template <typename Slope>
 double minimum_between(const Slope& slope, double low, double high) {
   for (int bit = 0; bit < std::numeric_limits<double>::digits; ++bit) {
@@ -43,38 +45,38 @@ double minimum_between(const Slope& slope, double low, double high) {
   return high;
 }
 
-// The distance of a circle's points to a line.
+// The closest or farthest point of a circle from a line.
 //
-// Let x run across the line and y along it, in the circle's plane and turned to the side of the wanted point,
-// and s be the sine between line and axis. But for a constant, the squared distance of the point at angle φ
-// from x is ∓2r (a cos φ + b sin φ) − r² s² sin² φ with a, b ≥ 0, and the wanted point, which is the nearest
-// or the farthest, is the only stationary one in the first quadrant.
+// In the plane of the circle, let x be perpendicular to the line and y along it, both pointing to the side of
+// the wanted point. Let s be the sine between the line and the axis. Then the squared distance of the point
+// at the angle φ from x is, up to a constant, ∓2r (a cos φ + b sin φ) − r² s² sin² φ with a, b ≥ 0. The
+// wanted point is the only stationary one in the first quadrant.
 class line_distance {
  public:
   line_distance(const HXL3_cir_3d& circle, const HXL3_ray_3d& line, bool is_nearest) : circle_(circle) {
     const HXL3_vec_3d to_line = line.project(circle.axis.point) - circle.axis.point;
     const HXL3_vec_3d wanted_side = is_nearest ? to_line : -to_line;
     const HXL3_dir_3d across = common_normal(circle.axis.direction, line.direction);
-    x_ = HXL3_facing(across, wanted_side);
-    y_ = HXL3_facing(HXL3_dir_3d(cross(circle.axis.direction, across)), wanted_side);
+    x_ = HXL3_oriented_along(across, wanted_side);
+    y_ = HXL3_oriented_along(HXL3_dir_3d(cross(circle.axis.direction, across)), wanted_side);
     a_ = dot(wanted_side, x_);
     b_ = dot(wanted_side, y_);
     const double sine = dot(line.direction, y_);
-    pull_ = (is_nearest ? 1.0 : -1.0) * circle.radius * sine * sine;
+    curvature_ = (is_nearest ? 1.0 : -1.0) * circle.radius * sine * sine;
   }
 
   HXL3_vec_3d wanted_point() const {
-    // On the axis of the circle all of its points are equally near.
-    const bool is_flat = HXL3_is_zero_length(std::max({a_, b_, std::abs(pull_)}));
+    // All points are equally close to a line along the axis.
+    const bool is_flat = HXL3_is_zero_length(std::max({a_, b_, std::abs(curvature_)}));
     return point_at(is_flat ? 0.0 : minimum_between([this](double t) { return slope(t); }, 0.0, quarter));
   }
 
-  // From the nearest point, the last quadrant may hold a local maximum and a local minimum. The slope between
-  // them is steepest where tan³ φ = −b / a.
-  bool find_others(HXL3_vec_3d& lowest, HXL3_vec_3d& highest) const {
-    const double least = HXL3_only_rounding * pull_;  // off the ends of the quadrant
+  // The last quadrant may contain a local minimum and a local maximum, counted from the closest point. The
+  // slope between them is steepest where tan³ φ = −b / a.
+  bool find_local_extrema(HXL3_vec_3d& lowest, HXL3_vec_3d& highest) const {
+    const double least = HXL3_relative_rounding * curvature_;  // keeps the angle inside the quadrant
     const double between = -std::atan2(std::cbrt(std::max(b_, least)), std::cbrt(std::max(a_, least)));
-    if (HXL3_is_zero_length(pull_) || slope(between) <= 0.0) return false;
+    if (HXL3_is_zero_length(curvature_) || slope(between) <= 0.0) return false;
     lowest = point_at(minimum_between([this](double t) { return slope(t); }, -quarter, between));
     highest = point_at(minimum_between([this](double t) { return -slope(t); }, between, 0.0));
     return true;
@@ -84,7 +86,7 @@ class line_distance {
   static constexpr double quarter = 0.5 * std::numbers::pi;
 
   double slope(double angle) const {
-    return a_ * std::sin(angle) - (b_ + pull_ * std::sin(angle)) * std::cos(angle);
+    return a_ * std::sin(angle) - (b_ + curvature_ * std::sin(angle)) * std::cos(angle);
   }
   HXL3_vec_3d point_at(double angle) const {
     return circle_.axis.point + circle_.radius * (std::cos(angle) * x_ + std::sin(angle) * y_);
@@ -92,11 +94,12 @@ class line_distance {
 
   const HXL3_cir_3d& circle_;
   HXL3_dir_3d x_, y_;
-  double a_, b_, pull_;
+  double a_, b_, curvature_;
 };
 
-// Seen along their common axis, it lies on the line of the centres, or where the two cross.
-HXL3_vec_3d nearest_to_parallel(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
+// The point of a circle closest to a parallel one. Projected along the axis, it lies on the line through both
+// centres, or at an intersection of the circles.
+HXL3_vec_3d closest_to_parallel(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
   const HXL3_vec_3d& centre = smaller.axis.point;
   HXL3_dir_3d along;
   const double apart = normalise(HXL3_pla_3d(smaller).project(larger.axis.point) - centre, along);
@@ -110,10 +113,11 @@ HXL3_vec_3d nearest_to_parallel(const HXL3_cir_3d& smaller, const HXL3_cir_3d& l
   return smaller.angle_of(first) < smaller.angle_of(second) ? first : second;
 }
 
-// Walks round the smaller circle, on which the distance to the larger one varies slowly, and descends into
-// each dip. Of equally deep ones the first counts.
-HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
-  if (parallel(smaller.axis.direction, larger.axis.direction)) return nearest_to_parallel(smaller, larger);
+// The point of the smaller circle closest to the larger one. Its distance varies slowly along the smaller
+// circle, so a sample of points brackets all local minima, which are found by bisection. Of equal ones, the
+// first counts.
+HXL3_vec_3d closest_point_on(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
+  if (parallel(smaller.axis.direction, larger.axis.direction)) return closest_to_parallel(smaller, larger);
   constexpr int steps = 32;
   const double level = HXL3_linear_resolution() * smaller.radius;
   const auto slope = [&](double t) {
@@ -129,11 +133,11 @@ HXL3_vec_3d nearest_point(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger)
     const double high = step * (2.0 * std::numbers::pi / steps);
     const double slope_at_high = step < steps ? slope(high) : slope_at_start;
     if (slope_at_low < -level && slope_at_high >= -level) {
-      const HXL3_vec_3d dip = smaller.evaluate(minimum_between(slope, low, high)).point;
-      const double depth = larger.distance_to_point(dip);
-      if (depth < shortest - HXL3_linear_resolution()) {
-        nearest = dip;
-        shortest = depth;
+      const HXL3_vec_3d point = smaller.evaluate(minimum_between(slope, low, high)).point;
+      const double gap = larger.distance_to_point(point);
+      if (gap < shortest - HXL3_linear_resolution()) {
+        nearest = point;
+        shortest = gap;
       }
     }
     low = high;
@@ -152,24 +156,25 @@ HXL3_vec_3d HXL3_cir_3d::farthest_from_line(const HXL3_ray_3d& line) const {
   return line_distance(*this, line, false).wanted_point();
 }
 
-int HXL3_cir_3d::stationary_to_line(std::array<HXL3_vec_3d, 4>& places, const HXL3_ray_3d& line) const {
+int HXL3_cir_3d::stationary_to_line(std::array<HXL3_vec_3d, 4>& points, const HXL3_ray_3d& line) const {
   const line_distance from_nearest(*this, line, true);
-  places[0] = from_nearest.wanted_point();
-  places[1] = farthest_from_line(line);
-  return from_nearest.find_others(places[2], places[3]) ? 4 : 2;
+  points[0] = from_nearest.wanted_point();
+  points[1] = farthest_from_line(line);
+  return from_nearest.find_local_extrema(points[2], points[3]) ? 4 : 2;
 }
 
 namespace {
 
-// The two places where a circle runs along the direction.
-std::array<HXL3_vec_3d, 2> places_along(const HXL3_cir_3d& circle, const HXL3_dir_3d& direction) {
+// The two points of a circle whose tangent has this direction.
+std::array<HXL3_vec_3d, 2> points_with_tangent(const HXL3_cir_3d& circle, const HXL3_dir_3d& direction) {
   const HXL3_vec_3d spoke = circle.radius * unit(cross(circle.axis.direction, direction));
   return {circle.axis.point + spoke, circle.axis.point - spoke};
 }
 
 }  // namespace
 
-bool HXL3_cir_3d::touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const {
+bool HXL3_cir_3d::parallel_tangent_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
+                                        const HXL3_geo_3d& other) const {
   double nearest = std::numeric_limits<double>::max();
   const auto offer = [&](const HXL3_vec_3d& here, const HXL3_vec_3d& there) {
     const double gap = distance(here, there);
@@ -182,16 +187,17 @@ bool HXL3_cir_3d::touching_pair(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, con
   if (other.solve_type() == HXL3_g_node_type::line) {
     const HXL3_ray_3d& line = *other.ray();
     if (!perpendicular(normal, line.direction)) return false;
-    for (const HXL3_vec_3d& place : places_along(*this, line.direction)) offer(place, line.project(place));
+    for (const HXL3_vec_3d& place : points_with_tangent(*this, line.direction))
+      offer(place, line.project(place));
     return true;
   }
 
-  // Circles in one plane can run the same way anywhere, and touch on the line of their centres.
+  // Coplanar circles have parallel tangents everywhere, and touch on the line through their centres.
   const HXL3_cir_3d& circle = *other.cir();
   const auto offer_places_along = [&](const HXL3_dir_3d& along) {
     if (!perpendicular(normal, along) || !perpendicular(circle.axis.direction, along)) return;
-    for (const HXL3_vec_3d& here : places_along(*this, along))
-      for (const HXL3_vec_3d& there : places_along(circle, along)) offer(here, there);
+    for (const HXL3_vec_3d& here : points_with_tangent(*this, along))
+      for (const HXL3_vec_3d& there : points_with_tangent(circle, along)) offer(here, there);
   };
   if (!parallel(normal, circle.axis.direction))
     offer_places_along(common_normal(normal, circle.axis.direction));
@@ -253,7 +259,7 @@ bool HXL3_cir_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     }
     default: break;
   }
-  HXL3_find_places_around(*this, hint, other, other_hint).place(on_this, on_other);
+  HXL3_find_closest_pair_near(*this, hint, other, other_hint).place(on_this, on_other);
   return true;
 }
 
@@ -278,10 +284,10 @@ bool HXL3_cir_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       if (circle.lies_in_plane(HXL3_pla_3d(*this))) {
         coplanar_normal(*this, circle).nearest_pair(radius, circle.radius, on_this, on_other);
       } else if (radius < circle.radius + HXL3_linear_resolution()) {
-        on_this = nearest_point(*this, circle);
+        on_this = closest_point_on(*this, circle);
         on_other = circle.project(on_this);
       } else {
-        on_other = nearest_point(circle, *this);
+        on_other = closest_point_on(circle, *this);
         on_this = project(on_other);
       }
       return true;

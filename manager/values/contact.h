@@ -2,11 +2,12 @@
 
 #include <array>
 
-// Where two values touch: next to these parameters of their cores, see HXL3_moving_place, they have a common
-// normal. On which sides of the cores their boundaries touch is told along it: 1 towards the other.
+// A contact of two values: a pair of points with a common normal, by the parameters of their cores
+// (HXL3_moving_shape).
 struct HXL3_contact {
   std::array<std::array<double, 2>, 2> at{};
+  // Where the boundary touches: 1 between the core and the other value, -1 beyond the core.
   std::array<int, 2> sides{1, 1};
-  bool is_at_end = false;  // there they have a common normal only once they touch
-  double apart = 0.0;      // when it was found
+  bool is_at_end = false;  // the values have a common normal there only once they touch
+  double distance = 0.0;   // when it was found
 };

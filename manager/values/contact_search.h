@@ -3,33 +3,33 @@
 #include <functional>
 #include <optional>
 
+#include "values/closest_pair.h"
+#include "values/common_normal_search.h"
 #include "values/contact.h"
-#include "values/nearest_places.h"
-#include "values/normal_search.h"
 
-// Two values that may move, at a place where they touch or will.
+// The distance of two moving values at a contact, which is tracked by its common normal.
 class HXL3_moving_contact {
  public:
   HXL3_moving_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second, const HXL3_contact& contact);
 
-  // See HXL3_moving_pair.
-  void move(int end, const HXL3_transform_3d& motion, double radius);
-  // How far they are apart there, below 0 where they cut each other. None when they have no common normal
-  // next to the last one.
-  std::optional<HXL3_nearest_places> places();
-  HXL3_contact& contact() { return contact_; }  // where it was at last
+  void move(int end, const HXL3_transform_3d& motion, double radius);  // see HXL3_moving_pair
+  // The distance is negative where the values intersect. None when there is no common normal near the last
+  // one.
+  std::optional<HXL3_closest_pair> closest_pair();
+  HXL3_contact& contact() { return contact_; }  // as last found
   const HXL3_contact& contact() const { return contact_; }
 
  private:
-  std::array<HXL3_moving_place, 2> places_;
+  std::array<HXL3_moving_shape, 2> shapes_;
   HXL3_contact contact_;
-  // As it moves on, it leans little more than it did at first: who looks there next has to find it, too.
-  double most_lean_ = HXL3_rounded_lean;
+  // Accepted error of the normal. Later ones may be little larger than the first, so that a new search from
+  // the same contact finds it too.
+  double most_error_ = HXL3_rounded_normal_error;
 };
 
-// Where two values touch when one of them is shifted as little as possible. They cut each other nowhere then,
-// if they can, unless they nearly touch at another place. None when they would have to turn, nor on a
-// straight line: any turn would end that.
-using HXL3_contact_test = std::function<bool(const HXL3_nearest_places&)>;
+// The contact that the shortest translation leads to. One at which the values intersect nowhere else is
+// preferred, unless another is much closer. None when the values have to be rotated, or touch at a point of a
+// straight line, where any rotation would end the contact.
+using HXL3_contact_test = std::function<bool(const HXL3_closest_pair&)>;
 std::optional<HXL3_contact> HXL3_find_contact(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
-                                              const HXL3_contact_test& is_asked_for);
+                                              const HXL3_contact_test& is_acceptable);

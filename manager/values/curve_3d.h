@@ -10,8 +10,7 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 
-// A curve that is known only through evaluation at a parameter. The geometry evaluates it and outlives the
-// value.
+// A curve that is given by evaluation at a parameter. Its geometry must outlive the value.
 struct HXL3_par_3d {
   const HXL3_geometry* geometry = nullptr;
 

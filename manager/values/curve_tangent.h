@@ -20,7 +20,7 @@ inline HXL3_vec_3d HXL3_project_out_direction(const HXL3_dir_3d& unit_vector, do
   return scaled - dot(scaled, unit_vector) * unit_vector;
 }
 
-// For every value that evaluates as a curve: the profile of a sweep too.
+// For all values that are evaluated as a curve, the profile of a sweep included.
 template <typename Curve>
 HXL3_curve_tangent evaluate_tangent(const Curve& curve, double t,
                                     HXL3_discontinuity_side side = HXL3_DS_UPPER) {

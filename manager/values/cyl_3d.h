@@ -10,7 +10,7 @@ struct HXL3_cir_3d;
 struct HXL3_pla_3d;
 struct HXL3_sph_3d;
 
-// An endless cylinder.
+// An infinite cylinder.
 struct HXL3_cyl_3d {
   HXL3_ray_3d axis;
   double radius = 0.0;
@@ -24,7 +24,7 @@ struct HXL3_cyl_3d {
   const HXL3_ray_3d* ray() const { return &axis; }
   const HXL3_dir_3d* dir() const { return &axis.direction; }
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   // See HXL3_geo_3d.

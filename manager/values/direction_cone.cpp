@@ -7,15 +7,15 @@
 std::optional<HXL3_dir_3d> HXL3_intersect_cones(std::span<const HXL3_direction_cone> cones,
                                                 const HXL3_dir_3d& now, bool is_other) {
   if (cones.size() < 2) return {};
-  const auto [a, along_a] = *std::ranges::max_element(
+  const auto [a, projection_a] = *std::ranges::max_element(
       cones, {}, [](const HXL3_direction_cone& each) { return dot(each.axis, each.axis); });
-  const auto across_a = [&a](const HXL3_direction_cone& each) { return cross(a, each.axis); };
-  const auto [b, along_b] = *std::ranges::max_element(
-      cones, {}, [&](const HXL3_direction_cone& each) { return dot(across_a(each), across_a(each)); });
+  const auto normal_to_a = [&a](const HXL3_direction_cone& each) { return cross(a, each.axis); };
+  const auto [b, projection_b] = *std::ranges::max_element(
+      cones, {}, [&](const HXL3_direction_cone& each) { return dot(normal_to_a(each), normal_to_a(each)); });
   const HXL3_vec_3d normal = cross(a, b);
   const double size = dot(normal, normal);
-  if (size <= HXL3_hardly_crossing * HXL3_hardly_crossing * dot(a, a) * dot(b, b)) return {};
-  const HXL3_vec_3d in_plane = (along_a * cross(b, normal) + along_b * cross(normal, a)) / size;
+  if (size <= HXL3_nearly_parallel * HXL3_nearly_parallel * dot(a, a) * dot(b, b)) return {};
+  const HXL3_vec_3d in_plane = (projection_a * cross(b, normal) + projection_b * cross(normal, a)) / size;
   const double squared_height = 1.0 - dot(in_plane, in_plane);
   if (squared_height < -HXL3_angular_resolution()) return {};
   const double height = std::sqrt(std::max(squared_height, 0.0) / size);

@@ -39,14 +39,14 @@ struct HXL3_surface_parameters {
   double v = 0.0;
 };
 
-// Where a curve, or a surface in one of its parameters, is defined.
+// The domain of a curve, or of one parameter of a surface.
 struct HXL3_parameter_range {
   double low = 0.0;
   double high = 0.0;
   bool periodic = true;  // else bounded
 
   double length() const { return high - low; }
-  // What leads from one parameter to another, around a closed curve the short way.
+  // From one parameter to another, on a closed curve the shorter way.
   double difference(double from, double to) const {
     return periodic ? std::remainder(to - from, length()) : to - from;
   }
@@ -54,9 +54,9 @@ struct HXL3_parameter_range {
   double tolerance() const { return HXL3_singular * std::max({std::abs(low), std::abs(high), length()}); }
 };
 
-// The parameter brought into the range: by whole periods, or to the nearer end.
+// Wraps a parameter by whole periods, or clamps it to a bounded range.
 inline double HXL3_clamp_or_wrap_parameter(const HXL3_parameter_range& range, double t) {
   if (!range.periodic) return std::clamp(t, range.low, range.high);
   const double wrapped = t - std::floor((t - range.low) / range.length()) * range.length();
-  return wrapped < range.high ? std::max(wrapped, range.low) : range.low;  // also when it was rounded
+  return wrapped < range.high ? std::max(wrapped, range.low) : range.low;  // rounding may leave the range
 }

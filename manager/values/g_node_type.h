@@ -2,8 +2,7 @@
 
 #include <cstdint>
 
-// What kind of thing a value, a geometry or a geometry node is. One code space for all three, so that a value
-// can be asked for its kind and solved by the same dispatch as the node that holds its geometry.
+// The kind of a value, a geometry or a geometry node.
 enum class HXL3_g_node_type : std::int32_t {
   point = 0,
   line = 1,
@@ -23,9 +22,9 @@ enum class HXL3_g_node_type : std::int32_t {
   none = 16,
 };
 
-// The set of kinds as bits, for tests such as "has a direction" that hold for several kinds.
+// For sets of kinds.
 constexpr std::uint32_t HXL3_kind_bit(HXL3_g_node_type type) { return 1u << static_cast<int>(type); }
 
-// Those that have an axis of no end.
+// The kinds that are infinite along an axis.
 inline constexpr std::uint32_t HXL3_axial_kinds =
     HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::cylinder);

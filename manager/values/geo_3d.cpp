@@ -1,12 +1,12 @@
 #include "values/geo_3d.h"
 
 #include "model/geometry.h"
+#include "values/closest_pair_near.h"
 #include "values/help_point.h"
-#include "values/places_around.h"
 
 namespace {
 
-// Puts the question to the value if its kind can answer it.
+// Calls an operation of the value, where its kind has it.
 template <typename Answer, typename Value, typename Question>
 Answer ask(Value& value, Answer otherwise, Question question) {
   return std::visit(
@@ -67,7 +67,7 @@ const HXL3_geometry* HXL3_geo_3d::geometry() const {
                                    [](const auto& v) -> decltype(+v.geometry) { return v.geometry; });
 }
 
-// --- Nearest places ---
+// --- Closest points ---
 
 HXL3_vec_3d HXL3_geo_3d::project(const HXL3_vec_3d& point) const {
   return std::visit([&](const auto& v) { return v.project(point); }, value);
@@ -80,7 +80,7 @@ bool HXL3_geo_3d::pair_solve(const HXL3_help_point& hint, const HXL3_geo_3d& oth
     return v.sur() || (v.has_parameter() && v.solve_type() != HXL3_g_node_type::circle);
   };
   if (is_evaluated(*this) || is_evaluated(other)) {
-    HXL3_find_places_around(*this, hint, other, other_hint).place(on_this, on_other);
+    HXL3_find_closest_pair_near(*this, hint, other, other_hint).place(on_this, on_other);
     return true;
   }
   return ask(value, false,

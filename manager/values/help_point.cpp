@@ -5,7 +5,7 @@
 
 namespace {
 
-// --- A curve is a geometry or a value ---
+// --- A curve may be a geometry or a value ---
 
 HXL3_curve_evaluation evaluate(const HXL3_geometry* curve, double t) { return curve->evaluate(t); }
 HXL3_curve_evaluation evaluate(const auto& curve, double t) { return curve.evaluate(t); }
@@ -15,8 +15,8 @@ double normalise(const auto& curve, double t) {
   return HXL3_clamp_or_wrap_parameter(curve.parameter_range(), t);
 }
 
-// Circles, and what is solved by evaluation although it has a closed form.
-bool finds_parameters(const HXL3_geometry& geometry) {
+// Whether the parameters of a point have a closed form.
+bool has_parameters_of_point(const HXL3_geometry& geometry) {
   return geometry.solving_kind() == HXL3_g_node_type::circle ||
          geometry.declared_kind() != geometry.solving_kind();
 }
@@ -86,7 +86,7 @@ void HXL3_help_point::set_point(const HXL3_vec_3d& point) {
     point_ = point;
   } else if (const auto* circle = std::get_if<HXL3_cir_3d>(&evaluator_)) {
     set_parameter(circle->angle_of(point));
-  } else if (geometry() && finds_parameters(*geometry())) {
+  } else if (geometry() && has_parameters_of_point(*geometry())) {
     const HXL3_surface_parameters there = geometry()->parameters_of_point(point);
     if (has_uv())
       parameters_ = there;
@@ -111,7 +111,7 @@ void HXL3_help_point::place_near(const HXL3_help_point& other) {
   if (place_ == place::circle && !other.has_parameter()) return set_point(other.point());
   if (has_vector()) point_ = other.point();
   if (place_ == place::circle)
-    parameters_.u = normalise_parameter(other.parameter());  // the point is there already
+    parameters_.u = normalise_parameter(other.parameter());  // the point is copied already
   else if (has_uv())
     parameters_ = other.uv();
   else

@@ -9,8 +9,7 @@
 class HXL3_geo_3d;
 class HXL3_geometry;
 
-// Where something meets a geometry, when the geometry alone doesn't say. How it is stored depends on the
-// geometry:
+// The point of a geometry at which a dimension ends. How it is stored depends on the geometry:
 //
 //   point, line, plane, cylinder, sphere   a point
 //   circle                                 a parameter and the point there
@@ -18,12 +17,11 @@ class HXL3_geometry;
 //   other curves                           a parameter
 //   other surfaces                         (u, v)
 //
-// A point given to a curve or surface that stores none is inverted where the geometry has a closed form for
-// that (an ellipse, a torus, a cone); anything else that isn't stored is ignored, and answered with zero. A
-// geometry that the help point lies on must outlive it.
+// For an ellipse, a torus or a cone, set_point finds the parameters in closed form. Other data that isn't
+// stored is ignored, and read as zero. The geometry must outlive its help points.
 class HXL3_help_point {
  public:
-  HXL3_help_point() = default;  // on nothing
+  HXL3_help_point() = default;  // on no geometry
   // With `centre` it lies on the axis of a circle or cylinder, or at the centre of a sphere.
   explicit HXL3_help_point(const HXL3_geometry& geometry, bool centre = false);
   explicit HXL3_help_point(const HXL3_geo_3d& value, bool centre = false);
@@ -40,15 +38,14 @@ class HXL3_help_point {
   HXL3_vec_3d point() const;
   double parameter() const { return has_parameter() ? parameters_.u : 0.0; }
   HXL3_surface_parameters uv() const { return has_uv() ? parameters_ : HXL3_surface_parameters{}; }
-  const HXL3_geometry* geometry() const;  // that the parameters belong to, if any
+  const HXL3_geometry* geometry() const;  // of the parameters, if any
 
   void set_point(const HXL3_vec_3d& point);
-  void set_parameter(double t);  // the stored point follows
+  void set_parameter(double t);  // and updates a stored point
   void set_uv(double u, double v);
-  void place_near(const HXL3_help_point& other);  // takes over what both of them store
+  void place_near(const HXL3_help_point& other);  // copies the data that both store
 
-  // Whether the two stand for the same place of one geometry. On a sweep that is the same ruling, along which
-  // a contact slides freely.
+  // Whether both are the same point of one geometry. On a sweep surface, points of one ruling are equal.
   bool equal(const HXL3_help_point& other, bool use_size_tolerance = false) const;
 
  private:
@@ -61,6 +58,6 @@ class HXL3_help_point {
   place place_ = place::none;
   HXL3_surface_parameters parameters_;  // a curve's parameter is u
   HXL3_vec_3d point_;
-  // What the parameters belong to: a circle is evaluated without a geometry of its own.
+  // Evaluates the parameters. A circle is evaluated by value, since it may have no geometry.
   std::variant<const HXL3_geometry*, HXL3_cir_3d> evaluator_;
 };

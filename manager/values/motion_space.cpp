@@ -9,13 +9,13 @@
 
 namespace {
 
-// A motion in each column.
+// Of the matrix that has a motion in each column.
 HXL3_svd decompose(std::span<const HXL3_small_motion> motions) {
   const int count = static_cast<int>(motions.size());
   HXL3_dense_matrix columns(std::max(6, count), count);
   for (int j = 0; j < count; ++j) {
-    const auto& [turn, shift] = motions[j];
-    const double parts[] = {turn.x, turn.y, turn.z, shift.x, shift.y, shift.z};
+    const auto& [rotation, translation] = motions[j];
+    const double parts[] = {rotation.x, rotation.y, rotation.z, translation.x, translation.y, translation.z};
     for (int i = 0; i < 6; ++i) columns.at(i, j) = parts[i];
   }
   HXL3_svd svd;
@@ -49,15 +49,15 @@ HXL3_motion_space HXL3_motion_space::of_free_body() {
   return all;
 }
 
-HXL3_small_motion HXL3_motion_space::part_within(const HXL3_small_motion& motion) const {
+HXL3_small_motion HXL3_motion_space::project(const HXL3_small_motion& motion) const {
   HXL3_small_motion part;
   for (const HXL3_small_motion& each : basis_) part = part + dot(each, motion) * each;
   return part;
 }
 
-// The longest image tells next what doesn't vanish: the basis is reflected so that only its first motion is
-// led that way, and goes without it (Householder 1958).
-HXL3_motion_space HXL3_motion_space::without(HXL3_motion_basis led, double tolerance) const {
+// Householder reflections (1958) with pivoting. The basis is reflected until only its first motion has a
+// component along the largest image, and that motion is removed. This repeats until all images vanish.
+HXL3_motion_space HXL3_motion_space::kernel(HXL3_motion_basis images, double tolerance) const {
   HXL3_motion_space rest = *this;
   std::array<double, 6> normal;
   const auto reflect = [&normal](HXL3_motion_basis& motions, double factor) {
@@ -67,52 +67,53 @@ HXL3_motion_space HXL3_motion_space::without(HXL3_motion_basis led, double toler
   };
   while (!rest.is_empty()) {
     const auto square = [](const HXL3_small_motion& m) { return dot(m, m); };
-    const HXL3_small_motion longest = *std::ranges::max_element(led, {}, square);
+    const HXL3_small_motion longest = *std::ranges::max_element(images, {}, square);
     const double size = length(longest);
     if (!(size > tolerance)) break;
-    for (int i = 0; i < led.size(); ++i) normal[i] = dot(led[i], longest) / size;
-    const double way = std::sqrt(HXL3_dot(normal.data(), normal.data(), rest.freedoms()));
-    normal[0] += std::copysign(way, normal[0]);
-    const double factor = 1.0 / (way * std::abs(normal[0]));
+    for (int i = 0; i < images.size(); ++i) normal[i] = dot(images[i], longest) / size;
+    const double norm = std::sqrt(HXL3_dot(normal.data(), normal.data(), rest.freedoms()));
+    normal[0] += std::copysign(norm, normal[0]);
+    const double factor = 1.0 / (norm * std::abs(normal[0]));
     reflect(rest.basis_, factor);
-    reflect(led, factor);
+    reflect(images, factor);
   }
   return rest;
 }
 
-// As above, for a single one.
-void HXL3_motion_space::withstand(const HXL3_small_motion& push, double tolerance) {
-  std::array<double, 6> led;
+// One Householder reflection.
+void HXL3_motion_space::remove_direction(const HXL3_small_motion& direction, double tolerance) {
+  std::array<double, 6> normal;
   double square = 0.0;
   for (int i = 0; i < basis_.size(); ++i) {
-    led[i] = dot(basis_[i], push);
-    square += led[i] * led[i];
+    normal[i] = dot(basis_[i], direction);
+    square += normal[i] * normal[i];
   }
-  const double way = std::sqrt(square);
-  if (!(way > tolerance)) return;
-  led[0] += std::copysign(way, led[0]);
-  const HXL3_small_motion sum = 1.0 / (way * std::abs(led[0])) * combine(basis_, led.data());
-  for (int i = 1; i < basis_.size(); ++i) basis_[i - 1] = basis_[i] - led[i] * sum;
+  const double norm = std::sqrt(square);
+  if (!(norm > tolerance)) return;
+  normal[0] += std::copysign(norm, normal[0]);
+  const HXL3_small_motion sum = 1.0 / (norm * std::abs(normal[0])) * combine(basis_, normal.data());
+  for (int i = 1; i < basis_.size(); ++i) basis_[i - 1] = basis_[i] - normal[i] * sum;
   basis_.pop_back();
 }
 
 HXL3_motion_space HXL3_motion_space::translations() const {
   HXL3_motion_space rest = *this;
   for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-    rest.withstand({axis, {}});
+    rest.remove_direction({axis, {}});
   return rest;
 }
 
-HXL3_motion_space HXL3_motion_space::common_with(const HXL3_motion_space& other, double tolerance) const {
-  return where_vanishes([&other](const HXL3_small_motion& m) { return m - other.part_within(m); }, tolerance);
+HXL3_motion_space HXL3_motion_space::intersection_with(const HXL3_motion_space& other,
+                                                       double tolerance) const {
+  return kernel_of([&other](const HXL3_small_motion& m) { return m - other.project(m); }, tolerance);
 }
 
-HXL3_motion_space HXL3_motion_space::at_right_angles_to(const HXL3_motion_space& other) const {
+HXL3_motion_space HXL3_motion_space::orthogonal_to(const HXL3_motion_space& other) const {
   HXL3_motion_space rest = *this;
-  for (const HXL3_small_motion& each : other.basis_) rest.withstand(each);
+  for (const HXL3_small_motion& each : other.basis_) rest.remove_direction(each);
   return rest;
 }
 
-HXL3_small_motion HXL3_motion_space::longest_where(const HXL3_motion_basis& led) const {
-  return is_empty() ? HXL3_small_motion{} : combine(basis_, decompose(led).right.row(0));
+HXL3_small_motion HXL3_motion_space::largest_of(const HXL3_motion_basis& images) const {
+  return is_empty() ? HXL3_small_motion{} : combine(basis_, decompose(images).right.row(0));
 }

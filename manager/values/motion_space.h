@@ -6,28 +6,28 @@
 #include "foundation/thresholds.h"
 #include "foundation/vec_3d.h"
 
-// A small rigid motion, seen from some point: how that point shifts, and the right-handed angles by which
-// everything turns. These are multiplied by some length, so that they compare with the shift.
+// An infinitesimal rigid motion, or twist: the translation of a reference point, and the right-handed
+// rotation vector. Angles are multiplied by a characteristic length, so that they compare with translations.
 struct HXL3_small_motion {
-  HXL3_vec_3d turn;
-  HXL3_vec_3d shift;
+  HXL3_vec_3d rotation;
+  HXL3_vec_3d translation;
 
   friend HXL3_small_motion operator+(const HXL3_small_motion& a, const HXL3_small_motion& b) {
-    return {a.turn + b.turn, a.shift + b.shift};
+    return {a.rotation + b.rotation, a.translation + b.translation};
   }
   friend HXL3_small_motion operator-(const HXL3_small_motion& a, const HXL3_small_motion& b) {
-    return {a.turn - b.turn, a.shift - b.shift};
+    return {a.rotation - b.rotation, a.translation - b.translation};
   }
   friend HXL3_small_motion operator*(double factor, const HXL3_small_motion& m) {
-    return {factor * m.turn, factor * m.shift};
+    return {factor * m.rotation, factor * m.translation};
   }
 };
 inline double dot(const HXL3_small_motion& a, const HXL3_small_motion& b) {
-  return dot(a.turn, b.turn) + dot(a.shift, b.shift);
+  return dot(a.rotation, b.rotation) + dot(a.translation, b.translation);
 }
 inline double length(const HXL3_small_motion& m) { return std::sqrt(dot(m, m)); }
 
-// Up to six: all that a body can do is a sum of these.
+// A basis of up to six motions, kernel allocation.
 class HXL3_motion_basis {
  public:
   int size() const { return size_; }
@@ -45,48 +45,48 @@ class HXL3_motion_basis {
   int size_ = 0;
 };
 
-// All sums of some small motions that are seen from one point: what a body is free to do. Maps of motions are
-// linear.
+// A linear space of small motions with one reference point, such as the freedoms of a body. The maps of the
+// functions below are linear.
 class HXL3_motion_space {
  public:
-  HXL3_motion_space() = default;  // holds still
+  HXL3_motion_space() = default;  // of a fixed body
   static HXL3_motion_space of_free_body();
-  // What is shorter than the tolerance counts as none.
+  // The span of these motions. Singular values up to the tolerance count as zero.
   explicit HXL3_motion_space(std::span<const HXL3_small_motion> motions, double tolerance = 1e-6);
 
   int freedoms() const { return basis_.size(); }
   bool is_empty() const { return basis_.empty(); }
-  // Of length 1, and at right angles to each other.
+  // Orthonormal.
   const HXL3_motion_basis& basis() const { return basis_; }
 
-  HXL3_small_motion part_within(const HXL3_small_motion& motion) const;
+  HXL3_small_motion project(const HXL3_small_motion& motion) const;
   bool contains(const HXL3_small_motion& motion, double tolerance = 1e-6) const {
-    return length(motion - part_within(motion)) <= tolerance * length(motion);
+    return length(motion - project(motion)) <= tolerance * length(motion);
   }
 
-  HXL3_motion_space seen_by(const auto& map) const {
-    return HXL3_motion_space(images(map), HXL3_only_rounding);
+  HXL3_motion_space image_under(const auto& map) const {
+    return HXL3_motion_space(images(map), HXL3_relative_rounding);
   }
-  // The motions that the map takes to nothing.
-  HXL3_motion_space where_vanishes(const auto& map, double tolerance = 1e-6) const {
-    return without(images(map), tolerance);
+  // The motions that the map takes to zero.
+  HXL3_motion_space kernel_of(const auto& map, double tolerance = 1e-6) const {
+    return kernel(images(map), tolerance);
   }
-  // Loses what goes along with this push.
-  void withstand(const HXL3_small_motion& push, double tolerance = 1e-6);
+  // Keeps the motions that are orthogonal to this one.
+  void remove_direction(const HXL3_small_motion& direction, double tolerance = 1e-6);
   HXL3_motion_space translations() const;
-  HXL3_motion_space common_with(const HXL3_motion_space& other, double tolerance = 1e-6) const;
-  HXL3_motion_space at_right_angles_to(const HXL3_motion_space& other) const;
-  // The one, of length 1, that the map leaves the longest.
-  HXL3_small_motion longest_under(const auto& map) const { return longest_where(images(map)); }
+  HXL3_motion_space intersection_with(const HXL3_motion_space& other, double tolerance = 1e-6) const;
+  HXL3_motion_space orthogonal_to(const HXL3_motion_space& other) const;
+  // The unit motion with the largest image.
+  HXL3_small_motion most_changed_by(const auto& map) const { return largest_of(images(map)); }
 
  private:
   HXL3_motion_basis images(const auto& map) const {
-    HXL3_motion_basis led;
-    for (const HXL3_small_motion& each : basis_) led.push_back(map(each));
-    return led;
+    HXL3_motion_basis result;
+    for (const HXL3_small_motion& each : basis_) result.push_back(map(each));
+    return result;
   }
-  HXL3_motion_space without(HXL3_motion_basis led, double tolerance) const;
-  HXL3_small_motion longest_where(const HXL3_motion_basis& led) const;
+  HXL3_motion_space kernel(HXL3_motion_basis images, double tolerance) const;
+  HXL3_small_motion largest_of(const HXL3_motion_basis& images) const;
 
   HXL3_motion_basis basis_;
 };

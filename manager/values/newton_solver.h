@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-// An equation with one unknown, for as long as it is being solved.
+// An equation with one unknown.
 class HXL3_nr1_data {
  public:
   struct evaluation {
@@ -10,13 +10,13 @@ class HXL3_nr1_data {
     double derivative = 0.0;
   };
 
-  // Residuals below the first tolerance are a root; those below the second will do where there is none.
+  // A residual below the first tolerance is a root. One below the second is accepted where there is no root.
   HXL3_nr1_data(double root_tolerance, double acceptable_tolerance)
       : root_(root_tolerance), acceptable_(acceptable_tolerance) {}
   HXL3_nr1_data(const HXL3_nr1_data&) = delete;
   HXL3_nr1_data& operator=(const HXL3_nr1_data&) = delete;
 
-  // False where the equation can't be stated.
+  // False where the equation isn't defined.
   virtual bool evaluate(evaluation& result, double t) = 0;
 
   bool is_root(double residual) const { return std::abs(residual) < root_; }
@@ -30,6 +30,6 @@ class HXL3_nr1_data {
   const double acceptable_;
 };
 
-// By Newton's method. When it fails, the result is the last place that it reached; but a start that can't be
-// evaluated leaves it.
+// Newton's method with step halving. When it fails, the result is the last iterate, or unchanged where the
+// start can't be evaluated.
 bool HXL3_solve_nr1(double& result, HXL3_nr1_data& data, double start);

@@ -5,44 +5,46 @@
 #include "foundation/globals.h"
 #include "values/pla_3d.h"
 
-// How far a point is from a plane, a line or another point, and which way leads further away. All that
-// measures or places by these asks here; for curves and surfaces, or where radii count, see nearest_places.h.
+// The distance of a point from a plane, a line or another point, and its gradient. Equations and closed forms
+// both use it. For curves, surfaces and radii, see closest_pair.h.
 struct HXL3_separation {
-  double distance;  // ahead of a plane, and below 0 behind it
+  double distance;  // from a plane it is signed
   HXL3_dir_3d away;
 };
 
-// What has come together is there but for an error, which tells no way.
-inline bool HXL3_lies_together(double distance, const HXL3_vec_3d& way_apart) {
-  return distance <
-         (is_zero(way_apart) ? HXL3_current_globals().numeric_length_tolerance : HXL3_linear_resolution());
+// Below this distance, the direction between two points is a rounding error. When the direction in which they
+// shall be separated is known, the tolerance is the larger linear resolution.
+inline bool HXL3_are_coincident(double distance, const HXL3_vec_3d& known_direction) {
+  return distance < (is_zero(known_direction) ? HXL3_current_globals().numeric_length_tolerance
+                                              : HXL3_linear_resolution());
 }
 
 inline HXL3_separation HXL3_separation_from(const HXL3_pla_3d& plane, const HXL3_vec_3d& point) {
   return {plane.height_of(point), plane.normal};
 }
-// On the line any way across leads apart: the one that is known, if any is.
+// On the line, the gradient may be any normal: the known direction, if there is one.
 inline HXL3_separation HXL3_separation_from(const HXL3_ray_3d& line, const HXL3_vec_3d& point,
                                             const HXL3_vec_3d& way_apart = {}) {
   HXL3_separation found;
   found.distance = normalise(point - line.project(point), found.away);
-  if (HXL3_lies_together(found.distance, way_apart))
+  if (HXL3_are_coincident(found.distance, way_apart))
     found.away = unit_or(way_apart - dot(way_apart, line.direction) * line.direction,
                          any_perpendicular(line.direction));
   return found;
 }
-// Else one that is in no special position is least likely to be barred.
+// Without a known direction, the gradient is one that is unlikely to be blocked by other constraints, since
+// it's parallel to no axis.
 inline HXL3_separation HXL3_separation_from(const HXL3_vec_3d& centre, const HXL3_vec_3d& point,
                                             const HXL3_vec_3d& way_apart = {}) {
   HXL3_separation found;
   found.distance = normalise(point - centre, found.away);
-  if (HXL3_lies_together(found.distance, way_apart))
+  if (HXL3_are_coincident(found.distance, way_apart))
     found.away = unit_or(way_apart, any_perpendicular(HXL3_dir_3d(0.6, 0.48, 0.64)));
   return found;
 }
 
-// All points at a given distance from a plane, a line or another point. At distance 0 from a line or a point
-// that is the line or the point itself.
+// The locus of points at a distance from a plane, a line or another point. At distance 0 it is the line or
+// the point itself.
 struct HXL3_offset_surface {
   enum class form { plane, cylinder, sphere };
 
@@ -52,7 +54,7 @@ struct HXL3_offset_surface {
   static HXL3_offset_surface from(const HXL3_ray_3d& axis, double distance) {
     return {form::cylinder, axis, std::abs(distance)};
   }
-  // Counted along the normal.
+  // Along the normal.
   static HXL3_offset_surface from(const HXL3_pla_3d& plane, double distance) {
     return {form::plane, {plane.point, plane.normal}, distance};
   }
@@ -70,7 +72,7 @@ struct HXL3_offset_surface {
   }
 
   form shape;
-  HXL3_ray_3d core;  // of a plane its normal
+  HXL3_ray_3d core;  // the point and normal of a plane
   double distance;
-  HXL3_vec_3d way_apart{};  // from its core, for what lies there
+  HXL3_vec_3d way_apart{};  // known direction for points on the core
 };

@@ -44,7 +44,7 @@ bool HXL3_pla_3d::pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, cons
       if (parallel(circle.axis.direction, normal)) {
         on_other = circle.evaluate(0.0).point;
       } else {
-        // Of the circle's steepest diameter the end on the side of the plane, also when the circle cuts it.
+        // The end of the steepest diameter towards the plane, also when the circle intersects it.
         const HXL3_vec_3d uphill = cross(circle.axis.direction, common_normal(normal, circle.axis.direction));
         const bool is_above = height_of(centre) > HXL3_linear_resolution();
         on_other = centre + (is_above ? -circle.radius : circle.radius) * uphill;

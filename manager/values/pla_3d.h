@@ -4,25 +4,27 @@
 
 struct HXL3_cir_3d;
 
-// An endless plane.
+// An infinite plane.
 struct HXL3_pla_3d {
   HXL3_vec_3d point;
   HXL3_dir_3d normal;
 
   constexpr HXL3_pla_3d() = default;
   constexpr HXL3_pla_3d(const HXL3_vec_3d& p, const HXL3_dir_3d& n) : point(p), normal(n) {}
-  explicit HXL3_pla_3d(const HXL3_geometry& geometry);  // through its position across its direction
-  explicit HXL3_pla_3d(const HXL3_cir_3d& circle);      // in which the circle lies
+  explicit HXL3_pla_3d(const HXL3_geometry& geometry);  // through its position, normal to its direction
+  explicit HXL3_pla_3d(const HXL3_cir_3d& circle);      // of the circle
 
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::plane; }
   const HXL3_vec_3d* vec() const { return &point; }
   const HXL3_pla_3d* pla() const { return this; }
   const HXL3_dir_3d* dir() const { return &normal; }
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& p) const { return p - height_of(p) * normal; }
-  double height_of(const HXL3_vec_3d& p) const { return dot(p - point, normal); }  // below 0 behind it
+  double height_of(const HXL3_vec_3d& p) const {
+    return dot(p - point, normal);
+  }  // negative behind the plane
   double distance_to_point(const HXL3_vec_3d& p) const { return std::abs(height_of(p)); }
 
   // See HXL3_geo_3d.
@@ -30,11 +32,11 @@ struct HXL3_pla_3d {
                   HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
-  // --- Meetings and incidence ---
+  // --- Intersections and incidence ---
 
-  // Both are false, and write nothing, for what is parallel.
+  // Both return false for parallel arguments, and leave the result unchanged.
   bool intersect_line(HXL3_vec_3d& meeting, const HXL3_ray_3d& line) const;
-  // The line runs past the middle of the two planes' points.
+  // The point of the line is the one closest to the midpoint of the two planes' points.
   bool intersect_plane(HXL3_ray_3d& line, const HXL3_pla_3d& other) const;
   bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_pla_3d& other) const {

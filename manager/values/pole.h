@@ -2,13 +2,13 @@
 
 #include "values/evaluation.h"
 
-// At a pole of a surface one tangent vanishes. Beside the pole, towards the inside of the surface, it has a
-// direction all the same. That turns with its own parameter, as the spokes of a wheel do.
+// At a pole of a surface, one partial derivative vanishes. Its limit from inside the surface has a direction
+// all the same, which rotates with its own parameter as the spokes of a wheel do.
 struct HXL3_pole_tangent {
   HXL3_vec_3d now;
   HXL3_vec_3d by_own_parameter;
 
-  // `spoke` is the other tangent, and t its parameter, which stands at one end of the range.
+  // `spoke` is the other partial derivative, and t its parameter, at one end of the range.
   HXL3_pole_tangent(const HXL3_vec_3d& spoke, const HXL3_vec_3d& uv, double t,
                     const HXL3_parameter_range& range)
       : now(t > 0.5 * (range.low + range.high) ? -uv : uv) {

@@ -25,16 +25,16 @@ bool HXL3_ray_3d::closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other,
   const double sine = length(normal);
   const HXL3_vec_3d offset = point - other.point;
   const HXL3_vec_3d scaled = normal / (sine * sine);
-  const double way = -dot(cross(offset, other.direction), scaled);
-  // Such lines that pass each other far outside of the model run side by side within it.
-  const bool run_beside =
-      sine < HXL3_hardly_crossing && std::abs(way) > 10.0 * HXL3_current_globals().model_size;
-  if (HXL3_is_zero_angle(sine) || run_beside) {
+  const double parameter = -dot(cross(offset, other.direction), scaled);
+  // Nearly parallel lines whose closest points lie far outside of the model count as parallel.
+  const bool are_parallel_in_model =
+      sine < HXL3_nearly_parallel && std::abs(parameter) > 10.0 * HXL3_current_globals().model_size;
+  if (HXL3_is_zero_angle(sine) || are_parallel_in_model) {
     on_this = point;
     on_other = other.project(point);
     return false;
   }
-  on_this = point + way * direction;
+  on_this = point + parameter * direction;
   on_other = other.point - dot(cross(offset, direction), scaled) * other.direction;
   return true;
 }

@@ -9,7 +9,7 @@ class HXL3_help_point;
 struct HXL3_cyl_3d;
 struct HXL3_pla_3d;
 
-// An endless line, and the axis of whatever has one. Its point is just one of the line's.
+// An infinite line, or an axis. The point may be any point of the line.
 struct HXL3_ray_3d {
   HXL3_vec_3d point;
   HXL3_dir_3d direction;
@@ -23,14 +23,14 @@ struct HXL3_ray_3d {
   const HXL3_ray_3d* ray() const { return this; }
   const HXL3_dir_3d* dir() const { return &direction; }
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& p) const { return point + dot(p - point, direction) * direction; }
   double distance_to_point(const HXL3_vec_3d& p) const { return length(cross(p - point, direction)); }
   double distance_to_line(const HXL3_ray_3d& other) const;
-  // Along the common normal: positive where this line lies ahead.
+  // Along the common normal, from the other line to this one.
   double signed_distance_to_line(const HXL3_ray_3d& other) const;
-  // False for parallel lines: then one of many pairs.
+  // False for parallel lines, where the result is one of many pairs.
   bool closest_points(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_ray_3d& other) const;
   // Perpendicular to the line, towards the point.
   HXL3_dir_3d normal_to_point(const HXL3_vec_3d& p) const;
@@ -40,7 +40,7 @@ struct HXL3_ray_3d {
                   HXL3_help_point& on_this, HXL3_help_point& on_other) const;
   bool pair_solve_2(HXL3_vec_3d& on_this, HXL3_vec_3d& on_other, const HXL3_geo_3d& other) const;
 
-  // --- Meetings, incidence and mirror images ---
+  // --- Incidence and mirror images ---
 
   bool contains_point(const HXL3_vec_3d& p) const { return HXL3_is_zero_length(distance_to_point(p)); }
   bool coincides(const HXL3_ray_3d& other) const {

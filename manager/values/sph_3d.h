@@ -22,7 +22,7 @@ struct HXL3_sph_3d {
   static constexpr HXL3_g_node_type solve_type() { return HXL3_g_node_type::sphere; }
   const HXL3_vec_3d* vec() const { return &centre; }
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
   HXL3_vec_3d project(const HXL3_vec_3d& point) const;
   // See HXL3_geo_3d.

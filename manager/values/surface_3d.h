@@ -10,8 +10,7 @@ class HXL3_geometry;
 class HXL3_help_point;
 struct HXL3_pla_3d;
 
-// A surface that is known only through evaluation at (u, v). The geometry evaluates it and outlives the
-// value.
+// A surface that is given by evaluation at (u, v). Its geometry must outlive the value.
 struct HXL3_sur_3d {
   const HXL3_geometry* geometry = nullptr;
 
@@ -30,7 +29,7 @@ struct HXL3_sur_3d {
   static bool pair_solve_2(HXL3_vec_3d&, HXL3_vec_3d&, const HXL3_geo_3d&) { return false; }
 };
 
-// A torus and a cone are solved as parametric surfaces; their own data say where they stand.
+// A torus and a cone are solved as parametric surfaces, and have their own data for closed forms.
 struct HXL3_tor_3d : HXL3_sur_3d {
   HXL3_cir_3d circle;  // in the middle of the tube
   double minor_radius = 0.0;

@@ -10,7 +10,7 @@ bool is_straight(const HXL3_vec_3d& second, const HXL3_parameter_range& range) {
   return length(second) * range.length() * range.length() < HXL3_angular_resolution();
 }
 
-// The first parameter from t on, upwards or downwards, at which the profile bends.
+// The first parameter from t on, upwards or downwards, at which the profile is curved.
 std::optional<double> next_curved_parameter(const HXL3_swp_3d& sweep, double t, double sense) {
   const HXL3_parameter_range range = sweep.parameter_range();
   const auto bends = [&](double at) { return !is_straight(sweep.evaluate(at).second, range); };
@@ -50,10 +50,10 @@ std::optional<HXL3_vec_3d> HXL3_swp_3d::curvature_vector(double t) const {
   if (dot(normal, a.second) * dot(normal, b.second) < 0) return a.second;
   if (dot(normal, a.second) < 0) normal = -normal;
 
-  // As on a very large circle through both.
+  // The curvature of a very large circle through both points.
   const double radius = 0.5 * HXL3_current_globals().numeric_length_tolerance / HXL3_singular;
   const HXL3_vec_3d centre = 0.5 * (a.point + b.point) + radius * normal;
-  const double way = (t - *lower) / (*upper - *lower);
-  const double size = length(b.second) + way * (length(a.second) - length(b.second));
-  return size * unit(centre - (b.point + way * chord));
+  const double share = (t - *lower) / (*upper - *lower);
+  const double size = length(b.second) + share * (length(a.second) - length(b.second));
+  return size * unit(centre - (b.point + share * chord));
 }

@@ -12,10 +12,8 @@ class HXL3_geo_3d;
 class HXL3_geometry;
 class HXL3_help_point;
 
-// The surface that a profile curve leaves when it is swept along a direction, endlessly both ways. Each point
-// of the profile leaves a straight line on it, a ruling.
-//
-// The parameter of the value is that of the profile. The geometry evaluates it and outlives the value.
+// The surface of a profile curve that is extruded along a direction, to infinity both ways. Its straight
+// lines are called rulings. The parameter is that of the profile. The geometry must outlive the value.
 struct HXL3_swp_3d {
   const HXL3_geometry* geometry = nullptr;
   HXL3_dir_3d direction;
@@ -32,15 +30,14 @@ struct HXL3_swp_3d {
   HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   HXL3_parameter_range parameter_range() const;
   HXL3_ray_3d ruling(double t) const { return {evaluate(t).point, direction}; }
-  bool has_normal(double t) const;  // not where the profile runs along the sweep direction
+  bool has_normal(double t) const;  // false where the profile is parallel to the direction
   // One of a few samples of the profile that doesn't coincide with its start, if any.
   HXL3_vec_3d reference_point() const;
-  // How the profile bends there, as its second derivative. Where that vanishes, on a straight stretch, it is
-  // read between the nearest places on both sides at which the profile bends; none if there are none. Stages
-  // don't ask for it: it completes what a sweep tells of itself.
+  // The second derivative of the profile. On a straight segment, it is interpolated between the closest
+  // curved points on both sides. None when there are none.
   std::optional<HXL3_vec_3d> curvature_vector(double t) const;
 
-  // --- Nearest places ---
+  // --- Closest points ---
 
   // There is no closed form for either.
   static HXL3_vec_3d project(const HXL3_vec_3d&) { return {0.0, 0.0, 0.0}; }

@@ -9,7 +9,7 @@
 #include <set>
 #include <utility>
 
-#include "foundation/body_rings.h"
+#include "foundation/body_blocks.h"
 
 namespace {
 

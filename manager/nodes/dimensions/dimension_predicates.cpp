@@ -163,7 +163,7 @@ directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, con
   if (d.depends_on(circle)) return directions::free;
   const bool is_upright = is_angled(circle, plane);
   const double sine = HXL3_direction_sine(*circle.geometry, *plane.geometry);
-  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < HXL3_slight);
+  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < HXL3_small_fraction);
   return is_flat ? directions::parallel : directions::perpendicular;
 }
 
@@ -173,14 +173,14 @@ bool belong_side_by_side(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dir_3d normal;
   const double sine = normalise(cross(g1.direction(), g2.direction()), normal);
-  if (sine > HXL3_slight || sine <= HXL3_angular_resolution()) return false;
+  if (sine > HXL3_small_fraction || sine <= HXL3_angular_resolution()) return false;
   double asked = 0.0;
   if (!d.required_value(asked, true)) return false;
   asked = std::abs(asked);
   const HXL3_vec_3d way = g2.position() - g1.position();
   const double beside = length(HXL3_way_between_axes(g1, g2));
   const double shift = std::abs(std::abs(dot(way, normal)) - asked);
-  return std::abs(beside - asked) < HXL3_clearly_less * shift && sine * beside < HXL3_slight * shift;
+  return std::abs(beside - asked) < HXL3_clearly_less * shift && sine * beside < HXL3_small_fraction * shift;
 }
 
 }  // namespace
@@ -269,7 +269,7 @@ bool HXL3_d_node::is_planar_angle() const {
   // Nothing has turned the geometry out of the plane. The angle doesn't feel so small a lean, its sense
   // would.
   return std::ranges::all_of(ends(), [axis](const HXL3_g_node* end) {
-    return std::abs(HXL3_direction_cosine(*axis->geometry, *end->geometry)) < HXL3_hardly_any;
+    return std::abs(HXL3_direction_cosine(*axis->geometry, *end->geometry)) < HXL3_negligible;
   });
 }
 

@@ -12,7 +12,7 @@ void HXL3_dimension_data::note_parting() {
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
-  if (length(way) > (is_angle ? HXL3_hardly_crossing : HXL3_linear_resolution()))
+  if (length(way) > (is_angle ? HXL3_nearly_parallel : HXL3_linear_resolution()))
     last_parting_ = parting{way, {HXL3_bearings(end1), HXL3_bearings(end2)}};
 }
 

@@ -24,7 +24,7 @@ bool is_solid(const HXL3_g_node& end) {
   return end.type == HXL3_g_node_type::cylinder || end.type == HXL3_g_node_type::sphere;
 }
 
-HXL3_asked_sides sides_of(const HXL3_d_node& d) {
+HXL3_required_sides sides_of(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (d.dimension_data()->contact) return {is_solid(end1), is_solid(end2)};  // solids don't intersect
   return HXL3_sides_asked_by(*d.dimension_data(), *end1.geometry, *end2.geometry);
@@ -64,7 +64,7 @@ HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)
                 (radius2_.may_change() && d.g_node_2()->may_have_any_radius())),
       is_bent_{!system.shapes().columns_of(*d.g_node_1()).empty(),
                !system.shapes().columns_of(*d.g_node_2()).empty()} {
-  const HXL3_seldom<HXL3_contact>& touching = d.dimension_data()->contact;
+  const HXL3_heap_optional<HXL3_contact>& touching = d.dimension_data()->contact;
   if (touching) follow(*touching);
   const bool may_run_into_others =
       touching ? touching->sides == std::array{1, 1} && (is_solid(*d.g_node_1()) || is_solid(*d.g_node_2()))
@@ -74,26 +74,26 @@ HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)
 }
 
 void HXL3_gap_row::stay_nearest() {
-  const HXL3_nearest_places nearest = pair_.nearest_places();
-  if (!HXL3_equal_lengths(nearest.apart, std::abs(target_.value()))) return;
+  const HXL3_closest_pair nearest = pair_.closest_pair();
+  if (!HXL3_equal_lengths(nearest.distance, std::abs(target_.value()))) return;
   is_nearest_ = true;
   if (is_tangency_) return;
   follow({nearest.at});
-  const std::optional<HXL3_nearest_places> there = contact_->places();
-  is_nearest_ = there && HXL3_equal_lengths(there->apart, nearest.apart);
+  const std::optional<HXL3_closest_pair> there = contact_->closest_pair();
+  is_nearest_ = there && HXL3_equal_lengths(there->distance, nearest.distance);
   if (!is_nearest_) contact_.reset();
 }
 
 void HXL3_gap_row::follow(const HXL3_contact& place) const {
-  contact_.emplace(pair_.place_of(0).value(), pair_.place_of(1).value(), place);
+  contact_.emplace(pair_.shape_of(0).value(), pair_.shape_of(1).value(), place);
 }
 
-std::array<HXL3_vec_3d, 2> HXL3_gap_row::points_of_shapes(const HXL3_nearest_places& places) const {
+std::array<HXL3_vec_3d, 2> HXL3_gap_row::points_of_shapes(const HXL3_closest_pair& places) const {
   if (are_rigid_) return {};
-  return {pair_.place_of(0).point_of_shape(places.at[0]), pair_.place_of(1).point_of_shape(places.at[1])};
+  return {pair_.shape_of(0).unmoved_point(places.at[0]), pair_.shape_of(1).unmoved_point(places.at[1])};
 }
 
-HXL3_nearest_places HXL3_gap_row::find_places() const {
+HXL3_closest_pair HXL3_gap_row::find_places() const {
   const std::array motions{first_.body().place().motion(), second_.body().place().motion()};
   const std::array numbers{radius1_.value(), radius2_.value(), target_.value()};
   const std::span known(answers_.data(), are_rigid_ ? std::min(answer_count_, answers_.size()) : 0);
@@ -110,22 +110,23 @@ HXL3_nearest_places HXL3_gap_row::find_places() const {
       if (is_bent_[end]) pair_.change_shape(end);
   }
   if (contact_) move(*contact_);
-  HXL3_nearest_places found = contact_ ? next_places() : pair_.places_for(std::abs(target_.value()));
-  if (!contact_ && may_grow_) found.growth = pair_.growth_for(std::abs(target_.value()), found);
+  HXL3_closest_pair found = contact_ ? next_places() : pair_.find_separation(std::abs(target_.value()));
+  if (!contact_ && may_grow_) found.radius_deficit = pair_.radius_deficit(std::abs(target_.value()), found);
   answers_[answer_count_++ % answers_.size()] = {motions, numbers, found, points_of_shapes(found)};
   return found;
 }
 
 // Followed from the last ones, until another wall or a corner is nearer: then these are followed. Of two
 // walls that are equally near, the one that was run into last counts.
-HXL3_nearest_places HXL3_gap_row::next_places() const {
-  HXL3_nearest_places nowhere;
-  nowhere.apart = std::numeric_limits<double>::quiet_NaN();
-  const HXL3_nearest_places there = contact_->places().value_or(nowhere);
+HXL3_closest_pair HXL3_gap_row::next_places() const {
+  HXL3_closest_pair nowhere;
+  nowhere.distance = std::numeric_limits<double>::quiet_NaN();
+  const HXL3_closest_pair there = contact_->closest_pair().value_or(nowhere);
   if (!is_nearest_) return there;
-  const HXL3_nearest_places nearest = pair_.nearest_places();
-  if (there.apart <= nearest.apart + HXL3_rounding_error() * HXL3_linear_resolution()) return there;
-  const bool is_off = pair_.place_of(0).is_end(nearest.at[0]) || pair_.place_of(1).is_end(nearest.at[1]);
+  const HXL3_closest_pair nearest = pair_.closest_pair();
+  if (there.distance <= nearest.distance + HXL3_rounding_error() * HXL3_linear_resolution()) return there;
+  const bool is_off =
+      pair_.shape_of(0).is_at_end(nearest.at[0]) || pair_.shape_of(1).is_at_end(nearest.at[1]);
   if (is_tangency_ && is_off) return there;
   follow({nearest.at});
   return nearest;
@@ -135,32 +136,33 @@ HXL3_nearest_places HXL3_gap_row::next_places() const {
 // their middle.
 HXL3_vec_3d HXL3_gap_row::beside_its_middle(int end, const HXL3_vec_3d& place,
                                             const HXL3_geometry_eval_cache& geometry) const {
-  const HXL3_moving_place &own = pair_.place_of(end), &other = pair_.place_of(1 - end);
-  const bool run_along = own.slide_count() == 1 && other.slide_count() == 1 &&
-                         length(cross(own.slide(0), other.slide(0))) < HXL3_angular_resolution();
-  return run_along ? place + dot(geometry.point - place, own.slide(0)) * own.slide(0) : place;
+  const HXL3_moving_shape &own = pair_.shape_of(end), &other = pair_.shape_of(1 - end);
+  const bool run_along = own.extrusion_count() == 1 && other.extrusion_count() == 1 &&
+                         length(cross(own.extrusion(0), other.extrusion(0))) < HXL3_angular_resolution();
+  return run_along ? place + dot(geometry.point - place, own.extrusion(0)) * own.extrusion(0) : place;
 }
 
 bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_nearest_places now = find_places();
-  if (!std::isfinite(now.apart)) return false;
-  equations[0].residual = now.apart - std::abs(target_.value());
-  if (!is_zero(now.turn)) {
-    equations[0].turn_apart(first_, second_, now.turn);
+  const HXL3_closest_pair now = find_places();
+  if (!std::isfinite(now.distance)) return false;
+  equations[0].residual = now.distance - std::abs(target_.value());
+  if (!is_zero(now.rotation)) {
+    equations[0].turn_apart(first_, second_, now.rotation);
     return true;
   }
-  if (now.growth != 0.0) {  // no shift closes the gap. So the derivative is such that a step changes the
-                            // radius by just that
-    equations[0].residual -= std::abs(now.growth);
-    equations[0].change(radius1_, -equations[0].residual / now.growth);
-    equations[0].change(radius2_, equations[0].residual / now.growth);
+  if (now.radius_deficit !=
+      0.0) {  // no shift closes the gap. So the derivative is such that a step changes the
+              // radius by just that
+    equations[0].residual -= std::abs(now.radius_deficit);
+    equations[0].change(radius1_, -equations[0].residual / now.radius_deficit);
+    equations[0].change(radius2_, equations[0].residual / now.radius_deficit);
     return true;
   }
-  equations[0].push(second_, beside_its_middle(1, now.second, *second_), now.way);
-  equations[0].push(first_, beside_its_middle(0, now.first, *first_), -now.way);
+  equations[0].push(second_, beside_its_middle(1, now.second, *second_), now.direction);
+  equations[0].push(first_, beside_its_middle(0, now.first, *first_), -now.direction);
   equations[0].change(target_, target_.value() < 0.0 ? 1.0 : -1.0);
-  equations[0].change(radius1_, -dot(now.way, outwards(*first_, now.first)));
-  equations[0].change(radius2_, dot(now.way, outwards(*second_, now.second)));
+  equations[0].change(radius1_, -dot(now.direction, outwards(*first_, now.first)));
+  equations[0].change(radius2_, dot(now.direction, outwards(*second_, now.second)));
   return true;
 }
 
@@ -169,7 +171,7 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
 bool HXL3_gap_row::evaluate_beside(HXL3_equation* equations) const {
   if (answer_count_ == 0) return evaluate(equations);
   const answer& before = answers_[(answer_count_ - 1) % answers_.size()];
-  if (!is_zero(before.places.turn) || before.places.growth != 0.0) return evaluate(equations);
+  if (!is_zero(before.places.rotation) || before.places.radius_deficit != 0.0) return evaluate(equations);
   const std::array<HXL3_vec_3d, 2> shapes = points_of_shapes(before.places);
   const auto moved = [&](int end, const HXL3_row_end& on, const HXL3_vec_3d& point) {
     const HXL3_vec_3d at_start = before.motions[end].inverse().apply_to_point(point);

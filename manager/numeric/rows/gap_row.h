@@ -30,12 +30,12 @@ class HXL3_gap_row final : public HXL3_matrix_row {
   struct answer {
     std::array<HXL3_transform_3d, 2> motions;
     std::array<double, 3> numbers;
-    HXL3_nearest_places places;
+    HXL3_closest_pair places;
     std::array<HXL3_vec_3d, 2> shapes;
   };
-  std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_nearest_places& places) const;
-  HXL3_nearest_places find_places() const;
-  HXL3_nearest_places next_places() const;
+  std::array<HXL3_vec_3d, 2> points_of_shapes(const HXL3_closest_pair& places) const;
+  HXL3_closest_pair find_places() const;
+  HXL3_closest_pair next_places() const;
   void follow(const HXL3_contact& place) const;
   void stay_nearest();  // follows the nearest points, if there is a single pair
   HXL3_vec_3d beside_its_middle(int end, const HXL3_vec_3d& place,

@@ -1,0 +1,179 @@
+#include "values/closest_pair.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <optional>
+
+#include "application/application.h"
+#include "application/measure.h"
+#include "nodes/g_node.h"
+#include "support/random_values.h"
+#include "values/bounding_radii.h"
+
+namespace {
+
+using in_memory::curve_point, in_memory::geometry, in_memory::surface_point;
+using std::numbers::pi;
+
+vec to_vec(const HXL3_vec_3d& v) { return {v.x, v.y, v.z}; }
+
+// One of each kind, with the curves and surfaces open and bent at random.
+geometry* make(application& app, int kind, random_values& random) {
+  const vec at = to_vec(random.point()), along = to_vec(random.direction());
+  const double size = random.number(0.5, 2.5), a = random.number(-1, 1), b = random.number(-1, 1);
+  const auto arc = [=](double t) {
+    return curve_point{
+        at + vec{2 * t, a * t * t, b * t * t * t}, {2, 2 * a * t, 3 * b * t * t}, {0, 2 * a, 6 * b * t}};
+  };
+  switch (kind) {
+    case 0: return app.point(at);
+    case 1: return app.line(at, along);
+    case 2: return app.plane(at, along);
+    case 3: return app.circle(at, along, size);
+    case 4: return app.cylinder(at, along, size);
+    case 5: return app.sphere(at, size);
+    case 6: return app.torus(at, along, size + 0.5, 0.5);
+    case 7: return app.cone(at, along, size, 0.1 + 0.6 * std::abs(a));
+    case 8: return app.ellipse(at, along, across(along), size + 0.5, 0.5 * size);
+    case 9: return app.curve(arc, {-1, 1});
+    case 10: return app.sweep(arc, along, {-1, 1});
+    default:
+      return app.surface(
+          [=](double u, double v) {
+            return surface_point{at + vec{2 * u, 2 * v, a * u * u + b * u * v},
+                                 {2, 0, 2 * a * u + b * v},
+                                 {0, 2, b * u},
+                                 {0, 0, 2 * a},
+                                 {0, 0, b},
+                                 {}};
+          },
+          {-1, 1}, {-1, 1});
+  }
+}
+
+TEST(nearest_places, are_as_far_apart_as_the_application_measures) {
+  constexpr int kinds = 12;
+  random_values random;
+  for (int first = 0; first < kinds; ++first)
+    for (int second = first; second < kinds - (first == kinds - 1); ++second) {
+      application app;
+      const geometry *a = make(app, first, random), *b = make(app, second, random);
+      const auto value = [&](const geometry* g) {
+        return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
+      };
+      const HXL3_closest_pair found = HXL3_find_closest_pair(value(a), value(b));
+      EXPECT_NEAR(found.apart, in_memory::gap(in_memory::shape_of(*a), in_memory::shape_of(*b)), 1e-6)
+          << first << ' ' << second;
+      EXPECT_NEAR(distance(found.first, found.second), found.apart, 1e-6) << first << ' ' << second;
+    }
+}
+
+// Of a plane, a cylinder or a sphere.
+TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
+  random_values random;
+  for (const int walls : {2, 4, 5})
+    for (const int other : {3, 6, 8, 9, 11})
+      for (const int side : {1, -1}) {
+        application app;
+        const geometry *a = make(app, walls, random), *b = make(app, other, random);
+        const auto value = [&](const geometry* g) {
+          return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
+        };
+        const auto on_side = static_cast<std::int8_t>(side);
+        const double asked = in_memory::gap_on_side(in_memory::shape_of(*a), side, in_memory::shape_of(*b));
+        EXPECT_NEAR(HXL3_find_closest_pair(value(a), value(b), {on_side, 0}).apart, asked, 1e-6)
+            << walls << ' ' << other << ' ' << side;
+        EXPECT_NEAR(HXL3_find_closest_pair(value(b), value(a), {0, on_side}).apart, asked, 1e-6)
+            << walls << ' ' << other << ' ' << side;
+      }
+}
+
+// Where both have their middle in one place, some lie as deep as that.
+TEST(extent, tells_how_deep_one_can_lie_in_what_is_round) {
+  random_values random;
+  for (const int round : {4, 5})
+    for (int other = 0; other < 12; ++other)
+      for (int i = 0; i < 20; ++i) {
+        application app;
+        geometry *around = make(app, round, random), *inner = make(app, other, random);
+        if (i % 2 == 0) inner->move(motion::translation(around->at - inner->at));
+        const HXL3_geo_3d in = HXL3_new_geo_3d(*app.node(inner)->geometry),
+                          out = HXL3_new_geo_3d(*app.node(around)->geometry);
+        const auto extent = [](const HXL3_geo_3d& value) {
+          return HXL3_find_bounding_radii({value, HXL3_moving_shape::representation::core});
+        };
+        const double depth = HXL3_find_closest_pair(out, in, {-1, 0}).apart,
+                     most = HXL3_max_containment_depth(extent(out), extent(in));
+        EXPECT_FALSE(depth > most + 1e-9) << round << ' ' << other;
+        const bool is_alike = other == 0 || other == round || (round == 5 && (other == 3 || other == 8));
+        if (i % 2 == 0 && is_alike && !std::isnan(depth)) {
+          EXPECT_NEAR(depth, most, 1e-9) << round << ' ' << other;
+        }
+      }
+}
+
+// Where other places are nearly as near, or Newton's method has nowhere to go.
+TEST(nearest_places, are_found_in_special_positions) {
+  application app;
+  const vec x{1, 0, 0}, z{0, 0, 1};
+  const double eighth = pi / 4;
+  const auto parabola = [](double t) { return curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; };
+  const auto wave = [](double t) {
+    return curve_point{{t, 3 * std::sin(t), 0}, {1, 3 * std::cos(t), 0}, {0, -3 * std::sin(t), 0}};
+  };
+  const struct {
+    geometry *first, *second;
+    double apart;
+  } cases[] = {
+      {app.line({}, z), app.cone({}, z, 2, eighth), 0},  // runs through the apex
+      {app.line({9, 0, -2}, {0, 1, 0}), app.cone({}, z, 2, eighth), std::sqrt(40.5)},
+      {app.cone({}, z, 1, eighth), app.cone({0, 0, 3}, z, 1, 0.5 * eighth),
+       (4 - 1 / std::tan(0.5 * eighth)) * std::sin(eighth)},  // lies in the other
+      {app.cone({}, z, 1, eighth), app.cone({}, -z, 1, eighth), 0},
+      {app.cone({0, 0, 1}, z, 1, eighth), app.cone({0, 0, -1}, -z, 1, eighth), 0},
+      {app.cone({0, 0, 3}, z, 1, eighth), app.cone({0, 0, -3}, -z, 1, eighth), 4},
+      {app.cone({}, z, 3, eighth), app.torus({}, z, 4, 0.8), 0},  // cuts it all around
+      {app.circle({}, z, 2), app.circle({}, z, 3), 1},
+      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},   // touches it with its bend
+      {app.point({4.1, -5.25, 0}), app.curve(wave, {-3, 3}), 5.778861749},  // its end is hardly farther
+      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                 // touches it from inside
+      {app.sphere({1, 2, 3}, 2), app.plane({1, 2, 3}, x), 0},
+  };
+  int i = 0;
+  for (const auto& [first, second, apart] : cases) {
+    const auto value = [&app](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+    const HXL3_closest_pair found = HXL3_find_closest_pair(value(first), value(second));
+    EXPECT_NEAR(found.apart, apart, 1e-7) << i;
+    EXPECT_NEAR(distance(found.first, found.second), apart, 1e-7) << i;
+    ++i;
+  }
+}
+
+// By the shortest way, also where the nearest places don't let them part.
+TEST(nearest_places, tell_the_way_out_of_a_ring) {
+  application app;
+  const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+  geometry *ring = app.circle({}, {0, 0, 1}, 2), *point = app.point({0.5, 0, 0});
+  HXL3_moving_pair pair(value(ring), value(point));
+  EXPECT_NEAR(pair.places_for(1).apart, 1.5, 1e-9);
+  // It needn't go further than straight up.
+  EXPECT_GE(pair.places_for(3).apart, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
+}
+
+// A point that a cone has held parts from it to the same side, however it was rounded.
+TEST(nearest_places, part_from_a_touch_to_one_side) {
+  application app;
+  const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+  geometry* cone = app.cone({1, 2, 3}, {0, 0, 1}, 1, 0.4);
+  random_values random;
+  std::optional<HXL3_dir_3d> side;
+  for (int i = 0; i < 20; ++i) {
+    geometry* point = app.point(vec{2, 2, 3} + 1e-13 * to_vec(random.direction()));
+    const HXL3_closest_pair found = HXL3_moving_pair(value(cone), value(point)).places_for(1);
+    if (!side) side = found.way;
+    EXPECT_GT(dot(found.way, *side), 0.99) << i;
+  }
+}
+
+}  // namespace
