@@ -1,59 +1,62 @@
 #pragma once
 
-// HXL3 as a host application sees it: an assembly of packages, whose elements are joined by constraints.
+// The interface of HXL3 for a host application: assemblies of packages whose elements are joined by
+// constraints.
 //
-//   eng_a root(0.001, 1000, 1);                    // the tolerance and the size of the model
+//   eng_a root(0.001, 1000, 1);                    // linear tolerance and model size
 //   setREFENGINE(&root);
-//   EngineTransform(move_object);                  // the host's functions, further down
+//   EngineTransform(move_object);                  // callbacks of the host: see below
 //
 //   eng_s* assembly = new eng_s(my_assembly, M3D, nullptr, 0);
 //   eng_pl* floor = new eng_pl(my_floor, at, normal);
 //   eng_pt* lamp = new eng_pt(my_lamp, position);
 //   for (eng_n* each : {(eng_n*)floor, (eng_n*)lamp}) {
-//     assembly->defgeom(1, each, 0);
-//     each->getinv(assembly);                      // adding doesn't make it the owner
+//     assembly->defgeom(1, each, 0);               // adds it to the element table
+//     each->getinv(assembly);                      // makes the assembly its owner
 //   }
 //   floor->specify_fix();
 //
 //   eng_d* height = new eng_d(my_height, ZYR_CODE_DISTANCE, lamp, floor);
-//   height->value(10);                             // without this, it keeps the present value
+//   height->value(10);                             // without this, the distance keeps its present value
 //   eng_c* constraints[] = {height};
 //   assembly->defcst(1, 1, constraints);
 //
 //   int stop = 0;
 //   delete assembly->solve(stop);
 //
-// The host makes and deletes the root, packages, elements and constraints: the root last, the others in any
-// order. What is deleted leaves its package by itself. With an element go its fix constraints and, if it has
-// an owner, those that were entered with push(). A package owns neither its elements nor its constraints; a
-// composite owns its parts.
+// Lifetimes. The host creates and deletes the root, packages, elements and constraints: the root last, all
+// others in any order. A deleted object removes itself from its package. Deleting an element also deletes its
+// fix constraints and, if the element has an owner, the constraints on it that were registered with push(). A
+// package doesn't own its elements and constraints; a composite owns its parts.
 //
-// A part that has several elements is a package of its own, and they move as one. So do the parts of a
-// sub-assembly, in the package above; eng_s::migrate_cst_and_geom() makes it flexible.
+// Rigid parts. A part with several elements is a package, and moves as one rigid body in the package above.
+// The same holds for a sub-assembly. eng_s::migrate_cst_and_geom() makes a sub-assembly flexible.
 //
-// Every object carries a pointer of the host's own (`app`, which may be null), by which the host's functions
-// hear of it. The engine never looks inside.
+// Host objects. Every object of the engine stores a pointer to an object of the host (`app`, which may be
+// null). The callbacks receive this pointer. The engine never dereferences it.
 //
-// An array that the engine answers is the host's to release with delete[], unless its function says that it
-// is lent. Host and library use the same run-time library.
+// Arrays. The host releases returned arrays with delete[], unless the function is marked "lent". The host and
+// the library must use the same run-time library.
 //
-// A point or direction is three doubles. A matrix is four rows of four, with the translation in the last
-// column. Lengths are the host's, angles are radians. A function that asks for yes or no answers 1 or 0.
+// Units. A point or direction is three doubles. A matrix has four rows of four doubles, with the translation
+// in the last column. Lengths are in the unit of the host, angles in radians. Functions that return a yes or
+// no return 1 or 0.
 //
-// When the host itself moves an object, or takes back what a solve or the user has moved, it tells the
-// element by eng_n::move_opt(): the next solve then puts right what no longer holds. EngineTransform isn't
-// called for that.
+// Motions by the host. When the host moves an object itself, or undoes a motion, it calls eng_n::move_opt().
+// The next solve restores the constraints that are no longer satisfied. EngineTransform isn't called for such
+// a motion.
 //
-// One thread at a time may be in the engine. The host's functions are called on that thread, and may not
-// change the package that is being solved or given constraints, nor solve it or what is below it: that throws
-// a ZYRInputError. Nor may they delete anything in it, but for constraints that a report has named.
+// Threads and callbacks. Only one thread at a time may use the engine, and callbacks run on that thread.
+// While a package is solved or receives constraints, a callback may not modify it, nor solve it or a package
+// below it: these calls throw a ZYRInputError. A callback may not delete objects of this package either,
+// except for the constraints that it receives as unsatisfied or released.
 //
-// What they throw passes through solve() and defcst() to the host. A solve leaves the package as it was,
-// except for what has moved; defcst() has added the constraints nevertheless.
+// Exceptions thrown by a callback reach the host through solve() or defcst(). After such a solve, elements
+// may have moved; everything else is unchanged. After such a defcst(), the constraints have been added.
 
 #include <iosfwd>
 
-// Beside this file, whatever else is in the host's include path.
+// Relative paths find the headers next to this file, whatever the include path of the host is.
 #include "../platform/api.h"
 #include "../platform/errors.h"
 
@@ -71,7 +74,7 @@ class eng_f;
 class eng_d;
 class eng_md;
 
-// Not for the host.
+// Private classes of the library.
 class criteria;
 class d_node;
 class eng_stmp;
@@ -85,10 +88,10 @@ struct vector_3D {
   double z;
 };
 
-// --- Numbers ---
+// --- Enumerations ---
 
-// What kind of constraint the host asks for. The direction of a plane is its normal: what is parallel to a
-// plane stands on it, and what is perpendicular lies along it.
+// The kind of a constraint, as the host requests it. The direction of a plane is its normal: a line that is
+// parallel to a plane in this sense is normal to it, and a perpendicular line lies along it.
 enum ZYR_code_cst : int {
   ZYR_CODE_DISTANCE = 0,
   ZYR_CODE_COINCIDENCE = 1,
@@ -99,7 +102,7 @@ enum ZYR_code_cst : int {
   ZYR_CODE_FIX = 6,
 };
 
-// The engine's own numbers for the same.
+// The kind of a constraint, as the engine stores it.
 enum ZYR_type_cst : int {
   ZYR_NO_CONSTRAINT = -1,
   ZYR_DISTANCE = 0,
@@ -128,39 +131,39 @@ enum ZYR_type_elem : int {
 };
 
 enum ZYR_class_elem : int {
-  ZYR_SIMPLE = 0,  // or a package
+  ZYR_SIMPLE = 0,  // points, lines and planes; also packages
   ZYR_COMPOSITE = 1,
-  ZYR_EVALUATED = 2,  // a curve or surface
+  ZYR_EVALUATED = 2,  // curves and surfaces, which the host evaluates
 };
 
 enum type_HXL : int {
-  NEANT = 0,  // not solved
-  M2D = 1,    // nor is this one
+  NEANT = 0,  // never solved
+  M2D = 1,    // never solved
   M3D = 2,
-  EXTERN = 3,  // solved by the host
+  EXTERN = 3,  // solved by the host: see externpaq
 };
 
-// What a solve has made of a constraint.
+// The status of a constraint after a solve.
 enum ZYR_dim_status : int {
-  ZYR_OVER_DEFINED = 0,
-  ZYR_NOT_CONSISTENT = 1,
-  ZYR_NOT_CHANGED = 2,
+  ZYR_OVER_DEFINED = 0,    // in conflict: one constraint of several can't be satisfied
+  ZYR_NOT_CONSISTENT = 1,  // unsatisfied
+  ZYR_NOT_CHANGED = 2,     // between fixed elements
   ZYR_NOTHING_TO_REPORT = -9,
 };
 
 enum ZYR_CONTINUE_SOLVE : int {
   ZYR_GO_ON = 0,
-  ZYR_STOP = 1,  // the packages above aren't solved
+  ZYR_STOP = 1,  // the packages above are not solved
 };
 
-// Whether two directions look the same way.
+// The required alignment of two directions.
 enum ZYR_ALIGNED : int {
   ZYR_ALIGNMENT_NOT_SPECIFIED = 0,
   ZYR_ALIGN = 1,
   ZYR_ANTI_ALIGN = 2,
 };
 
-// Whether two surfaces that touch lie on the same side.
+// The required orientation of two surfaces that touch: aligned surfaces lie on the same side of the contact.
 enum ZYR_orientation_cst : int {
   ZYR_ORIENTATION_ANTI_ALIGNED = -1,
   ZYR_ORIENTATION_NOT_SPECIFIED = 0,
@@ -171,14 +174,16 @@ enum ZYR_orientation_cst : int {
 enum ZYR_HALF_SPACE : int {
   ZYR_BEHIND = -1,
   ZYR_HALF_SPACE_NOT_SPECIFIED = 0,
-  ZYR_IN_FRONT = 1,  // where the normal points
+  ZYR_IN_FRONT = 1,  // on the side of the normal
 };
 
+// See eng_n::manage_fix.
 enum ZYR_type_life : int {
   ZYR_MAKE = 1,
   ZYR_END = 2,
 };
 
+// The result of eng_s::analyzedof2, and the kind of each freedom.
 enum ZYRSolverDoF : int {
   ZYR_FREEDOMS_ANSWERED = -3,
   ZYR_FREEDOMS_NOT_EVALUATED = -2,
@@ -189,12 +194,12 @@ enum ZYRSolverDofStatus : int {
   ZYR_FREEDOM_NOT_USED = 1,
   ZYR_FREEDOM_FIXED = 2,
   ZYR_FREEDOM_FREE = 3,
-  ZYR_FREEDOM_FOR_AN_INSTANT = 4,
+  ZYR_FREEDOM_FOR_AN_INSTANT = 4,  // only an infinitesimal motion
   ZYR_FREEDOM_FIXED_ALONG_NORMAL = 5,
   ZYR_FREEDOM_IN_PLANE = 6,
 };
 
-// A packed definition tells an element in at most 9 doubles:
+// The packed definition of an element has at most 9 doubles:
 //
 //   point 3          x, y, z
 //   line, plane 6    point, unit direction or normal
@@ -204,15 +209,15 @@ enum ZYRSolverDofStatus : int {
 //   sphere 4         centre, radius
 //   cone 7           apex, axis, half angle
 //   curve 2          first and last parameter
-//   swept surface 7  the same of its profile, limits along the sweep, direction
+//   swept surface 7  first and last parameter of the profile, limits along the sweep, direction
 //   surface 4        first and last u, first and last v
 
-// --- The engine root: one for each model ---
+// --- The root: tolerances, registries and the motion of the hand. One for each model ---
 
 class HXL3_API eng_a {
  public:
-  // Without `translate`, cylinders and spheres are solved as such, for the rest of the process; else as their
-  // axes and centres.
+  // translate 1: cylinders and spheres are solved as their axes and centres. 0: they are solved as surfaces,
+  // from then on in the whole process.
   eng_a(double tolerance, double size, int translate);
   virtual ~eng_a();
   eng_a(const eng_a&) = delete;
@@ -221,50 +226,57 @@ class HXL3_API eng_a {
   void settol(double tolerance, double size);
   void gettol(double& tolerance, double& size);
 
-  // What the host has entered with push().
-  eng_n* knows_as(void* app, ZYR_type_elem& kind);  // kind -1: any, and it is told
-  eng_c** knows_as_cst(void* app, int& n);
-  void getinfo(int& n_elements, eng_n**& elements, int& n_constraints, eng_c**& constraints);  // lent
-  eng_n* numberednode(int number);
+  // Finds the registered element of a host object: see eng_e::push. `kind` is the required kind, or
+  // ZYR_NO_ELEMENT for any kind; it returns the kind that was found.
+  eng_n* knows_as(void* app, ZYR_type_elem& kind);
+  eng_c** knows_as_cst(void* app, int& n);  // the registered constraints of a host object
+  // All registered elements and constraints; lent.
+  void getinfo(int& n_elements, eng_n**& elements, int& n_constraints, eng_c**& constraints);
+  eng_n* numberednode(int number);  // the element with this number in traces
 
-  // The package right below the given one that holds the element, or null.
+  // The direct element of the package that contains the given one; null when that is itself a direct element.
   eng_s* le_sous_paquet_de(eng_n* element, eng_s* package);
 
-  // The motion of a drag, in steps. All four matrices are new ones.
-  void init_matrices();  // a drag begins
-  // How the hand has moved since the last step, in the coordinates of the model; null: no drag. The steps add
-  // up from where the drag began. So what the constraints have held back catches up when they let it, and a
-  // hand that turns does so about where it is itself, not about where the part has stayed. Only a step that
-  // clashes (EngineBasicClash) doesn't count.
+  // The motion of the user's hand (the mouse) in a drag. The returned matrices are new.
+  void init_matrices();  // begins a drag
+  // The motion of the hand since the last step, in model coordinates; null ends the drag. The steps
+  // accumulate from the start of the drag. A part that the constraints have held back therefore catches up
+  // with the hand as soon as they allow it, and a rotation is about the hand, not about the lagging part. A
+  // step that is undone because of a clash (EngineBasicClash) isn't accumulated.
   void set_matrice_draggante(double* step);
-  double* matrice_draggante();                  // all steps together
-  double* cur_matrice_draggante();              // the last one
-  int type_de_la_matrice(double (*matrix)[4]);  // 1 when it only shifts
+  double* matrice_draggante();                  // the accumulated motion
+  double* cur_matrice_draggante();              // the last step
+  int type_de_la_matrice(double (*matrix)[4]);  // 1 for a pure translation
 
-  // Turns the user's constraint on a cone, circle, sphere or axis system into n pairs of elements. The host
-  // makes an eng_d for each pair, with its flag as code and the user's kind as set_UserType(). It gives the
-  // first one the copies of cones (set_extracone1, set_extracone2) and hands them to eng_s::manage_cones(),
-  // and in the end to restore_cones(). The pairs come with their values. The kinds are -1 when the constraint
-  // doesn't declare them; there is room for 3 flags and 6 elements.
+  // Splits the user's constraint on a cone, circle, sphere or axis system into n constraints between simple
+  // elements. For each of the n pairs, the host creates an eng_d with the flag as its code, and sets the
+  // user's kind with set_UserType(). It passes the copies of cones to the first eng_d (set_extracone1,
+  // set_extracone2), and all of them to eng_s::manage_cones(). Before it deletes them, it calls
+  // eng_s::restore_cones(). The values of the constraints are already right. t1 and t2 are the declared kinds
+  // of the ends, or ZYR_NO_ELEMENT. `flags` has room for 3 values, `pairs` for 6 elements.
   void traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_type_elem t1, ZYR_type_elem t2,
                   eng_n*& copy1, eng_n*& copy2, int& n, eng_n** pairs, int* flags);
 
-  void set_dofm(int mode);  // a flag of the host's own
+  void set_dofm(int mode);  // stored for the host
   int in_dofm();
 
-  int trace_file();  // whether traces are written
+  int trace_file();  // 1 when traces are on
   void trace_file(const char* a, const char* b);
   void indent(int steps);
   void trace_matrice(int n, double* matrix, const char* title, eng_n* element, void* app);
 
-  // How elements lie to each other now.
+  // The value of a distance or angle between two elements at their present positions.
   double calcul_dim_value(ZYR_type_cst type, eng_n* e1, eng_n* e2);
+  // The points where the common normal of two elements meets them, first those of e1; a cylinder or sphere
+  // has two. Returns their number. It is negative when only e1 has two points, and when only e2 is a plane.
   int characteristic_points(eng_n* e1, eng_n* e2, double* a, double* b, double* c, double* d);
+  // The half space of an end in which the other end lies, for the elements that the user has selected.
   ZYR_HALF_SPACE get_space(eng_d* dimension, eng_n* element);
-  ZYR_HALF_SPACE get_space_hxl(eng_d* dimension, eng_n* element);  // as the solver is told
+  // The same for the axes and centres that the solver receives.
+  ZYR_HALF_SPACE get_space_hxl(eng_d* dimension, eng_n* element);
 
-  // Planes and lines that touch a cone; each is a point and a direction. Of the candidates, `near` lies on
-  // the point's side and `far` on the other one.
+  // Planes and lines that are tangent to a cone, each as a point and a direction. `near` is on the side of
+  // the given point, `far` on the opposite side.
   void possible_constructions_from_cone_and_point(double* cone, double* point, double* near_plane,
                                                   double* meridian_plane, double* near_line,
                                                   double* far_plane, double* far_line);
@@ -279,7 +291,7 @@ class HXL3_API eng_a {
   void cone_construction_elems_from_cone(int orientation, int half_space, double value, double* cone,
                                          double* other, double* tangent, double* meridian, double* generator);
 
-  // The objects of this model, as their constructors and destructors enter them.
+  // Lists of the objects of this model. Constructors and destructors of elements and constraints update them.
   void add_root(eng_n* element);
   void rem_root(eng_n* element);
   void pushg(eng_n* element);
@@ -289,19 +301,19 @@ class HXL3_API eng_a {
   void add(void* app);
   void substract(void* app);
 
-  // In a step of a drag, every object of the host is moved once.
+  // The host objects that have already been moved in this drag step: each is moved only once.
   void new_current_transformation();
   void current_transformation(void* app);
   int already_currently_transformed(void* app);
 
-  struct root_data;  // the engine's own, here and in the classes below
+  struct root_data;  // private data of the library; so are the other structures of this kind below
   root_data* const as_root;
 };
 
-// --- What has an object of the host: elements and constraints ---
+// --- Base class of elements and constraints ---
 
-// Virtual functions keep their places, so new ones are added at the end of a class. Of several with one name,
-// the one with the later place is declared first.
+// Binary compatibility: virtual functions keep their slots, so new ones are added at the end of a class. Of
+// several overloads, the one with the later slot is declared first.
 
 class HXL3_API eng_e {
  public:
@@ -309,11 +321,11 @@ class HXL3_API eng_e {
   eng_e(const eng_e&) = delete;
   eng_e& operator=(const eng_e&) = delete;
 
-  virtual void* getAPP();           // the host's object
-  virtual void* getAPP(int piece);  // that of a piece; only chains of curves have more than one
+  virtual void* getAPP();           // the host object
+  virtual void* getAPP(int piece);  // the host object of one piece; only chains of curves have several
   virtual int nAPP();
   virtual void setAPP(void* app);
-  virtual void push() = 0;  // enters the root's registry, so that the host can find it by its own pointer
+  virtual void push() = 0;  // registers it in the root: see eng_a::knows_as
   virtual void pull() = 0;
   virtual ~eng_e();
 
@@ -336,80 +348,91 @@ class HXL3_API eng_n : public eng_e {
   ~eng_n() override;
 
   virtual ZYR_type_elem identify();
-  virtual int de_type_s();  // 1 for packages
+  virtual int de_type_s();  // 1 for packages and composites
   virtual int degre();      // point 1, line 3, plane and package 5, curve 2, surface 4
   virtual ZYR_class_elem class_elem();
-  virtual ZYR_type_elem type_viewforhxl();  // the kind that the solver sees
-  virtual void resetnode();                 // forgets its node in the solver of the package above
-  virtual void resetlocation();             // measures dimensions that have no value yet
-  virtual void manage_fix(ZYR_type_life life, int priority);  // by a constraint that a solve may release
+  virtual ZYR_type_elem type_viewforhxl();  // the kind that the solver receives
+  virtual void resetnode();                 // removes its node from the solver of the package above
+  virtual void resetlocation();             // measures the dimensions on it that have no value yet
+  // ZYR_MAKE fixes it by a constraint of this priority, which a solve may release; ZYR_END deletes that
+  // constraint.
+  virtual void manage_fix(ZYR_type_life life, int priority);
   virtual void rivet(eng_f* fix);
-  virtual eng_f* rivet();                           // its fix constraint
-  virtual double angle();                           // half angle of a cone
-  virtual double radius();                          // of a circle, cylinder or sphere
-  virtual eng_n* dup(double* offset);               // a copy without host object
-  virtual int de_type_extra();                      // 0
-  virtual int de_type_extern();                     // 1: the host says where it is after a solve
-  virtual eng_n* user(int mode, eng_d* dimension);  // the composite that it belongs to, or itself
-  virtual int de_type_extra_cone();                 // 1 for copies of cones
-  virtual void setfixapp(void* app);                // the host's object of its fix constraint
+  virtual eng_f* rivet();              // its fix constraint
+  virtual double angle();              // half angle of a cone
+  virtual double radius();             // of a circle, cylinder or sphere
+  virtual eng_n* dup(double* offset);  // a copy without host object; only planes use the offset
+  virtual int de_type_extra();         // 0
+  virtual int de_type_extern();        // 1: the host provides its position after a solve
+  // mode 0: the cylinder or sphere to which this axis or centre belongs; 1: the composite to which this part
+  // belongs; 3: as 0, unless the constraint refers to the axis or centre itself. Otherwise this element.
+  virtual eng_n* user(int mode, eng_d* dimension);
+  virtual int de_type_extra_cone();   // 1 for copies of cones
+  virtual void setfixapp(void* app);  // the host object of its fix constraint
   virtual void* getfixapp();
-  virtual int fixabsolute(int fixed);  // 1: every solve of every package above holds it in place
+  virtual int fixabsolute(int fixed);  // 1: fixed in the solves of all packages above; 0: no longer
   virtual int fixabsolute();
-  virtual void maj_and_apply(double (*matrix)[4]);  // moves it and tells the host
-  virtual void reset_mat_data();                    // forgets the motion of the drag step
+  virtual void maj_and_apply(double (*matrix)[4]);  // moves it and calls EngineTransform
+  virtual void reset_mat_data();                    // discards the motion of the drag step
   virtual void maj_and_apply_delayed();             // applies the motion of the drag step
-  virtual void delayed(double (*matrix)[4]);        // keeps a motion until the drag step has succeeded
-  virtual void mise_a_jour(double (*matrix)[4]);    // moves it
-  virtual int has_been_really_dragged();            // 1 while it keeps one
-  virtual void setbmat(double* definition);         // takes a packed definition
-  virtual int getbmat(double* definition);          // writes it and answers its length, at most 9
-  virtual void transform(double (*matrix)[4]);      // tells the host
+  virtual void delayed(double (*matrix)[4]);        // stores a motion until the drag step has succeeded
+  virtual void mise_a_jour(double (*matrix)[4]);    // moves it, without EngineTransform
+  virtual int has_been_really_dragged();            // 1 while it stores a motion
+  virtual void setbmat(double* definition);         // sets the packed definition
+  virtual int getbmat(double* definition);          // reads the packed definition and returns its length
+  virtual void transform(double (*matrix)[4]);      // calls EngineTransform
   virtual void setextern(int is_extern);            // see de_type_extern
-  virtual void setMAXn(int number);                 // packages: raises the largest number below
-  virtual int getMAXn();                            // its number
-  // With null: the owner; with a package: makes it that; with itself: none. A package below it is refused
-  // with a ZYRInputError.
+  virtual void setMAXn(int number);  // packages: raises the largest number of the elements below
+  virtual int getMAXn();             // packages: the largest number below; others: their own
+  // With null: returns the owner. With a package: makes it the owner. With the element itself: removes the
+  // owner. Throws a ZYRInputError for a package below this one.
   virtual eng_s* getinv(eng_s* owner);
   virtual eng_s** getlist_inv(int& n);  // all packages above, nearest first
-  virtual eng_c** getlist_cst_if_seq(int& n,
-                                     eng_s**& packages);       // constraints to earlier steps of a sequence
-  virtual eng_c** getlist_cst(int& n);                         // its constraints in the packages above
-  virtual eng_c** getlist_ref_cst(int& n);                     // all registered constraints on it
-  virtual int is_temporary();                                  // 1 for wrappers that live during a solve
-  virtual void trace(int level, int& count, int* last_child);  // of a package: level and count 0, and null
-  virtual eng_n* numberednode(int number);                     // the element of that number, itself or below
+  // The constraints that join it to earlier steps of a sequential package, and the packages at their other
+  // ends.
+  virtual eng_c** getlist_cst_if_seq(int& n, eng_s**& packages);
+  virtual eng_c** getlist_cst(int& n);      // the constraints on it in the packages above
+  virtual eng_c** getlist_ref_cst(int& n);  // the registered constraints on it
+  virtual int is_temporary();               // 0; kept for compatibility
+  // Writes the tree of a package to the trace file. Call it with level 0, count 0 and null.
+  virtual void trace(int level, int& count, int* last_child);
+  virtual eng_n* numberednode(int number);  // the element with this number: itself or one below
   virtual void type_for_trace(char* text, ZYR_type_elem& type);
-  virtual eng_n* for_trace();                   // the element that traces show in its place
-  virtual void type_into_char(char* text);      // two characters, no end
-  virtual void set_order(int order, int grow);  // its step in a sequential package
+  virtual eng_n* for_trace();               // the element that traces show instead of it
+  virtual void type_into_char(char* text);  // writes two characters without a terminating zero
+  // Its step in a sequential package. grow 1: later steps are renumbered.
+  virtual void set_order(int order, int grow);
   virtual int get_order();
-  virtual void setg(void* solver, void* node);  // records its node in a solver object
+  virtual void setg(void* solver, void* node);  // records its node in a solver
   virtual void* getg(void* solver);
-  virtual void cumul(double* matrix);
-  virtual double* cumul();   // all motions since it was made, as a new matrix; curves and surfaces only
-  virtual int nC1();         // joins of a chain
-  virtual double C1(int i);  // parameter of a join
-  virtual int sC1(int i);    // 1, or -1 for a piece that runs backwards
-  virtual void getmat(double (*matrix)[4]);        // rotation of the drag step
-  virtual void move(double (*matrix)[4]);          // moves its own definition, no more
-  virtual void move_opt(double (*matrix)[4]);      // the host has moved it: what hangs on it is solved anew
-  virtual int est_un_ancetre_de(eng_n* element);   // 1 when that element is this one, or below it
-  virtual int delta(eng_n* other, int flag);       // 0: equal within tolerance
-  virtual int isuptodate(int& n, eng_d**& stale);  // 0 when it holds dimensions that aren't satisfied
+  virtual void cumul(double* matrix);        // accumulates a motion; curves and surfaces only
+  virtual double* cumul();                   // the accumulated motion since its construction, as a new matrix
+  virtual int nC1();                         // number of joins of a chain
+  virtual double C1(int i);                  // chain parameter of a join
+  virtual int sC1(int i);                    // 1, or -1 for a piece that is traversed backwards
+  virtual void getmat(double (*matrix)[4]);  // the rotation of the drag step
+  virtual void move(double (*matrix)[4]);    // changes its definition only
+  // Tells the engine that the host has moved it. The next solve restores the constraints on it.
+  virtual void move_opt(double (*matrix)[4]);
+  // Packages: 1 when `element` lies below; others: 1 for the element itself.
+  virtual int est_un_ancetre_de(eng_n* element);
+  virtual int delta(eng_n* other, int flag);       // 0 when both are equal within the tolerances
+  virtual int isuptodate(int& n, eng_d**& stale);  // 0 when dimensions in it aren't satisfied; lists them
   virtual int is_a_eng_cd();                       // 1 for composites
-  virtual int is_fixed_in_HXL();
+  virtual int is_fixed_in_HXL();                   // whether it is fixed in the solver
   virtual int is_specified_fixed();
   virtual void fix_in_HXL();
   virtual void unfix_in_HXL();
-  virtual void specify_fix();  // what the host wants; the next solve carries it out
+  virtual void specify_fix();  // the next solve fixes it
   virtual void specify_unfix();
-  virtual void set_uptodate_in_HXL();  // carries it out now
-  virtual int use_only_one_line();     // traces show curves and surfaces in one line
+  virtual void set_uptodate_in_HXL();  // applies specify_fix or specify_unfix immediately
+  virtual int use_only_one_line();     // 1 when traces show it in one line
+  // Point and derivatives of a surface at (u, v), or of a curve at t. Null outputs are skipped.
   virtual int evaluator2(double* p, double* du, double* dv, double* duu, double* duv, double* dvv, double u,
                          double v);
   virtual int evaluator1(double* p, double* d1, double* d2, double t);
-  // The simple element that stands for a curve or surface in a check.
+  // The point, line or plane by which a constraint on this curve or surface is checked, at the given
+  // parameters.
   virtual void equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& type, ZYR_type_elem& kind,
                         vector_3D& point, vector_3D& direction);
   virtual int evaluator_onlyp(double* p, double* parameters);
@@ -419,7 +442,7 @@ class HXL3_API eng_n : public eng_e {
   void setMAXnfat(int number);
 
  protected:
-  virtual void fix(int state);  // 0 free, 1 to be fixed, 2 fixed, 3 to be freed
+  virtual void fix(int state);  // 0 free, 1 to be fixed, 2 fixed, 3 to be released
   virtual int fix();
   virtual void switch_fix_in_HXL();
 
@@ -430,7 +453,7 @@ class HXL3_API eng_n : public eng_e {
 
 class HXL3_API eng_pt : public eng_n {
  public:
-  eng_pt(void* app, double* point);  // without a point, the host says where it is after a solve
+  eng_pt(void* app, double* point);  // null: the host provides the position after a solve
   ~eng_pt() override;
   vector_3D value();
 
@@ -466,7 +489,7 @@ class HXL3_API eng_ln : public eng_n {
   void type_into_char(char* text) override;
   void move(double (*matrix)[4]) override;
 
-  // The angles that turn about it.
+  // The angles that are measured about this line.
   virtual eng_d** is_hinge_of(int& n);  // lent
   virtual void add_hinge(eng_d* angle);
   virtual void remove_hinge(eng_d* angle);
@@ -486,7 +509,7 @@ class HXL3_API eng_pl : public eng_n {
 
   ZYR_type_elem identify() override;
   int degre() override;
-  eng_n* dup(double* offset) override;  // moved by the first number along the three others
+  eng_n* dup(double* offset) override;  // offset: a distance and the direction in which the copy is moved
   int de_type_extern() override;
   void setbmat(double* definition) override;
   int getbmat(double* definition) override;
@@ -500,11 +523,12 @@ class HXL3_API eng_pl : public eng_n {
   int is_extern_;
 };
 
-// Curves and surfaces that the host evaluates.
+// Curves and surfaces. The host evaluates them: see EngineCurveEval and EngineSurfaceEval.
 
 class HXL3_API eng_cu : public eng_n {
  public:
-  eng_cu(void* app, double t1, double t2, eng_n* owner);  // the owner is the surface that it sweeps, or null
+  // owner: the swept surface of which it is the profile, or null.
+  eng_cu(void* app, double t1, double t2, eng_n* owner);
   ~eng_cu() override;
 
   ZYR_type_elem identify() override;
@@ -520,17 +544,17 @@ class HXL3_API eng_cu : public eng_n {
                 vector_3D& point, vector_3D& direction) override;
   int evaluator_onlyp(double* p, double* parameters) override;
 
-  virtual fichier_points* getfp();  // where it was evaluated
+  virtual fichier_points* getfp();  // the evaluations that were recorded
   virtual void set_point(double t, double* p, double* d1, double* d2);
 
   struct curve_data;
   curve_data* const as_curve;
 };
 
-class HXL3_API eng_mc : public eng_cu {  // a chain of curves
+class HXL3_API eng_mc : public eng_cu {  // a chain of curves, joined end to end
  public:
-  // The chain enters piece i at t1[i] and leaves it at t2[i], which may be less. The kinds are 1 for lines
-  // and 0 for what is curved; they may be null.
+  // Piece i is traversed from t1[i] to t2[i], where t2 may be less. `kinds` has 1 for straight pieces and 0
+  // for curved ones, or is null.
   eng_mc(void* app, int n, void** curves, double* t1, double* t2, int* kinds);
   ~eng_mc() override;
 
@@ -550,7 +574,7 @@ class HXL3_API eng_mc : public eng_cu {  // a chain of curves
   virtual eng_cu* getcrv(int piece);
 };
 
-class HXL3_API eng_ex : public eng_n {  // the surface that a curve sweeps along a direction
+class HXL3_API eng_ex : public eng_n {  // the surface that a curve sweeps along a direction, from a to b
  public:
   eng_ex(void* app, void* curve, double t1, double t2, double a, double b, double* direction);
   ~eng_ex() override;
@@ -597,7 +621,7 @@ class HXL3_API eng_me : public eng_ex {  // the surface that a chain of curves s
 
   using eng_ex::setAPP;
   virtual void setAPP(void* app, int piece);
-  using eng_ex::getcrv;  // its place counts for the order of the slots
+  using eng_ex::getcrv;  // in this order for the slots
   virtual eng_cu* getcrv(int piece);
 };
 
@@ -627,7 +651,7 @@ class HXL3_API eng_su : public eng_n {
   surface_data* const as_surface;
 };
 
-// --- Packages: what is solved together, and moves as one body in the package above ---
+// --- Packages: elements that are solved together, and move as one rigid body in the package above ---
 
 class HXL3_API eng_s : public eng_n {
  public:
@@ -635,50 +659,54 @@ class HXL3_API eng_s : public eng_n {
   eng_s(void* app, type_HXL kind, eng_n** elements, int n);
   ~eng_s() override;
 
-  // Solves the packages below, then this one. Answers a new package of all their leaf elements, which the
-  // host deletes, or null when it is empty or was stopped. `stop`: one of the host's functions wants the
-  // packages above to stop.
+  // Solves the packages below, then this one. Returns a new package with all leaf elements below, which the
+  // host deletes; null when there are none or the solve was stopped. `stop` is 1 when EngineDimStatus or
+  // EngineIgnoredDim has returned ZYR_STOP.
   //
-  // Elements that are to stay where they are: specify_fix(), manage_fix() or fixabsolute(1).
+  // Fixed elements: see specify_fix(), manage_fix() and fixabsolute().
   //
-  // To drag, begin with eng_a::init_matrices(), setPAQUET_A_DRAGGER() and setELEM_A_DRAGGER(). For each step
-  // call eng_a::set_matrice_draggante() or setRAY_POUR_DRAGGING(), then solve(); `stop` means nothing then.
-  // End with remise_a_jour(1) and setPAQUET_A_DRAGGER(nullptr), or the package isn't solved any more.
+  // Dragging: call eng_a::init_matrices(), setPAQUET_A_DRAGGER() and setELEM_A_DRAGGER(). For each step, call
+  // eng_a::set_matrice_draggante() or setRAY_POUR_DRAGGING(), then solve(); ignore `stop`. At the end, call
+  // remise_a_jour(1) and setPAQUET_A_DRAGGER(nullptr). Until then, the package isn't solved otherwise.
   eng_s* solve(int& stop);
-  void solvecourant(int& stop);         // this package only
-  void remise_a_jour(int end_of_drag);  // 1: the drag has ended; 0: as annuler()
+  void solvecourant(int& stop);         // solves this package only
+  void remise_a_jour(int end_of_drag);  // 1: ends a drag; 0: same as annuler()
 
-  // A package that would then be below itself is refused with a ZYRInputError.
-  void defgeom(int mode, eng_n* element,
-               int position);                  // mode 1 adds it there, from 1, or at the end; 0 removes
-  void defcst(int mode, int n, eng_c** list);  // mode 1 adds, any other removes
-  void defcst(int mode, int n, eng_d** list,
-              int multiple);  // `multiple`: as a group, which is released as one
+  // mode 1 inserts an element at a position from 1, or appends it; mode 0 removes it. Throws a ZYRInputError
+  // when the package would contain itself.
+  void defgeom(int mode, eng_n* element, int position);
+  void defcst(int mode, int n, eng_c** list);  // mode 1 adds constraints, any other mode removes them
+  // multiple 1: adds them as a group, of which a solve releases all or none.
+  void defcst(int mode, int n, eng_d** list, int multiple);
 
-  int nelem();
-  int lecture_composant(eng_n**& elements, ZYR_type_elem*& kinds);
-  int lecture_tabelem(eng_n**& elements);    // lent
-  int lecture_cst(eng_c**& list, int copy);  // lent, unless a copy is asked for
-  int lecture_cst(eng_d**& list);            // only dimensions
+  int nelem();                                                      // number of elements
+  int lecture_composant(eng_n**& elements, ZYR_type_elem*& kinds);  // the elements and their kinds
+  int lecture_tabelem(eng_n**& elements);                           // the elements; lent
+  int lecture_cst(eng_c**& list, int copy);                         // the constraints; lent unless copy is 1
+  int lecture_cst(eng_d**& list);                                   // the dimensions
 
-  // 2 and more: asks for the alternative back-end. Below 2: takes it if there is one, and has it try again in
-  // relaxation mode. To be called before the first constraint; without a back-end defcst() throws a
-  // ZYRInputError, and works after set_version(1).
+  // Chooses the solver; to be called before the first constraint is added. 2 or more: the alternative
+  // back-end. Without one, defcst() throws a ZYRInputError until set_version(1) is called. Less than 2: the
+  // back-end if there is one, which then also tries its relaxation mode; otherwise the built-in solver.
   void set_version(int version);
 
+  // For a host that controls the solve itself:
   void evaluation(int mode);  // one evaluation without checks; 2: in relaxation mode
-  int analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints);  // what it has left unsatisfied
+  // The constraints that the last evaluation has left unsatisfied, and those that conflict with them.
+  int analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints);
 
-  // After these two, changes what may save a failed solve, one thing at a time: distances from planes become
-  // coincidences; and where constraints may be released, values become rules, and then the least important
-  // constraint is left out. `give_up`: there is nothing left to change.
+  // Takes the result of analyse() and applies the next change that may help: distances from planes are
+  // converted to coincidences. If setMODE_SOLVE allows releasing constraints, then values are made rigid, and
+  // then the least important constraint is released. Returns 1 when something was changed; otherwise
+  // `give_up` is 1.
   int modification(int& give_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints);
-  int reinjection();                   // solves it once more with what was left out
-  void annuler();                      // takes all changes back
-  void annule_all_rigid_dimensions();  // only those of rules
+  int reinjection();  // solves again with the released constraints; 1 when one is satisfied now
+  void annuler();     // undoes all changes of modification()
+  void annule_all_rigid_dimensions();  // undoes only the rigid values
 
-  // How a package below can still move; unknown when no constraint reaches it. Rotations have a point on the
-  // axis and a direction; translations have a direction, or the normal of the plane in which it is free.
+  // The remaining degrees of freedom of a package below; unknown when no constraint ends on it. A rotation is
+  // given by a point of its axis and a direction, a translation by its direction, or by the normal of the
+  // plane in which the package can move. Instant freedoms exist only for infinitesimal motions.
   ZYRSolverDoF analyzedof2(eng_s* body, int& lasting_rotations, int& instant_rotations,
                            int& lasting_translations, int& instant_translations,
                            ZYRSolverDofStatus& point_1_status, double* point_1,
@@ -688,30 +716,32 @@ class HXL3_API eng_s : public eng_n {
                            ZYRSolverDofStatus& translation_1_status, double* translation_1,
                            ZYRSolverDofStatus& translation_2_status, double* translation_2);
 
-  // Alternative back-end only.
+  // Only with the alternative back-end.
   void isormakeredundant(eng_c* constraint, int& is_redundant, int& n1, eng_c**& list1, int& n2,
                          eng_c**& list2);
   int GetModelSize(double& size);
 
-  eng_d* associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second);  // in this order
+  eng_d* associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second);  // null when there is none
 
-  // See eng_a::traitement. Answers 0 when there is no cone among them: then they go by defcst().
+  // Adds the constraints of eng_a::traitement. Returns 0 when none of them is on a cone: the host then adds
+  // them with defcst().
   int manage_cones(eng_d** list, int n);
   int restore_cones(eng_d** list, int n);
 
-  // Makes a sub-assembly flexible: what is in the package `below` goes to the target, with its constraints,
-  // and so do those on it. With this package as the target, its parts move by themselves from then on. The
-  // host may delete what is left of it. What has held it as a whole has gone; its parts may be fixed anew.
+  // Makes a sub-assembly flexible: moves the elements of the package `below`, its constraints and the
+  // constraints on them to `target`. With this package as the target, the parts of the sub-assembly move
+  // individually from then on. The host may delete the empty package. Its fix constraint is deleted; its
+  // former parts may be fixed again.
   void migrate_cst_and_geom(eng_s* target, eng_s* below);
-  // Takes over an element, or all elements of a package (but not its constraints). `own`: they belong to this
-  // package from then on; `delete_it`: the other one ends.
+  // Takes over an element, or the elements of a package without its constraints. own 1: this package becomes
+  // their owner. delete_it 1: deletes the other package.
   void merge_g(int delete_it, int own, eng_n* element);
 
-  void put_p3D2D(eng_pl* plane);  // kept for the host
+  void put_p3D2D(eng_pl* plane);  // stored for the host
   eng_pl* get_p3D2D();
-  double sumblocmaths();
-  void majinv();
-  void check(int mode);  // 1 makes its solver the one that names trace files, -1 none
+  double sumblocmaths();  // the sum of the definitions of all constrained elements
+  void majinv();          // removes the owner of all its elements
+  void check(int mode);   // 1: trace files are named after the solver of this package; -1: after none
 
   ZYR_type_elem identify() override;
   int de_type_s() override;
@@ -736,21 +766,20 @@ class HXL3_API eng_s : public eng_n {
 
   virtual eng_s* lecture_des_feuilles();  // a new package of all leaf elements below
   virtual void defcriteria(int mode, int n, criteria** records);
-  virtual int is_sequential();             // number of steps, 0 if all is solved together
-  virtual void set_sequential(int steps);  // 0: each element becomes a step, in table order
+  virtual int is_sequential();             // number of steps; 0 when all elements are solved simultaneously
+  virtual void set_sequential(int steps);  // 0: each element becomes a step, in the order of the table
   virtual int de_type_extra1();
-  virtual void intercaler_paqtmp(eng_stmp* wrapper,
-                                 g_node* node);               // puts a wrapper in the place of its element
-  virtual void elimine_paqtmp(eng_stmp* wrapper, int index);  // and the element back
-  virtual g_node* getnode();                                  // its node in the solver of the package above
-  virtual void putnode(void* solver, type_HXL kind);          // makes it
+  virtual void intercaler_paqtmp(eng_stmp* wrapper, g_node* node);  // without effect, like the next one
+  virtual void elimine_paqtmp(eng_stmp* wrapper, int index);
+  virtual g_node* getnode();                          // its node in the solver of the package above
+  virtual void putnode(void* solver, type_HXL kind);  // creates this node
   int isuptodate(int& n, eng_d**& stale) override;
-  virtual int isuptodate();                // 1 while the last solve holds
+  virtual int isuptodate();                // 1 while the last solve is valid
   virtual int allcst_uptodate();           // 1 when all its dimensions are satisfied
-  virtual void setuptodate(int is_valid);  // 0 reaches all packages above
-  virtual int solved_by();  // 0 no solver yet, 1 the built-in manager, 2 the alternative back-end
+  virtual void setuptodate(int is_valid);  // 0: it has to be solved again, with all packages above
+  virtual int solved_by();  // 0 no solver yet, 1 the built-in solver, 2 the alternative back-end
 
-  // For the engine.
+  // Called by the engine.
   void addcst(eng_c* constraint, int mode);
   void activecst(eng_c* constraint, int mode, int step);
   int solve_optimize();
@@ -773,12 +802,12 @@ class HXL3_API eng_s : public eng_n {
 class HXL3_API externpaq : public eng_s {  // solved by the host
  public:
   externpaq();
-  externpaq(void* app, void*, eng_n** elements, int n, eng_n**, int);  // the others aren't read
+  externpaq(void* app, void*, eng_n** elements, int n, eng_n**, int);  // unnamed parameters are ignored
   ~externpaq() override;
   int de_type_extern() override;
 };
 
-// --- Composites: packages that stand for one geometry ---
+// --- Composites: small packages that represent one geometry ---
 
 class HXL3_API eng_cd : public eng_s {
  public:
@@ -789,10 +818,10 @@ class HXL3_API eng_cd : public eng_s {
   void trace(int level, int& count, int* last_child) override;
   int is_a_eng_cd() override;
 
-  virtual void agglomere(int n, eng_n** elements);  // takes them as its components
-  virtual eng_n* get_elem(int i);                   // component, from 0
-  virtual int is_hidden(eng_d* dimension);  // whether its parts stand for themselves in this dimension
-  virtual void hide();
+  virtual void agglomere(int n, eng_n** elements);  // adds its parts, which it owns
+  virtual eng_n* get_elem(int i);                   // a part, from 0
+  virtual int is_hidden(eng_d* dimension);          // 1 when this constraint refers to the parts themselves
+  virtual void hide();  // constraints with cones and circles refer to its parts from then on
 
  private:
   int is_hidden_ = 0;
@@ -821,8 +850,8 @@ class HXL3_API eng_ci : public eng_cd {  // a circle: its plane and its axis
   double radius_;
 };
 
-// A cylinder: its axis. Cylinders and spheres coincide only when they are equally large. A bolt in a larger
-// hole is joined by their axes, as two eng_ln.
+// A cylinder: its axis. Two cylinders or spheres coincide only if their radii are equal. To place a bolt in a
+// larger hole, make their axes coincide, as two eng_ln.
 class HXL3_API eng_cy : public eng_cd {
  public:
   eng_cy(void* app, double* point, double* axis, double radius);
@@ -853,7 +882,8 @@ class HXL3_API eng_sp : public eng_cd {  // a sphere: its centre
   double radius_;
 };
 
-class HXL3_API eng_cn : public eng_cd {  // a cone: its apex, its axis, and the plane across the axis there
+// A cone: its apex, its axis, and the plane through the apex normal to the axis.
+class HXL3_API eng_cn : public eng_cd {
  public:
   eng_cn(void* app, double* apex, double* axis, double half_angle);
   eng_cn();
@@ -865,8 +895,8 @@ class HXL3_API eng_cn : public eng_cd {  // a cone: its apex, its axis, and the 
   int getbmat(double* definition) override;
   void type_into_char(char* text) override;
 
-  // Those that face the other element: a plane and a line that touch the cone, and the plane through both its
-  // axis and the line.
+  // The tangent plane and the generator that face the other element, and the meridian plane: the plane
+  // through the axis and the generator.
   void get_construction_elements(eng_n* other, int orientation, int half_space, double value, double* tangent,
                                  double* meridian, double* generator);
 
@@ -883,43 +913,47 @@ class HXL3_API eng_c : public eng_e {
   void pull() override;
   ~eng_c() override;
 
-  virtual ZYR_type_cst type();
-  // The kind that the user asked for, by which it is checked. The host sets it where one constraint of the
-  // user became several; else it is the constraint's own.
+  virtual ZYR_type_cst type();  // its own kind
+  // The kind that the user has requested. Checks use it. The host sets it when one constraint of the user is
+  // split into several; otherwise it is type().
   virtual ZYR_type_cst get_UserType();
   virtual void set_UserType(ZYR_type_cst type);
-  virtual g_node* reference_activement(eng_n* element) = 0;  // the node that it uses for the element, or null
-  virtual void lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) = 0;  // user's kind and both ends
+  virtual g_node* reference_activement(eng_n* element) = 0;  // the node of this end in the solver, or null
+  // The user's kind and both ends.
+  virtual void lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) = 0;
+  // The node of the constraint, both ends as the user knows them, and their nodes.
   virtual void noeuds(d_node*& node, eng_n*& first, eng_n*& second, g_node*& first_node,
-                      g_node*& second_node) = 0;  // nodes and ends, as the solver sees them
-  virtual int de_type_extradimcone();             // 1 for dimensions on copies of cones
-  virtual int de_type_extra1();                   // 1 for a distance that was turned into a coincidence
-  virtual int de_type_eng_md();                   // 1 for groups
-  virtual int non_de_type_fixe();                 // 1 for dimensions, 0 for fix constraints
-  virtual void resetdsp();                        // forgets its package
-  virtual void resetnoeud(int which) = 0;         // forgets a node: 1 first, 2 second, 3 its own
-  virtual void refresh(int full);                 // adapts copies of cones before a solve
-  virtual eng_d* get_duplique();                  // the dimension that it stands in for
-  virtual int is_activated_in_HXL();
-  virtual void active_in_HXL(int mode, void* solver, g_node* first, g_node* second,
-                             int with_dimension) = 0;    // enters (1) or leaves (-1) the solver object
-  virtual eng_d* eventually_convert_into_coincidency();  // a distance from a plane: with one further on
-  virtual ZYR_type_cst type_viewforhxl();                // the kind that the solver sees
-  // What the last solve has made of it. EngineDimStatus hears of those that fail; here, others are
-  // over-defined too that contradict them and hold. Not changed: it holds between what can't move.
+                      g_node*& second_node) = 0;
+  virtual int de_type_extradimcone();      // 1 for dimensions on copies of cones
+  virtual int de_type_extra1();            // 1 for a distance that was converted to a coincidence
+  virtual int de_type_eng_md();            // 1 for groups
+  virtual int non_de_type_fixe();          // 1 for dimensions, 0 for fix constraints
+  virtual void resetdsp();                 // removes the reference to its package
+  virtual void resetnoeud(int which) = 0;  // removes a node: 1 first end, 2 second end, 3 the constraint
+  virtual void refresh(int full);          // updates the copies of cones before a solve
+  virtual eng_d* get_duplique();           // the constraint that this one replaces in the solver
+  virtual int is_activated_in_HXL();       // 1 while it takes part in evaluations
+  // mode 1 adds it to the solver, -1 removes it. with_dimension 0: only the nodes of its ends are needed.
+  virtual void active_in_HXL(int mode, void* solver, g_node* first, g_node* second, int with_dimension) = 0;
+  // Replaces a distance from a plane by a coincidence with a parallel plane. Null when that is impossible.
+  virtual eng_d* eventually_convert_into_coincidency();
+  virtual ZYR_type_cst type_viewforhxl();  // the kind that the solver receives
+  // The status after the last solve. Satisfied constraints that conflict with an unsatisfied one are
+  // over-defined too; EngineDimStatus reports only the unsatisfied ones. "Not changed": both ends are fixed.
   virtual ZYR_dim_status get_status() = 0;
-  // 0 is never released; the greatest goes first, and of equal ones what didn't hold before, and was changed
-  // last. 2 by default.
+  // In a conflict, the constraint with the greatest number is released first; 0 is never released. With equal
+  // numbers, a fix constraint is released first, then an unsatisfied one, then the one that was changed last.
+  // The default is 2.
   virtual int get_priority();
   virtual void set_priority(int priority);
   virtual void set_ignored();  // marks it as released by a solve
   virtual void unset_ignored();
-  virtual int is_ignored();  // 1 from then on, until unset_ignored
+  virtual int is_ignored();  // 1 until unset_ignored() is called
   virtual void inpaq(eng_s* package);
   virtual eng_s* inpaq();  // its package
   virtual eng_md* defined_with();
-  virtual void defined_with(eng_md* group);  // the group that it belongs to
-  virtual void logaction(const char* text);  // writes into the movement trace
+  virtual void defined_with(eng_md* group);  // the group to which it belongs
+  virtual void logaction(const char* text);  // writes to the motion trace
   virtual int getid();                       // number in traces
   virtual void setid(int id);
 
@@ -927,9 +961,9 @@ class HXL3_API eng_c : public eng_e {
   constraint_data* const as_constraint;
 };
 
-class HXL3_API eng_f : public eng_c {  // holds an element as long as it lives, unless a solve releases it
+class HXL3_API eng_f : public eng_c {  // fixes an element, unless a solve releases it
  public:
-  eng_f(void* app, eng_n* element);  // joins the element's package
+  eng_f(void* app, eng_n* element);  // adds itself to the owner of the element
   ~eng_f() override;
   g_node* reference_activement(eng_n* element) override;
   void lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) override;
@@ -940,7 +974,7 @@ class HXL3_API eng_f : public eng_c {  // holds an element as long as it lives, 
   ZYR_dim_status get_status() override;
   void logaction(const char* text) override;
 
-  virtual int was_forced();  // it had to move nevertheless
+  virtual int was_forced();  // 1 when a solve has moved the element nevertheless
   virtual void is_forced();
 
  private:
@@ -948,9 +982,9 @@ class HXL3_API eng_f : public eng_c {  // holds an element as long as it lives, 
   int was_forced_ = 0;
 };
 
-class HXL3_API eng_d : public eng_c {  // holds between two elements
+class HXL3_API eng_d : public eng_c {  // a constraint between two elements
  public:
-  eng_d(void* app, int host_code, eng_n* first, eng_n* second);  // ZYR_code_cst
+  eng_d(void* app, int host_code, eng_n* first, eng_n* second);  // host_code: a ZYR_code_cst
   eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value);
   ~eng_d() override;
 
@@ -969,237 +1003,262 @@ class HXL3_API eng_d : public eng_c {  // holds between two elements
   void defined_with(eng_md* group) override;
 
   virtual void type_for_trace(char* text, ZYR_type_cst& type);
-  virtual ZYR_type_cst UTexceptCone();  // the kind for checks: the user's, except on cones and circles
-  virtual int characteristic_pts(double* a1, double* a2, double* b1, double* b2);  // near and far points
-  virtual double value();                             // a length, or an angle in radians
-  virtual void value(double value);                   // sets it
-  virtual void value(eng_cn* first, eng_cn* second);  // that of an angle between two cones that touch
-  virtual double setvalue(double value);              // answers an angle within a full turn; stores nothing
-  virtual double value_for_check(double value);       // the value between axes and centres
-  virtual double valuehxl(double value, int s1, int s2);     // the same with given signs
-  virtual int get_ta3_oa(int& orientation, int& alignment);  // of two cones that touch
-  // Measures it.
+  virtual ZYR_type_cst UTexceptCone();  // the kind that is checked: the user's, except for cones and circles
+  // The points where the common normal of the ends meets them: see eng_a::characteristic_points.
+  virtual int characteristic_pts(double* a1, double* a2, double* b1, double* b2);
+  virtual double value();            // the target value: a length, or an angle in radians
+  virtual void value(double value);  // sets the target value
+  // Sets the angle between the axes of two cones that touch.
+  virtual void value(eng_cn* first, eng_cn* second);
+  virtual double setvalue(double value);  // returns an angle reduced to one full turn; stores nothing
+  // Converts a distance of surfaces to that of axes and centres.
+  virtual double value_for_check(double value);
+  // |(r1 - s1 r2) s2 + value|, with the radii of both ends.
+  virtual double valuehxl(double value, int s1, int s2);
+  // The configuration of two cones with a common apex; 9 when there is none. Returns 0 when the angle has its
+  // target value, 1 without a configuration, else 2.
+  virtual int get_ta3_oa(int& orientation, int& alignment);
+  // Measures the constraint: its kind and target value, the measured value, whether the directions fit (ok),
+  // and the point and direction of both ends with their kinds. special: an end is a cylinder, sphere, curve
+  // or surface.
   virtual void read(int& code, double& value, double& measured, int& ok, vector_3D& p1, vector_3D& d1,
                     vector_3D& p2, vector_3D& d2, ZYR_type_elem& k1, ZYR_type_elem& k2, int& special);
   virtual void set_orientation(int orientation);
   virtual ZYR_orientation_cst get_orientation();
   virtual ZYR_ALIGNED get_aligned();
   virtual int de_type_extra();      // 0
-  virtual eng_n* get_extracone1();  // copy of the first cone
+  virtual eng_n* get_extracone1();  // the copy of the first cone: see eng_a::traitement
   virtual eng_n* get_extracone2();
   virtual void set_extracone1(eng_n* copy);
   virtual void set_extracone2(eng_n* copy);
-  virtual int get_cb_info();              // the answers that are known, packed as digits
-  virtual void set_align(int alignment);  // 1, -1, 0
-  // The line about which an angle is measured; null for none. It runs from the first end to the second,
-  // counter-clockwise for whoever the line points to.
+  virtual int get_cb_info();              // alignment, half spaces and orientation as far as known, as digits
+  virtual void set_align(int alignment);  // 1 aligned, -1 anti-aligned, 0 not specified
+  // The axis about which an angle is measured; null for none. The angle runs from the first end to the
+  // second, counter-clockwise when the axis points towards the viewer.
   virtual void set_hinge(eng_ln* line);
   virtual eng_ln* get_hinge();
-  // On which side (1, -1, 0) of its first or second end (1, 2) the other one lies. After a solve, set sides
-  // and alignment together.
+  // The half space of an end (1 or 2) in which the other end lies: 1 in front, -1 behind, 0 not specified.
+  // After a solve, set both half spaces and the alignment together.
   virtual void set_halfspace(int side, int end);
-  // 0 when it holds. Else 1: it isn't of the kind that was asked for; 2: it looks the wrong way; 3 or 4: it
-  // has another value or lies on the wrong side.
+  // Returns 0 when the constraint is satisfied; 1 when the geometry doesn't fit, for example isn't parallel;
+  // 2 when the directions are opposite; 3 or 4 when the value or half space is wrong (4: with a cylinder or
+  // sphere). direction and side are 1, -1, or 9 when they don't matter.
   virtual int isnotchecked(double& value, double& measured, int& direction, int& side, int& converted);
-  // Up to four values that a distance or tangency to round geometry could have.
+  // Returns up to four candidate values of a distance or tangency with a cylinder, sphere or cone, with their
+  // orientation and half space.
   virtual int possible_values(double* values, int* codes, int* sides);
-  virtual int delta(eng_d* other);  // 0: the same constraint
+  virtual int delta(eng_d* other);  // 0 for an equal constraint
   virtual int specified_value();    // 1 once a value was set or measured
   virtual int has_a_value();
   virtual int has_an_orientation();
   virtual int has_a_halfspace();
   virtual int has_an_alignment();
-  virtual eng_d* get_sister(eng_d*& third);  // next member of its group
+  virtual eng_d* get_sister(eng_d*& third);  // the other members of its group
   virtual void unset_leader();
-  virtual int is_leader();           // 1 unless another member leads
-  virtual double* getpoon(int end);  // parameters of an end on a curve or surface
+  virtual int is_leader();           // 0 when another member leads its group
+  virtual double* getpoon(int end);  // the parameters of an end (1 or 2) on a curve or surface
   virtual void setpoon(eng_n* element, double* t, double* u);
-  virtual int anchorpoints(double* p1, double* p2);  // where these are
+  virtual int anchorpoints(double* p1, double* p2);  // the points at these parameters
 
-  int get_rigidity();  // 1: its value is a rule, like parallel or coincident
+  int get_rigidity();  // 1: its value is as binding as a parallelism or coincidence
   void set_rigidity(int is_rigid);
 
   struct dimension_data;
   dimension_data* const as_dimension;
 };
 
-// --- The host's functions ---
+// --- Callbacks of the host ---
 
-// Each is registered by the function named here; null takes it back. None is required.
+// Each function registers the callback of its name; null removes it. All are optional.
 
-HXL3_API void EngineTransform(void (*function)(double (*matrix)[4],
-                                               void* object));  // move it, from where it is
+// Moves a host object by a matrix, from its present position.
+HXL3_API void EngineTransform(void (*function)(double (*matrix)[4], void* object));
 
-// What a solve has left unsatisfied. The arrays are lent. Here and in the next one, a constraint without an
-// object of the host is never named. Without this function, the packages above stop.
+// Receives the constraints that a solve has left unsatisfied. The arrays are lent. Constraints without a host
+// object are never reported, here and in the next callback. Without this callback, the packages above aren't
+// solved.
 HXL3_API void EngineDimStatus(ZYR_CONTINUE_SOLVE (*function)(void* package, int& n, void**& dimensions,
                                                              ZYR_dim_status*& statuses));
-// What was released so that the rest holds: first these, then `failed` constraints that the solver counts
-// against them, then `others` (with NEW_DIAG). Without this function, the packages above stop here too.
+// Receives the constraints that were released to satisfy the others: first the released ones, then `failed`
+// constraints that conflict with them, then `others` (all remaining ones, with the setting NEW_DIAG). Without
+// this callback, the packages above aren't solved.
 HXL3_API void EngineIgnoredDim(ZYR_CONTINUE_SOLVE (*function)(void* package, int& n, void**& dimensions,
                                                               int failed, int others));
 
-// What to solve for. Without these, a dimension has its own value, and sides and senses stay as they are
-// drawn. Sides and senses are asked for when a dimension joins its package; later eng_d::set_align(),
-// set_halfspace() and set_orientation() change them.
+// The target value and the sides of a dimension. Without these callbacks, a dimension has the value that was
+// set with eng_d::value(), and keeps the sides and alignment of the drawing. Alignment, orientation and half
+// space are requested when a dimension is added to its package; later, eng_d::set_align(), set_orientation()
+// and set_halfspace() change them.
 //
-// When a value that only the host knows has changed, it calls eng_s::setuptodate(0). For a distance from a
-// cylinder or sphere it answers that from the axis or centre.
+// When EngineDimValue would return another value than before, the host calls eng_s::setuptodate(0). For a
+// distance from a cylinder or sphere, EngineDimValue returns the distance from its axis or centre.
 HXL3_API void EngineDimValue(double (*function)(void* dimension));
 HXL3_API void EngineAlignCst(ZYR_ALIGNED (*function)(void* dimension));
 HXL3_API void EngineDimOrientation(ZYR_orientation_cst (*function)(void* dimension));
 HXL3_API void EngineHalfSpace(ZYR_HALF_SPACE (*function)(void* dimension, void* element));
-// Of two cones that touch: 1 a common tangent plane, 2 also a common line, 3 a common apex.
+// The contact of two cones: 1 a common tangent plane, 2 also a common generator, 3 a common apex.
 HXL3_API void EngineDimTangencyLevel(int (*function)(void* dimension));
 
-// Point and derivatives, where the curve or surface stood when its element was made: the engine adds the
-// motions since.
+// Point and derivatives of a curve or surface, at its position when its element was constructed. The engine
+// applies the motions since then.
 HXL3_API void EngineCurveEval(void (*function)(void* curve, double t, double* point, double* first,
                                                double* second));
 HXL3_API void EngineSurfaceEval(void (*function)(void* surface, double u, double v, double* point, double* du,
                                                  double* dv, double* duu, double* duv, double* dvv));
-// The parameters where two objects are closest, and how far that is; 0 when the host can't say. object1 is a
-// curve (one parameter) or surface (two); `second` is null when object2 is simple. The degrees are those of
-// eng_n::degre(), the first in tens: 21 is a curve and a point. Of a chain, each piece is asked for.
+// Finds the parameters where two objects are closest, and their distance; returns 0 when the host can't.
+// object1 is a curve (one parameter) or surface (two); `second` is null when object2 is a point, line or
+// plane. `degrees` is 10 * eng_n::degre() of the first element plus that of the second: 21 for a curve and a
+// point. For a chain, the function is called for each piece.
 HXL3_API void EngineInitParam(int (*function)(int degrees, double* first, double* second, void* object1,
                                               void* object2, double& distance));
 
-// The packed definition of an element that was made without one.
+// Provides the packed definition of an element that was constructed without one.
 HXL3_API void EngineReadLocation(void (*function)(void* object, double* definition));
-HXL3_API void EngineExternSolve(int (*function)(void* package));  // an externpaq
-// 1 when a moved object runs into another: the step of a drag is taken back. At its start the answer isn't
-// read.
+HXL3_API void EngineExternSolve(int (*function)(void* package));  // solves an externpaq
+// Returns 1 when a moved object collides with another one: the drag step is then undone. The result of the
+// call at the start of a drag is ignored.
 HXL3_API void EngineBasicClash(int (*function)(int n_moved, void** moved, int n, void** all, int at_start));
-HXL3_API void EngineEqualityTest(int (*function)(void* a, void* b));  // 1 when both mean one object
+HXL3_API void EngineEqualityTest(int (*function)(void* a, void* b));  // 1 when both are the same object
 
-// An engine object refers to the host's from now on, or no longer.
+// Count references: an object of the engine refers to the host object from now on, or no longer.
 HXL3_API void EngineReserveNode(void (*function)(void* object));
 HXL3_API void EngineFreeLeaf(void (*function)(void* object));
 HXL3_API void EngineFreeNode(void (*function)(void* package));
 HXL3_API void EngineReserveConstraint(void (*function)(void* constraint));
 HXL3_API void EngineFreeConstraint(void (*function)(void* constraint));
 
-HXL3_API void EngineName(void (*function)(void* object, char* name));  // for traces: at most 50 characters
+// Name for traces: at most 50 characters.
+HXL3_API void EngineName(void (*function)(void* object, char* name));
 
-// --- Values for the whole engine ---
+// --- Global state ---
 
-HXL3_API void setREFENGINE(eng_a* root);  // the current root; without one, most of the engine does nothing
+HXL3_API void setREFENGINE(eng_a* root);  // the current root; without one, most functions do nothing
 HXL3_API eng_a* getREFENGINE();
 
-// Of which objects EngineTransform hears when a package moves that lies below the one that is solved:
-//   0: of each element in it, at all levels; a composite is one of them
-//   1: of the package; or when it has no object of the host, of the packages and composites right in it
-//   2: as 1, and failed solves release constraints until the rest holds
-//   3: as 2, and in a package without object also of curves and surfaces
-// Elements right in the package that is solved move by themselves, and are told in each mode.
+// Selects the host objects that EngineTransform receives when a solve moves a package below the solved one:
+//   0: every element in it, at all levels; a composite counts as one element
+//   1: the package. If it has no host object: the packages and composites directly in it
+//   2: as 1, and a solve releases constraints in conflict until the others are satisfied
+//   3: as 2, and in a package without host object also curves and surfaces
+// Elements directly in the solved package are reported in every mode.
 HXL3_API void setMODE_SOLVE(int mode);
 HXL3_API int getMODE_SOLVE();
 
 HXL3_API void setPAQUET_A_DRAGGER(eng_s* package);
 HXL3_API eng_s* getPAQUET_A_DRAGGER();
-HXL3_API void setELEM_A_DRAGGER(eng_n**& elements, int n);  // the host keeps the array
+HXL3_API void setELEM_A_DRAGGER(eng_n**& elements, int n);  // the array must stay valid
 HXL3_API eng_n** getELEM_A_DRAGGER(int& n);
-// The first of the dragged elements goes to this line of sight: a point, line or plane, a composite or a
-// package. What lies in a package takes that along. The point of the first step is where the user has taken
-// hold of it.
+// Drags the first of these elements to a line of sight. It may be a point, line, plane, composite or package;
+// an element of a package takes the package along. The point of the first step is where the user has picked
+// the element.
 HXL3_API void setRAY_POUR_DRAGGING(double* point, double* direction);
 HXL3_API void getRAY_POUR_DRAGGING(double* point, double* direction);
-HXL3_API void setPAQUET_A_FIXER(eng_s* package);  // stays where it is, from level to level
+// Stays fixed while its owner is solved; then the owner stays fixed in the package above, and so on.
+HXL3_API void setPAQUET_A_FIXER(eng_s* package);
 HXL3_API eng_s* getPAQUET_A_FIXER();
-HXL3_API void setTOPO(int with_clashes);  // 1: drags ask EngineBasicClash
+HXL3_API void setTOPO(int with_clashes);  // 1: drag steps call EngineBasicClash
 
-HXL3_API void setMATLML(double* matrix);  // kept for the host, like the next
+HXL3_API void setMATLML(double* matrix);  // stored for the host, like the next one
 HXL3_API double* getMATLML();
 HXL3_API void setNBR_PLN(int n);
 HXL3_API int getNBR_PLN();
 
 // --- Settings ---
 
-// Read from the environment when the library is loaded: null without the variable. The host may overwrite
-// them.
-extern HXL3_API char* TRACE_ON;          // SOLVER_TRACE_ON: traces; detailed ones if it begins with "mor"
-extern HXL3_API char* TRACE_FILE;        // SOLVER_TRACE_FILE: where to
-extern HXL3_API char* TRACE_DIR;         // SOLVER_TRACE_DIR: or the folder for numbered files, else QIRA
-extern HXL3_API char* TRACE_QTR_OUT;     // WMK_QTR_OUT: a folder that goes before these
-extern HXL3_API char* TRACE_QTR_OUT1;    // QTR_LOG_NAME: and the name of the files
-extern HXL3_API char* TRACE_CONCATENE;   // SOLVER_OUT_CONC "yes": trees are appended, with the host's names
+// Read from the environment when the library is loaded; null when the variable doesn't exist. The host may
+// overwrite them.
+extern HXL3_API char* TRACE_ON;       // SOLVER_TRACE_ON: writes traces; detailed ones if it begins with "mor"
+extern HXL3_API char* TRACE_FILE;     // SOLVER_TRACE_FILE: the trace file
+extern HXL3_API char* TRACE_DIR;      // SOLVER_TRACE_DIR: the folder for numbered trace files; default: QIRA
+extern HXL3_API char* TRACE_QTR_OUT;  // WMK_QTR_OUT: a folder that takes precedence over both
+extern HXL3_API char* TRACE_QTR_OUT1;    // QTR_LOG_NAME: the name of numbered trace files
+extern HXL3_API char* TRACE_CONCATENE;   // SOLVER_OUT_CONC "yes": appends trees, with the host's names
 extern HXL3_API char* SHOW_CD_AS_IS;     // SOLVER_CONE_OFF "yes": trees show the parts of composites
-extern HXL3_API char* TRACE_LOG_SOLVER;  // TRACE_LOG_SOLVER: a line for each new solver
-// SOLVER_HXL_ON: the journal hxl3.jou. "1..." also writes the model into hxldebug.xmt before each evaluation,
-// "2..." after each. A second character numbers these files; if it is 0, there is no journal.
+extern HXL3_API char* TRACE_LOG_SOLVER;  // TRACE_LOG_SOLVER: writes a line for each new solver
+// SOLVER_HXL_ON: writes the journal hxl3.jou. "1..." also writes the model to hxldebug.xmt before each
+// evaluation, "2..." after each. With a second character, these files are numbered; if it is 0, no journal is
+// written.
 extern HXL3_API char* TRACE_HXL;
-extern HXL3_API char* NNF;       // SOLVER_ONLY_NUMBER: every object gets a number when it is made
-extern HXL3_API char* NEW_DIAG;  // NEW_DIAG: reports of released constraints list all others too
-extern HXL3_API char* SHPPO;     // SOLVER_HXL_PLUS_PLUS_OFF: nothing is changed to save a failed solve
+extern HXL3_API char* NNF;       // SOLVER_ONLY_NUMBER: numbers every object when it is constructed
+extern HXL3_API char* NEW_DIAG;  // NEW_DIAG: reports of released constraints list all other constraints too
+extern HXL3_API char* SHPPO;  // SOLVER_HXL_PLUS_PLUS_OFF: a failed solve changes and releases no constraints
 extern HXL3_API char* USE_HXL_CANONICS;  // SOLVER_CYL_AND_SPH_OF_HXL: see eng_a::eng_a
-extern HXL3_API char* PRECISE_CURVE;     // PRECISE_CURVE: evaluates again for parameters 1e-10 apart
-extern HXL3_API char* SOLVER_FORCED;  // ZYROptimized3DSolver: "0..." the built-in manager, else the back-end
-extern HXL3_API char* PQV_MIGRATION_OFF;  // PQV_MIGRATION_OFF: the back-end only if ZYRUsePQV exists too
+// PRECISE_CURVE: reuses evaluations only within 1e-10 of their parameter.
+extern HXL3_API char* PRECISE_CURVE;
+// ZYROptimized3DSolver: "0..." the built-in solver, otherwise the back-end.
+extern HXL3_API char* SOLVER_FORCED;
+extern HXL3_API char* PQV_MIGRATION_OFF;  // PQV_MIGRATION_OFF: uses the back-end only if ZYRUsePQV is set too
 
 extern HXL3_API int USE_CYL_AND_SPH_OF_HXL;
-extern HXL3_API eng_s* SET_A_LOGGER;  // its evaluations are timed, and its motions recorded
+extern HXL3_API eng_s* SET_A_LOGGER;  // a package whose evaluations are timed and motions traced
 extern HXL3_API const char* QIRA;
-#ifndef PI  // a macro of many hosts
+#ifndef PI  // many hosts define a macro of this name
 extern HXL3_API double PI;
 #endif
 
-// --- Vectors: three doubles. A line or plane is a point and a direction ---
+// --- Vectors: three doubles. A line or plane is six: a point and a direction ---
 
 HXL3_API void CopyVector(vector_3D& to, vector_3D from);
 HXL3_API double Distance(vector_3D a, vector_3D b);
-HXL3_API double norme1(double* vector);  // length
+HXL3_API double norme1(double* vector);  // the length
 HXL3_API double norme2(vector_3D vector);
-HXL3_API void unit_vec(double length, double* vector);  // divides by it
+HXL3_API void unit_vec(double length, double* vector);  // divides the vector by the length
 HXL3_API void vectoriel(double* a, double* b, double* product);
-HXL3_API vector_3D Vectoriel(vector_3D& a, vector_3D b, double& length);  // of length 1
+// The normalised cross product, and its length before.
+HXL3_API vector_3D Vectoriel(vector_3D& a, vector_3D b, double& length);
 HXL3_API void triedre(vector_3D& x, vector_3D& y, vector_3D& z);  // completes z to a right-handed frame
 HXL3_API double Angle3D(double* a, double* b);                    // 0 to pi
 HXL3_API double Angle2D(double* a, double* b, double* about);     // 0 to 2 pi
 
-// Distances of points (pt), lines (dt) and planes (pl).
+// Distances between points (pt), lines (dt) and planes (pl).
 HXL3_API double dist_pt_pt(double* a, double* b);
 HXL3_API double dist_pt_dt(double* point, double* line);
 HXL3_API double dist_pt_pl(double* point, double* plane);
 HXL3_API double dist_pl_dt(double* plane, double* line);
 HXL3_API double dist_pl_pl(double* a, double* b);
 HXL3_API double dist_dt_dt(double tolerance, double* a, double* b);
-// Where the line through q meets the plane through p; 0 if nowhere.
+// The intersection of the line through q with the plane through p; returns 0 when they are parallel.
 HXL3_API int xpln_ln(double tolerance, double* p, double* normal, double* q, double* direction, double* out);
-HXL3_API void h1h2_dt_dt(double tolerance, double* l1, double* l2, double* h1, double* h2);  // closest points
+// The closest points.
+HXL3_API void h1h2_dt_dt(double tolerance, double* l1, double* l2, double* h1, double* h2);
 
 // --- Matrices ---
 
-HXL3_API void ProductM(int is_point, vector_3D& vector,
-                       double (*matrix)[4]);  // moves a point (1) or direction
+// Transforms a point (is_point 1) or a direction.
+HXL3_API void ProductM(int is_point, vector_3D& vector, double (*matrix)[4]);
 HXL3_API void ProductM(int is_point, double* vector, double (*matrix)[4]);
 HXL3_API vector_3D prod_mat_pt(double (*matrix)[3], vector_3D vector);
-HXL3_API void prod_mat(double* a, double* b, int n, double* product);  // n rows and columns: 3 or 4
+HXL3_API void prod_mat(double* a, double* b, int n, double* product);  // n x n matrices, n is 3 or 4
 HXL3_API void inverse_mat(double* matrix3);                            // in place
 HXL3_API void rotation_inv(double* matrix4);                           // in place
-HXL3_API void calcul_mat(double (*matrix)[4], vector_3D x, vector_3D y, vector_3D z,
-                         vector_3D origin);  // into it
-// The shortest motion of one ray onto another.
+// The matrix that maps the frame to the coordinate axes.
+HXL3_API void calcul_mat(double (*matrix)[4], vector_3D x, vector_3D y, vector_3D z, vector_3D origin);
+// The motion with the smallest rotation that moves one ray onto another.
 HXL3_API void matrice(double* p0, double* d0, double* p1, double* d1, double (*matrix)[4]);
-HXL3_API int egal_id2(double (*matrix)[4], double tolerance, double size);  // 1 when it moves nothing
-HXL3_API void copy(double* matrices, double (*matrix)[4], int i,
-                   int direction);  // 1 into number i, 2 out of it
+// 1 for the identity, within the tolerance.
+HXL3_API int egal_id2(double (*matrix)[4], double tolerance, double size);
+// direction 1: stores the matrix as number i of `matrices`; 2: reads it.
+HXL3_API void copy(double* matrices, double (*matrix)[4], int i, int direction);
 HXL3_API void copybmat(double* from, double*& to, int n);
 
 // --- Traces ---
 
-HXL3_API int fichier_trace(int level);  // whether to trace: -1 always, 0 if at all, 2 in detail
-HXL3_API void fichier_trace(int kind, void* value, int newline);  // 0 text, 1 double, 2 int, 4 pointer
+// Whether this is traced: -1 always, 0 with traces on, 2 with detailed ones.
+HXL3_API int fichier_trace(int level);
+// Kind of value: 0 text, 1 double, 2 int, 4 pointer.
+HXL3_API void fichier_trace(int kind, void* value, int newline);
 HXL3_API void fichier_trace(const char* a, const char* b, const char* c);
 HXL3_API void fichier_trace_hist(const char* text, void* p1, void* p2, void* p3, void* p4);
-HXL3_API std::ofstream* fichier_mov(int mode);  // motions; lent, null unless open. 0 opens it when tracing
+// The file of motions, or null unless it is open; lent. mode 0 opens it when traces are on.
+HXL3_API std::ofstream* fichier_mov(int mode);
 HXL3_API void close_fichier_mov();
-// Where a curve or surface was evaluated: a new stream, which the host deletes.
+// The file with the evaluations of a curve or surface: a new stream, which the host deletes.
 HXL3_API std::ofstream* fichier_surface(void* element, const char* text);
-// The whole model of a solver, before an evaluation ('1') or after it ('2'), if TRACE_HXL asks for that.
+// Writes the whole model of a solver before ('1') or after ('2') an evaluation, if TRACE_HXL requests it.
 HXL3_API void fichier_trace_hxl(ZYRDimensionSystem3* solver, char moment);
 HXL3_API void passage(const char* text, void* element, void* dimension, double* u, double* v);
 HXL3_API void passage(void* element, double* u, double* v, double* p, double* du, double* dv, double* duu,
                       double* duv, double* dvv);
 HXL3_API void trace_matrice(int n, double* values, const char* title, eng_n* element, void* app);
 HXL3_API char* fichier_xmit();  // the next numbered file for a model
-HXL3_API char* itoc(int n);     // its last eight digits, until the next call
+HXL3_API char* itoc(int n);     // the last eight digits, valid until the next call

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <vector>
 
-// A new array with the contents of the list, for the host to release; null for an empty one.
+// A new array with the contents of the list, which the host releases; null for an empty list.
 template <class T>
 T* new_array(const std::vector<T>& list, int& n) {
   n = static_cast<int>(list.size());
@@ -13,14 +13,14 @@ T* new_array(const std::vector<T>& list, int& n) {
   return result;
 }
 
-// The list's own array; null for an empty one.
+// The array of the list itself; null for an empty list.
 template <class T>
 T* lent_array(std::vector<T>& list, int& n) {
   n = static_cast<int>(list.size());
   return list.empty() ? nullptr : list.data();
 }
 
-// Both answer whether it was there.
+// Both return whether the value was found.
 template <class T, class Value>
 bool remove_first(std::vector<T>& list, const Value& value) {
   const auto found = std::find(list.begin(), list.end(), value);
@@ -41,11 +41,12 @@ bool contains(const std::vector<T>& list, const Value& value) {
   return std::find(list.begin(), list.end(), value) != list.end();
 }
 
-// For lists that their objects leave when they end. One of them may take others with it.
-template <class T, class Is_meant>
-void delete_where(const std::vector<T*>& list, Is_meant is_meant) {
+// For lists from which objects remove themselves when they are deleted. Deleting one object may delete
+// others.
+template <class T, class Condition>
+void delete_where(const std::vector<T*>& list, Condition condition) {
   for (;;) {
-    const auto found = std::find_if(list.rbegin(), list.rend(), is_meant);
+    const auto found = std::find_if(list.rbegin(), list.rend(), condition);
     if (found == list.rend()) return;
     delete *found;
   }

@@ -42,8 +42,8 @@ engine_tolerances tolerances() {
 
 // --- Registries ---
 
-// An object knows the root that lists it: so it is listed once, and can leave whichever root is the current
-// one.
+// Every object stores the root that lists it. So it is listed only once, and is removed from the right root
+// even when another root is the current one.
 template <class Object>
 static void enter(eng_a* root, eng_a*& listed_by, std::vector<Object*> eng_a::root_data::*list,
                   Object* object) {
@@ -56,7 +56,7 @@ template <class Object>
 static void leave(eng_a* root, eng_a*& listed_by, std::vector<Object*> eng_a::root_data::*list,
                   Object* object) {
   if (listed_by != root) return;
-  remove_last(root->as_root->*list, object);  // most are new
+  remove_last(root->as_root->*list, object);  // searches from the end: most objects are deleted soon
   listed_by = nullptr;
 }
 
@@ -131,7 +131,7 @@ eng_s* eng_a::le_sous_paquet_de(eng_n* element, eng_s* package) {
     candidate = owner;
   }
   if (candidate == whole_element || candidate->getinv(nullptr) == nullptr) return nullptr;
-  return static_cast<eng_s*>(candidate);  // since it owns something
+  return static_cast<eng_s*>(candidate);  // an owner is a package
 }
 
 // --- Drags ---
@@ -142,7 +142,7 @@ void eng_a::set_matrice_draggante(double* step) {
   MODE_DRAG = step != nullptr ? DRAG_BY_MATRIX : NO_DRAG;
   if (step == nullptr) return;
   as_root->step = read_motion(step);
-  as_root->drag = as_root->drag * as_root->step;  // in this order, as hosts know it
+  as_root->drag = as_root->drag * as_root->step;  // hosts rely on this order
 }
 
 double* eng_a::matrice_draggante() { return new_matrix(as_root->drag); }

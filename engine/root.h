@@ -9,20 +9,20 @@ struct eng_a::root_data {
   double tolerance = 0;
   double size = 0;
 
-  std::vector<eng_n*> elements;  // that the host has registered
+  std::vector<eng_n*> elements;  // registered by the host, like the constraints
   std::vector<eng_c*> constraints;
-  std::vector<void*> pointers;  // of the host, for itself
+  std::vector<void*> pointers;  // stored for the host
   std::vector<eng_n*> roots;    // elements that are in no package
 
-  std::vector<void*> moved;  // objects of the host, in the present step of a drag
-  HXL3_transform_3d drag;    // all steps together
-  HXL3_transform_3d step;    // the last one
+  std::vector<void*> moved;  // host objects that the present drag step has moved
+  HXL3_transform_3d drag;    // the accumulated motion of the hand
+  HXL3_transform_3d step;    // its last step
 
   int indentation = 0;  // of the trace
   int freedom_mode = 0;
 };
 
-// By which the engine compares. Without a root: 0.001 in a model of size 1000.
+// The tolerances of the current root, with defaults when there is none.
 struct engine_tolerances {
   double linear = 0.001;
   double size = 1000;

@@ -1,6 +1,6 @@
-// A lamp in the corner of a room. It shows all that an application does: it hands its geometry and
-// constraints to HXL3, has them evaluated, and asks what became of each. What HXL3 asks in between is
-// answered in tests/application/callbacks.cpp.
+// Places a lamp in the corner of a room. The example shows everything that an application of the manager
+// does: it adds geometry and constraints, evaluates them, and reads their statuses. The callbacks of the
+// manager are in tests/application/callbacks.cpp.
 
 #include <cctype>
 #include <cstdio>
@@ -47,28 +47,34 @@ int main() {
   part wall{"wall", {.type = HXL3_PLANE, .at = {0, 0, 0}, .along = {1, 0, 0}}};
   part hook{"hook", {.type = HXL3_POINT, .at = {1, 2, 7}}};
   part shelf{"shelf", {.type = HXL3_PLANE, .at = {0, 0, 1}, .along = {0, 0, 1}}};
-  part lamp{"lamp", {.type = HXL3_POINT, .at = {2, 4, 4}}};
+  part lamp{"lamp", {.type = HXL3_POINT, .at = {2, 4, 3}}};
+  part star{"star", {.type = HXL3_POINT, .at = {1, 3, 6}}};
+  part ball{"ball", {.type = HXL3_POINT, .at = {1, 4, 5}}};
 
   constraint constraints[] = {
       {"the wall is upright", HXL3_PERPENDICULAR, wall, floor},
-      {"the hook is 7 above the floor", HXL3_DISTANCE, hook, floor, 7},
-      {"the hook is 2 off the wall", HXL3_DISTANCE, hook, wall, 2},
       {"the shelf is level", HXL3_PARALLEL, shelf, floor},
       {"the shelf is 2 above the floor", HXL3_DISTANCE, shelf, floor, 2},
       {"the lamp is 1 above the shelf", HXL3_DISTANCE, lamp, shelf, 1},
       {"the lamp is 1 off the wall", HXL3_DISTANCE, lamp, wall, 1},
       {"the lamp hangs on a cord of 5", HXL3_DISTANCE, lamp, hook, 5},
+      {"the lamp is 6 above the floor", HXL3_DISTANCE, lamp, floor, 6},
+      // A garland from the hook to the lamp.
+      {"the star is 2 from the hook", HXL3_DISTANCE, star, hook, 2},
+      {"the ball is 2 from the star", HXL3_DISTANCE, ball, star, 2},
+      {"the ball is 2 from the lamp", HXL3_DISTANCE, ball, lamp, 2},
   };
 
+  part* const parts[] = {&floor, &wall, &hook, &shelf, &lamp, &star, &ball};
   HXL3_dimension_system* system = HXL3_new_dimension_system2(nullptr, 1e-8, 1000);
-  for (part* each : {&floor, &wall, &hook, &shelf, &lamp}) each->node = HXL3_add_g(system, &each->shape);
+  for (part* each : parts) each->node = HXL3_add_g(system, &each->shape);
   for (part* each : {&floor, &wall, &hook}) HXL3_fix(system, each->node);
   for (constraint& each : constraints)
     each.node = HXL3_add_d(system, &each.asked, each.first.node, each.second.node);
 
   HXL3_evaluate(system, HXL3_EVALUATE_STANDARD);
 
-  for (const part* each : {&floor, &wall, &hook, &shelf, &lamp}) {
+  for (const part* each : parts) {
     const vec& at = each->shape.at;
     const std::string status = in_words(HXL3_status_g(system, each->node));
     std::printf("%-32s %-14s at (%g, %g, %g)\n", each->name, status.c_str(), at.x, at.y, at.z);

@@ -37,9 +37,9 @@ short ZYRDimensionSystem3Plug::IsAvailableAndEnv() {
   return _Env != 0;
 }
 
-// --- What the back-end does ---
+// --- Calls of the back-end ---
 
-// A back-end may have refused to make a solver.
+// The back-end may have failed to create a solver.
 bool ZYRDimensionSystem3Plug::answers(ZYRConstraintSolver* solver) {
   return _Bridge != nullptr && solver != nullptr;
 }

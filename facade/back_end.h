@@ -1,16 +1,17 @@
 #pragma once
 
-// For whoever writes an alternative solver.
+// The interface for an alternative solver.
 //
-// It is a library "ZYRPQVPlug" with a function `extern "C" void ZYRDimensionSystem3PQV_INIT()`, which stores
-// an instance of a class derived from ZYRDimensionSystem3Plug in _Bridge. It reads geometry and delivers
-// results by the static functions below, and does what manager/interface/hxl3.h, which stands in the sources
-// of HXL3, says of the function of the same name.
+// The back-end is a library "ZYRPQVPlug" with a function `extern "C" void ZYRDimensionSystem3PQV_INIT()`.
+// This function stores an instance of a class derived from ZYRDimensionSystem3Plug in _Bridge. The virtual
+// functions do the same as the functions of the same name in manager/interface/hxl3.h, which is part of the
+// sources of HXL3. The back-end reads geometry and reports results through the static functions at the end of
+// the class.
 
 #include "../manager/interface/enumerations.h"
 #include "../platform/api.h"
 
-// Handles of the solver that answers.
+// Opaque handles, defined by the back-end.
 class d_node;
 class e_node;
 class g_node;
@@ -20,7 +21,7 @@ class v_node;
 
 class ZYRSoftwareConfiguration;
 
-// One system of constraints. It belongs to the back-end, which also makes and deletes it.
+// One system of constraints. The back-end creates, owns and deletes it.
 class HXL3_API ZYRConstraintSolver {
  public:
   ZYRConstraintSolver() = default;
@@ -32,17 +33,17 @@ class HXL3_API ZYRConstraintSolver {
   virtual void UseNew3DRigidificationHeuristic(bool use) = 0;
 };
 
-// Its virtual functions keep their places. Of several with one name, the one with the later place is declared
-// first, as compilers for Windows want it.
+// Binary compatibility: virtual functions keep their slots. Of several overloads, the one with the later slot
+// is declared first, as compilers for Windows require.
 class HXL3_API ZYRDimensionSystem3Plug {
  public:
   ZYRDimensionSystem3Plug(const ZYRDimensionSystem3Plug&) = delete;
   ZYRDimensionSystem3Plug& operator=(const ZYRDimensionSystem3Plug&) = delete;
   virtual ~ZYRDimensionSystem3Plug();
 
-  // --- What the back-end does ---
+  // --- Implemented by the back-end ---
 
-  // Decides whether it is to be used, where that is left to it, and says so in _Env and _EnvOnce.
+  // Decides whether the back-end is used when the environment leaves this open, and sets _Env and _EnvOnce.
   virtual void do_check_environment() = 0;
 
   virtual ZYRConstraintSolver* do_Create(ZYRSoftwareConfiguration* configuration, void* application_data,
@@ -148,10 +149,10 @@ class HXL3_API ZYRDimensionSystem3Plug {
   virtual void do_GetRedundancy_(ZYRConstraintSolver* solver, d_node* dimension, int& is_redundant, int& n1,
                                  void**& list1, int& n2, void**& list2) = 0;
 
-  // --- The same for the library, and what holds without a back-end ---
+  // --- Called by the library; they return defaults without a back-end ---
 
   static short IsAvailable();
-  // If the environment asks for it, by ZYRUsePQV, and the back-end agrees.
+  // Whether the environment variable ZYRUsePQV is set and the back-end agrees.
   static short IsAvailableAndEnv();
 
   static ZYRConstraintSolver* Create(ZYRSoftwareConfiguration* configuration, void* application_data,
@@ -248,7 +249,7 @@ class HXL3_API ZYRDimensionSystem3Plug {
   static void GetRedundancy_(ZYRConstraintSolver* solver, d_node* dimension, int& is_redundant, int& n1,
                              void**& list1, int& n2, void**& list2);
 
-  // --- What the back-end asks, and tells: see manager/interface/application.h ---
+  // --- Called by the back-end: see manager/interface/application.h ---
 
   static HXL3_g_type HXL3_g_identify(void* geometry);
   static void HXL3_point_point(double* point, void* geometry);
@@ -302,9 +303,9 @@ class HXL3_API ZYRDimensionSystem3Plug {
   static void GetBridgeOnce();
 
   static ZYRDimensionSystem3Plug* _Bridge;
-  static short _Once;     // the back-end was looked for
+  static short _Once;     // the back-end was searched for
   static short _Env;      // it is to be used
-  static short _EnvOnce;  // it has decided so
+  static short _EnvOnce;  // it has decided that
 
  private:
   static bool answers(ZYRConstraintSolver* solver);

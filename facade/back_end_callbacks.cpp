@@ -1,4 +1,4 @@
-// What a back-end asks and tells goes to the same functions as from the built-in manager.
+// Callbacks of a back-end call the same functions as those of the built-in manager.
 
 #include "facade/back_end.h"
 #include "interface/application.h"

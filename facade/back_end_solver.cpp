@@ -4,7 +4,7 @@
 #include "platform/environment.h"
 #include "platform/errors.h"
 
-// A setting of the engine: see host.h.
+// A setting: see engine/host.h.
 extern HXL3_API char* PQV_MIGRATION_OFF;
 
 namespace {
@@ -15,7 +15,7 @@ using plug = ZYRDimensionSystem3Plug;
 const bool uses_new_rigidification =
     HXL3_environment_value("PQV_USE_NEW_RIGIDIFICATION_HEURISTIC") != nullptr;
 
-// Its back-end may have refused to make a solver: then it answers like one that isn't there.
+// A package solved by the back-end. If that has failed to create a solver, all functions return defaults.
 class back_end_solver : public ZYRDimensionSystem3 {
  public:
   back_end_solver(ZYRSoftwareConfiguration* configuration, double linear_resolution, double model_size)
@@ -36,24 +36,25 @@ class back_end_solver : public ZYRDimensionSystem3 {
 
   void evaluate(HXL3_evaluate_mode mode) override {
     plug::evaluate(solver_, mode);
-    waiting_error::rethrow();
+    pending_error::rethrow();
   }
   HXL3_solve_type re_evaluate(int full, HXL3_evaluate_mode mode) override {
-    return through(plug::re_evaluate(solver_, full, mode));
+    return rethrow_after(plug::re_evaluate(solver_, full, mode));
   }
   HXL3_solve_type dynamic_evaluate(int n, g_node** nodes, double (*matrix)[4], HXL3_drag_result* result,
                                    HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                    HXL3_drag_option option) override {
-    return through(plug::dynamic_evaluate(solver_, n, nodes, matrix, result, transformation, mode, option));
+    return rethrow_after(
+        plug::dynamic_evaluate(solver_, n, nodes, matrix, result, transformation, mode, option));
   }
   HXL3_solve_type dynamic_evaluate(g_node* node, double* point, double* direction, HXL3_drag_result* result,
                                    HXL3_drag_mode mode, HXL3_drag_option option) override {
-    return through(plug::dynamic_evaluate(solver_, node, point, direction, result, mode, option));
+    return rethrow_after(plug::dynamic_evaluate(solver_, node, point, direction, result, mode, option));
   }
   void end_drag() override { plug::reset(solver_); }
   void undo_evaluation(HXL3_undo_mode mode) override {
     plug::undo_evaluation(solver_, mode);
-    waiting_error::rethrow();
+    pending_error::rethrow();
   }
 
   HXL3_d_node_status status(d_node* node) override { return plug::status(solver_, node); }
@@ -81,8 +82,8 @@ class back_end_solver : public ZYRDimensionSystem3 {
   int solver_kind() override { return solver_ == nullptr ? 0 : 2; }
 
  private:
-  static HXL3_solve_type through(HXL3_solve_type result) {
-    waiting_error::rethrow();
+  static HXL3_solve_type rethrow_after(HXL3_solve_type result) {
+    pending_error::rethrow();
     return result;
   }
 

@@ -2,7 +2,7 @@
 
 #include "facade/solver.h"
 
-// Whether the choice means the back-end. Throws a ZYRInputError when it is required and isn't there.
+// Whether the back-end is chosen. Throws a ZYRInputError when it is required and unavailable.
 bool back_end_is_chosen(solver_choice choice);
 
 std::unique_ptr<ZYRDimensionSystem3> new_back_end_solver(ZYRSoftwareConfiguration* configuration,

@@ -13,16 +13,16 @@ g_node* g(HXL3_g_node* node) { return reinterpret_cast<g_node*>(node); }
 HXL3_d_node* d(d_node* node) { return reinterpret_cast<HXL3_d_node*>(node); }
 d_node* d(HXL3_d_node* node) { return reinterpret_cast<d_node*>(node); }
 
-// The steps of a drag, which the manager wants as one motion from where the drag began.
+// The manager expects the accumulated motion since the start of a drag, the engine passes single steps.
 struct drag {
   struct motion {
-    HXL3_transform_3d sum;
+    HXL3_transform_3d accumulated;
     bool is_translation = true;
   };
-  std::vector<g_node*> nodes;  // empty when there is no drag
-  bool is_over = false;        // though the manager would go on with it
+  std::vector<g_node*> nodes;  // empty without a drag
+  bool is_over = false;        // the next step starts a new drag
   motion now;
-  motion before;  // the last step
+  motion before;  // before the last step
 };
 
 class built_in_solver : public ZYRDimensionSystem3 {
@@ -47,11 +47,11 @@ class built_in_solver : public ZYRDimensionSystem3 {
 
   void evaluate(HXL3_evaluate_mode mode) override {
     HXL3_evaluate(changed(), mode);
-    waiting_error::rethrow();
+    pending_error::rethrow();
   }
   HXL3_solve_type re_evaluate(int full, HXL3_evaluate_mode mode) override {
     const HXL3_solve_type result = HXL3_re_evaluate(changed(), full != 0, mode);
-    waiting_error::rethrow();
+    pending_error::rethrow();
     return result;
   }
   HXL3_solve_type dynamic_evaluate(int n, g_node** nodes, double (*step)[4], HXL3_drag_result* result,
@@ -59,16 +59,16 @@ class built_in_solver : public ZYRDimensionSystem3 {
                                    HXL3_drag_option option) override {
     continue_drag({nodes, nodes + n});
     drag_.before = drag_.now;
-    drag_.now.sum = HXL3_transform_3d::from_4x4(step) * drag_.now.sum;
+    drag_.now.accumulated = HXL3_transform_3d::from_4x4(step) * drag_.now.accumulated;
     drag_.now.is_translation = drag_.now.is_translation && transformation == HXL3_DT_TRANSLATION;
     double matrix[4][4];
-    drag_.now.sum.to_4x4(matrix);
+    drag_.now.accumulated.to_4x4(matrix);
     std::vector<HXL3_g_node*> dragged(static_cast<std::size_t>(n));
     std::ranges::transform(drag_.nodes, dragged.begin(), [](g_node* node) { return g(node); });
     const HXL3_solve_type type =
         HXL3_dynamic_evaluate(system_, n, dragged.data(), matrix, result,
                               drag_.now.is_translation ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, option);
-    waiting_error::rethrow();
+    pending_error::rethrow();
     return type;
   }
   HXL3_solve_type dynamic_evaluate(g_node* node, double* point, double* direction, HXL3_drag_result* result,
@@ -76,14 +76,14 @@ class built_in_solver : public ZYRDimensionSystem3 {
     continue_drag({node});
     const HXL3_solve_type type =
         HXL3_dynamic_evaluate_ray(system_, g(node), point, direction, result, mode, option);
-    waiting_error::rethrow();
+    pending_error::rethrow();
     return type;
   }
   void end_drag() override { drag_.is_over = true; }
   void undo_evaluation(HXL3_undo_mode mode) override {
     std::swap(drag_.now, drag_.before);
     HXL3_undo_evaluation(system_, mode);
-    waiting_error::rethrow();
+    pending_error::rethrow();
   }
 
   HXL3_d_node_status status(d_node* node) override { return HXL3_status_d(system_, d(node)); }
@@ -102,8 +102,8 @@ class built_in_solver : public ZYRDimensionSystem3 {
   int solver_kind() override { return 1; }
 
  private:
-  // What isn't a further step ends a drag, for the manager too: the next one starts from where things are
-  // then.
+  // Every change of the model ends a drag, also in the manager. The next drag starts from the positions at
+  // that time.
   HXL3_dimension_system* changed() {
     drag_ = {};
     return system_;
@@ -131,11 +131,11 @@ std::unique_ptr<ZYRDimensionSystem3> new_solver(ZYRSoftwareConfiguration* config
   return std::make_unique<built_in_solver>(linear_resolution, model_size);
 }
 
-void waiting_error::keep(std::exception_ptr error) {
+void pending_error::store(std::exception_ptr error) {
   if (!waiting) waiting = std::move(error);
 }
-bool waiting_error::exists() { return waiting != nullptr; }
-void waiting_error::forget() { waiting = nullptr; }
-void waiting_error::rethrow() {
+bool pending_error::exists() { return waiting != nullptr; }
+void pending_error::discard() { waiting = nullptr; }
+void pending_error::rethrow() {
   if (waiting) std::rethrow_exception(std::exchange(waiting, nullptr));
 }

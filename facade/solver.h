@@ -1,9 +1,9 @@
 #pragma once
 
-// The solver of one package. What solves is chosen when it is made, once and for good: the built-in manager,
-// or the solver of a back-end that another library supplies.
+// The solver of one package: the built-in manager, or an alternative back-end in another library. It is
+// chosen when the solver is created.
 //
-// It knows the engine's objects only as pointers, and the engine its nodes only as handles.
+// Objects of the engine are opaque pointers here, and nodes are opaque handles for the engine.
 
 #include <exception>
 #include <memory>
@@ -18,56 +18,56 @@ class ZYRDimensionSystem3 {
  public:
   virtual ~ZYRDimensionSystem3() = default;
 
-  // Who is older counts as made first, whichever constraint has brought it.
+  // The creation number determines the order of the bodies, whatever the order of the calls.
   virtual g_node* add_g(void* element, int creation_number) = 0;
   virtual d_node* add_d(void* dimension, g_node* first, g_node* second) = 0;
   virtual void erase(g_node* node) = 0;
   virtual void erase(d_node* node) = 0;
-  virtual void fix(g_node* node) = 0;  // or frees what is fixed
+  virtual void fix(g_node* node) = 0;  // or releases a fixed node
   virtual int move_to_set(g_node* node, g_node* set) = 0;
   virtual void set_option(HXL3_option option) = 0;
 
-  // What a callback throws during these is thrown when they are through.
+  // These functions throw the exception of a callback after the solver has returned.
   virtual void evaluate(HXL3_evaluate_mode mode) = 0;
   virtual HXL3_solve_type re_evaluate(int full, HXL3_evaluate_mode mode) = 0;
-  // The matrix is the latest step of the drag, a motion from where things are.
+  // A drag step: a motion from the present position.
   virtual HXL3_solve_type dynamic_evaluate(int n, g_node** nodes, double (*step)[4], HXL3_drag_result* result,
                                            HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                            HXL3_drag_option option) = 0;
   virtual HXL3_solve_type dynamic_evaluate(g_node* node, double* point, double* direction,
                                            HXL3_drag_result* result, HXL3_drag_mode mode,
                                            HXL3_drag_option option) = 0;
-  virtual void end_drag() = 0;  // the next step begins another one, from where things are then
+  virtual void end_drag() = 0;  // the next step starts a new drag
   virtual void undo_evaluation(HXL3_undo_mode mode) = 0;
 
   virtual HXL3_d_node_status status(d_node* node) = 0;
   virtual HXL3_dof_result_status underdefined_dof(g_node* body, HXL3_freedoms& freedoms) = 0;
-  // Only a back-end can tell: whether the dimension is redundant, and two lists of dimensions with which it
-  // is.
+  // Whether the dimension is redundant, and two lists of dimensions that make it so. Only with a back-end.
   virtual void isormakeredundant(d_node* node, int& is_redundant, int& n1, void**& list1, int& n2,
                                  void**& list2) = 0;
-  virtual int get_model_size(double& size) = 0;  // only a back-end has its own
+  virtual int get_model_size(double& size) = 0;  // only with a back-end
 
   virtual int journal(const char* path) = 0;
   virtual int debug_xmit(const char* path, int samples) = 0;
-  virtual int
-  solver_kind() = 0;  // 1 the built-in manager, 2 a back-end, 0 a back-end that has made no solver
+  // 1 the built-in manager, 2 a back-end, 0 a back-end that has failed to create a solver.
+  virtual int solver_kind() = 0;
 };
 
 enum class solver_choice { built_in, back_end, back_end_if_available };
 
-// Throws a ZYRInputError when the back-end is required and isn't there.
+// Throws a ZYRInputError when the back-end is required and unavailable.
 std::unique_ptr<ZYRDimensionSystem3> new_solver(ZYRSoftwareConfiguration* configuration,
                                                 double linear_resolution, double model_size,
                                                 solver_choice choice);
 
-// A callback must not throw through a solver. What it has to throw waits here until the solver has returned;
-// from then on callbacks answer what is neutral, and nothing more moves.
-class waiting_error {
+// An exception must not pass through a solver. The exception of a callback is stored here until the solver
+// has returned. Until then, callbacks return neutral values and apply no motions.
+class pending_error {
  public:
-  static void keep(std::exception_ptr error);  // the first one counts
+  static void store(std::exception_ptr error);  // keeps the first one
   static bool exists();
   static void rethrow();  // if there is one
-  // What was thrown while the model changed, between evaluations. The next one asks the same again.
-  static void forget();
+  // For an exception between evaluations, while the model was changed: the next evaluation calls the callback
+  // again.
+  static void discard();
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// Marks what a host sees of the library; all else stays inside. HXL3_BUILD is set while the library is built.
+// Exported symbols; all others are hidden. HXL3_BUILD is defined while the library is built.
 #ifndef _WIN32
 #define HXL3_API __attribute__((visibility("default")))
 #elif defined HXL3_BUILD

@@ -7,7 +7,7 @@
 char* HXL3_environment_value(const char* name) {
   const char* const value = std::getenv(name);
   if (value == nullptr) return nullptr;
-  // Never destroyed: what ends with the process may still ask for a setting.
+  // Never destroyed: destructors of other static objects may read a setting.
   static auto& values = *new std::deque<std::string>;
   return values.emplace_back(value).data();
 }

@@ -2,7 +2,7 @@
 
 #include "api.h"
 
-// What the library throws, and what a host's own errors may derive from.
+// The base class of the library's exceptions. A host may derive its own from it.
 class HXL3_API ZYRError {
  public:
   ZYRError() = default;
@@ -11,11 +11,11 @@ class HXL3_API ZYRError {
   virtual ~ZYRError();
 
   static const char* ClassName();
-  // 1 for the name of the error's own class, and for those that it derives from.
+  // 1 for the names of the class and of its base classes.
   virtual int IsAKindOf(const char* class_name) const;
 };
 
-// Something was asked for that can't be had.
+// An invalid argument or state.
 class HXL3_API ZYRInputError : public ZYRError {
  public:
   static const char* ClassName();

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Where this code was loaded from.
+// The folder of this library.
 std::filesystem::path own_folder() {
   HMODULE self = nullptr;
   GetModuleHandleExW(GET_MODULE_HANDLE_EX_FLAG_FROM_ADDRESS | GET_MODULE_HANDLE_EX_FLAG_UNCHANGED_REFCOUNT,
@@ -29,7 +29,7 @@ std::filesystem::path own_folder() {
 HXL3_function HXL3_find_function(const char* library, const char* function) {
   const std::filesystem::path name = std::string(library) + ".dll";
   HMODULE module = LoadLibraryExW((own_folder() / name).c_str(), nullptr, LOAD_WITH_ALTERED_SEARCH_PATH);
-  // These folders leave out the current one, where anybody may have put a library.
+  // The default folders don't include the current one, in which anybody may have put a library.
   if (module == nullptr) module = LoadLibraryExW(name.c_str(), nullptr, LOAD_LIBRARY_SEARCH_DEFAULT_DIRS);
   if (module == nullptr) return nullptr;
   return reinterpret_cast<HXL3_function>(reinterpret_cast<void*>(GetProcAddress(module, function)));

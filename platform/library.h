@@ -2,6 +2,7 @@
 
 using HXL3_function = void (*)();
 
-// Finds a function in a library that is named without "lib" and ending, or answers null. The library is
-// looked for beside this one, then where the application and the system have theirs; it stays loaded.
+// Finds a function in a library, or returns null. The name of the library has no prefix "lib" and no
+// extension. The library is searched next to this one, then in the folders of the application and the system.
+// It stays loaded.
 HXL3_function HXL3_find_function(const char* library, const char* function);

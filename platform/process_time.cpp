@@ -9,7 +9,7 @@
 
 std::int64_t HXL3_process_time() {
 #ifdef _WIN32
-  // std::clock tells the time on the wall there.
+  // On Windows, std::clock measures wall-clock time.
   FILETIME created, ended, in_system, in_process;
   GetProcessTimes(GetCurrentProcess(), &created, &ended, &in_system, &in_process);
   const auto milliseconds = [](const FILETIME& time) {

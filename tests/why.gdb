@@ -1,21 +1,27 @@
-# Tells how an evaluation comes to its result: who is placed together, who turns, and what can't hold together.
+# Shows how an evaluation comes to its result: its stages, which bodies are placed in each of them and by which strategy,
+# which bodies rotate, and which constraints are in conflict.
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
-# Geometry has the number in which the program has added it. Above each step are the stages that want it, the
-# nearest first, and below it which strategy has solved it, and what it has turned. A later step may take that
-# back.
+# Geometry has the number in which the program has added it. A later placement may undo an earlier one.
 set breakpoint pending on
 set pagination off
 python
 import math
 import re
 
-PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_shift_across",
-           "HXL3_search_joint_place"]
-placed = {}  # by number: the body, and how it is turned at first and since the last step
-last_stages = []
-is_only_look = False  # whether the bodies of the last search go back wherever they are placed
+STAGES = ["HXL3_evaluation::run", "HXL3_evaluation::find_changes", "HXL3_place_changed", "HXL3_evaluation::place_all",
+          "HXL3_join_new_parts", "HXL3_place_by_new_plan", "HXL3_place_determined_bodies",
+          "HXL3_place_underdetermined_bodies", "HXL3_place_bodies_with_variables", "HXL3_place_simultaneously",
+          "HXL3_contradictions::search", "HXL3_contradictions::find_reasons", "HXL3_evaluation::judge",
+          "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
+PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_correct_nearby",
+           "HXL3_shift_across", "HXL3_search_joint_place"]
+RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "underdetermined", "HXL3_placed::lost": "no solution",
+           "HXL3_placed::stuck": "local minimum", "true": "placed", "false": "no solution"}
+pending = None  # the placement that is going on
+strategy = ""  # by which it has ended
+open_line = False  # waits for the result
 
 
 def argument(name):
@@ -31,8 +37,36 @@ def items(sequence):  # of a vector or a span
     else:
         first = sequence["_M_impl"]["_M_start"]
         count = sequence["_M_impl"]["_M_finish"] - first
-    return [first[i].dereference() for i in range(int(count))]
+    return [first[i] for i in range(int(count))]
 
+
+def name_of(constraint):
+    each = constraint.dereference()
+    if each.dynamic_type.name != "HXL3_d_node":
+        return str(each.dynamic_type)
+    d = each.cast(each.dynamic_type)
+    ends = [d["ends_"]["_M_elems"][i]["number"] for i in range(2)]
+    return f"{d['type_'].cast(gdb.lookup_type('HXL3_d_type'))} of {ends[0]} and {ends[1]}"
+
+
+def callers():  # the stages and placements that have led here
+    frame = gdb.selected_frame().older()
+    while frame and frame.name():
+        name = re.sub(r"<.*|\(.*", "", frame.name())
+        if name in STAGES or name in PLACING:
+            yield name
+        frame = frame.older()
+
+
+def tell(text, depth, is_open=False):
+    global open_line
+    if open_line:
+        print()
+    print("  " * depth + text, end="" if is_open else "\n", flush=True)
+    open_line = is_open
+
+
+# --- Rotations ---
 
 def rotation_of(body):
     to_geometry = gdb.lookup_type("HXL3_geometry").pointer().pointer()  # through the std::unique_ptr
@@ -41,98 +75,106 @@ def rotation_of(body):
     return [float(rows[i][axis]) for i in range(3) for axis in "xyz"]
 
 
-def turns(since):
+def rotated(before):  # the rotations by their bodies
     told = []
-    for number, (body, *rotations) in placed.items():
-        cosine = (sum(a * b for a, b in zip(rotations[since], rotation_of(body))) - 1) / 2
+    for body, rotation in before.items():
+        cosine = (sum(a * b for a, b in zip(rotation, rotation_of(body))) - 1) / 2
         degrees = round(math.degrees(math.acos(max(-1, min(1, cosine)))))
-        told += [f"{number} by {degrees} degrees"] if degrees else []
-    return ", ".join(told)
+        told += [f"{body['number']} by {degrees} degrees"] if degrees else []
+    return ", rotated " + ", ".join(told) if told else ""
 
 
-def tell_last_step():
-    if turned := turns(since=1):
-        print("    turned:", turned)
-    for number, (body, at_first, _) in placed.items():
-        placed[number] = body, at_first, rotation_of(body)
+# --- Events ---
+
+class Stage(gdb.Breakpoint):
+    def stop(self):
+        tell(self.location, len(list(callers())))
+        return False
 
 
-def callers():
-    frame = gdb.selected_frame().older()
-    while frame and frame.name() and not frame.name().startswith("HXL3_journalled"):
-        name = re.sub(r"<.*|\(.*", "", frame.name().replace("(anonymous namespace)::", ""))
-        if not re.match("std::|operator|$", name):
-            yield name
-        frame = frame.older()
+# Stops where a placement returns to its caller, which may be inlined: gdb.FinishBreakpoint doesn't stop there.
+class Return(gdb.Breakpoint):
+    def stop(self):
+        global open_line, pending
+        if not pending or pending.stack != gdb.parse_and_eval("$rsp"):
+            return False
+        result = pending.result()
+        if open_line:
+            print(f": {result}")
+            open_line = False
+        else:
+            tell(result, pending.depth + 1)
+        pending = None
+        return False
 
 
-def stages():
-    return list(dict.fromkeys(callers()))
+class Placement:
+    returns = {}  # by address
 
+    def __init__(self, depth, bodies):
+        self.depth, self.before = depth, {body: rotation_of(body) for body in bodies}
+        self.type = gdb.selected_frame().function().type.target().strip_typedefs()
+        caller = gdb.selected_frame().older()
+        self.stack = caller.read_register("rsp")
+        if caller.pc() not in self.returns:
+            self.returns[caller.pc()] = Return(f"*{caller.pc()}", internal=True)
 
-def tell(step, names):
-    global last_stages
-    if names != last_stages:
-        print(" < ".join(names))
-    last_stages = names
-    print(" ", *step)
+    def result(self):
+        value = gdb.parse_and_eval("$rax")
+        if self.type.code == gdb.TYPE_CODE_STRUCT:  # a std::optional
+            is_placed = value.cast(self.type.pointer())["_M_payload"]["_M_engaged"]
+        else:
+            is_placed = gdb.Value(int(value) & 0xff).cast(self.type)
+        return RESULTS[str(is_placed)] + f" ({strategy})" * bool(strategy) + rotated(self.before)
 
 
 class Placing(gdb.Breakpoint):
     def stop(self):
-        global is_only_look
-        names = stages()
-        if set(names) & set(PLACING):
+        global pending, strategy
+        body, linked, problem, unmet = map(argument, ["body", "linked", "problem", "unmet"])
+        names = list(callers())
+        # Some searches only ask whether there is a solution: the bodies return.
+        if set(names) & set(PLACING) or (problem and problem["is_any_enough"]):
             return False
-        tell_last_step()
-        body, linked, problem = argument("body"), argument("linked"), argument("problem")
-        is_only_look = bool(problem and problem["is_any_enough"])
-        if is_only_look:
-            return False
-        if problem:
-            linked = problem["linked"]
-        bodies = [body] if body else items(linked["bodies"] if linked else argument("bodies"))
-        for each in bodies:
-            placed.setdefault(int(each["number"]), (each, rotation_of(each), rotation_of(each)))
-        tell([self.location, *[each["number"] for each in bodies]], names)
+        bodies = []
+        if unmet:
+            what = "for " + ", ".join(name_of(d) for d in items(unmet))
+        else:
+            linked = problem["linked"] if problem else linked
+            bodies = [body.address] if body else items(linked["bodies"] if linked else argument("bodies"))
+            what = " ".join(str(each["number"]) for each in bodies)
+        tell(f"{self.location} {what}", len(names), is_open=True)
+        strategy = ""
+        pending = Placement(len(names), bodies)
         return False
 
 
 class Strategy(gdb.Breakpoint):
     def stop(self):
-        is_part = sum(name in PLACING for name in callers()) > 1
-        if not is_part and not is_only_look:
-            print("    solved by:" if argument("is_solved") else "    no solution:", argument("name").string())
+        global strategy
+        names = list(callers())
+        count = sum(name in PLACING for name in names)
+        if count == 1:
+            strategy = argument("name").string()
+        elif count == 0:
+            tell(argument("name").string() + (": solved" if argument("is_solved") else ": no solution"), len(names))
         return False
 
 
 class Conflict(gdb.Breakpoint):
     def stop(self):
-        tell_last_step()
-        tell(["these can't hold together:"], stages())
+        depth = len(list(callers()))
+        tell("in conflict:", depth)
         for each in items(argument("conflict")["constraints"]):
-            what = [each.dynamic_type]
-            if each.dynamic_type.name == "HXL3_d_node":
-                d = each.cast(each.dynamic_type)
-                ends = [d["ends_"]["_M_elems"][i]["number"] for i in range(2)]
-                what = [d["type_"].cast(gdb.lookup_type("HXL3_d_type")), "of", *ends]
-            print("   ", *what, "(set aside)" if each.address == argument("culprit").address else "")
+            tell(name_of(each) + " (set aside)" * (each == argument("culprit").address), depth + 1)
         return False
 
 
-class End(gdb.Breakpoint):
-    def stop(self):
-        if placed:
-            tell_last_step()
-            print("The application hears of it. Turned in all:", turns(since=0) or "none")
-        placed.clear()
-        return False
-
-
+for each in STAGES:
+    Stage(each)
 for each in PLACING:
     Placing(each)
 Strategy("HXL3_note_strategy")
 Conflict("HXL3_contradictions::resolve")
-End("HXL3_idimension_system::output_statistics")
 end
 run

@@ -1,6 +1,6 @@
 #pragma once
 
-// How the engine answers the solver. Handles of the solver's objects are elements and dimensions.
+// Callbacks of the solver. Its handles of geometry and dimensions are elements and dimensions of the engine.
 
 #include <exception>
 #include <utility>
@@ -11,15 +11,15 @@
 inline eng_n* element_at(void* geometry) { return static_cast<eng_n*>(geometry); }
 inline eng_d* dimension_at(void* dimension) { return static_cast<eng_d*>(dimension); }
 
-// Asks where a function of the host may be called. What that throws must not pass through the solver: it
-// waits, and from then on the answer is the neutral one.
-template <typename Result, typename Ask>
-Result answer(Result neutral, Ask&& ask) {
-  if (waiting_error::exists()) return neutral;
+// Calls a function that may call the host. An exception must not pass through the solver: it is stored, and
+// from then on the neutral value is returned.
+template <typename Result, typename Function>
+Result call_without_throwing(Result neutral, Function&& function) {
+  if (pending_error::exists()) return neutral;
   try {
-    return std::forward<Ask>(ask)();
+    return std::forward<Function>(function)();
   } catch (...) {
-    waiting_error::keep(std::current_exception());
+    pending_error::store(std::current_exception());
     return neutral;
   }
 }

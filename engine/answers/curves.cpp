@@ -1,4 +1,4 @@
-// Curves and surfaces of the host.
+// Callbacks about curves and surfaces.
 
 #include <cmath>
 #include <initializer_list>
@@ -25,22 +25,22 @@ HXL3_parametric_type read_limits(const char* text, double* low, double* high, vo
   return HXL3_PARAMETRIC_BOUNDED;
 }
 
-// Once the host has thrown there are no numbers any more: whoever searches the shape soon ends.
-void write_none(std::initializer_list<double*> outputs) {
-  const double none = waiting_error::exists() ? std::numeric_limits<double>::quiet_NaN() : 0;
-  for (double* out : outputs) write_if_wanted({none, none, none}, out);
+// After an exception of the host, NaN ends every search on the curve or surface.
+void write_default(std::initializer_list<double*> outputs) {
+  const double value = pending_error::exists() ? std::numeric_limits<double>::quiet_NaN() : 0;
+  for (double* out : outputs) write_if_wanted({value, value, value}, out);
 }
 
 void evaluate(const char* text, double* point, double* first, double* second, void* geometry, double t) {
-  write_none({point, first, second});
+  write_default({point, first, second});
   if (geometry == nullptr) return;
-  answer(0, [&] { return element_at(geometry)->evaluator1(point, first, second, t); });
+  call_without_throwing(0, [&] { return element_at(geometry)->evaluator1(point, first, second, t); });
   if (TRACE_ON == nullptr) return;
   trace(text, geometry);
   passage(geometry, &t, nullptr, point, first, nullptr, second, nullptr, nullptr);
 }
 
-// A chain takes the piece before a join up to the join itself.
+// At a join, the chain evaluates the piece before it.
 void evaluate_beside(const char* text, double* point, double* first, double* second, void* geometry,
                      int index, HXL3_discontinuity_side side) {
   const double join = geometry == nullptr ? 0 : element_at(geometry)->C1(index);
@@ -70,7 +70,7 @@ void HXL3_pcurve_discon_data(double* point, double* first, double* second, void*
   evaluate_beside("curve_EVALUATOR_discon", point, first, second, geometry, index, side);
 }
 
-// --- What they sweep ---
+// --- Swept surfaces ---
 
 HXL3_parametric_type HXL3_sweep_limits(double* low, double* high, void* geometry) {
   return read_limits("sweep_LIMITS", low, high, geometry);
@@ -91,7 +91,7 @@ void HXL3_sweep_direction(double* direction, void* geometry) {
   write_if_wanted(read_vector(definition + 4), direction);
 }
 
-// --- Surfaces, which have no corners ---
+// --- Surfaces; they have no discontinuities ---
 
 void HXL3_parametric_surface_limits(HXL3_parametric_type* type_u, double* low_u, double* high_u,
                                     HXL3_parametric_type* type_v, double* low_v, double* high_v,
@@ -104,9 +104,10 @@ void HXL3_parametric_surface_limits(HXL3_parametric_type* type_u, double* low_u,
 }
 void HXL3_parametric_surface_evaluator(double* point, double* du, double* dv, double* duu, double* duv,
                                        double* dvv, void* geometry, double u, double v) {
-  write_none({point, du, dv, duu, duv, dvv});
+  write_default({point, du, dv, duu, duv, dvv});
   if (geometry == nullptr) return;
-  answer(0, [&] { return element_at(geometry)->evaluator2(point, du, dv, duu, duv, dvv, u, v); });
+  call_without_throwing(0,
+                        [&] { return element_at(geometry)->evaluator2(point, du, dv, duu, duv, dvv, u, v); });
   if (TRACE_ON == nullptr) return;
   trace("surface_EVALUATOR", geometry);
   passage(geometry, &u, &v, point, du, dv, duu, duv, dvv);
@@ -116,6 +117,6 @@ void HXL3_psurf_discon_values(void*, double*, double*) {}
 void HXL3_psurf_discon_data(double*, double*, double*, double*, double*, double*, void*, int, int, double,
                             double, HXL3_discontinuity_side, HXL3_discontinuity_side) {}
 
-// The solver doesn't know their shape, so it can't change it.
+// The solver can't change the shape of these curves and surfaces.
 void HXL3_parametric_regenerate(void*) {}
 void HXL3_spline_changed(void*) {}

@@ -4,7 +4,7 @@
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
 #include "engine/host/engine_values.h"
-#include "engine/package/contradictions.h"
+#include "engine/package/conflicts.h"
 #include "interface/application.h"
 
 namespace {
@@ -23,7 +23,7 @@ HXL3_d_type HXL3_dimension_type(void* dimension) {
 
 double HXL3_dimension_value(void* dimension) {
   if (dimension == nullptr) return 0;
-  return answer(0.0, [dimension] { return value_between_axes(*dimension_at(dimension)); });
+  return call_without_throwing(0.0, [dimension] { return value_for_solver(*dimension_at(dimension)); });
 }
 
 void* HXL3_angle_axis(void* dimension) {
@@ -41,15 +41,15 @@ HXL3_d_rigidity HXL3_dimension_rigid(void* dimension) {
 int HXL3_dimension_priority(void* dimension) { return priority_of(dimension_at(dimension)); }
 void* HXL3_dimension_group(void* dimension) { return dimension_at(dimension)->defined_with(); }
 
-// --- Senses and sides: what the solver was told once holds on ---
+// --- Alignment and sides: a value that the solver has received is recorded and doesn't change ---
 
 HXL3_alignment HXL3_dimension_align(void* dimension) {
   if (dimension == nullptr) return HXL3_ALIGNMENT_NOT_SPECIFIED;
-  return answer(HXL3_ALIGNMENT_NOT_SPECIFIED, [asked = dimension_at(dimension)] {
-    switch (asked->get_aligned()) {
-      case ZYR_ALIGN: asked->set_align(1); return HXL3_ALIGNMENT_ALIGN;
-      case ZYR_ANTI_ALIGN: asked->set_align(-1); return HXL3_ALIGNMENT_ANTI_ALIGN;
-      default: asked->set_align(0); return HXL3_ALIGNMENT_NOT_SPECIFIED;
+  return call_without_throwing(HXL3_ALIGNMENT_NOT_SPECIFIED, [requested = dimension_at(dimension)] {
+    switch (requested->get_aligned()) {
+      case ZYR_ALIGN: requested->set_align(1); return HXL3_ALIGNMENT_ALIGN;
+      case ZYR_ANTI_ALIGN: requested->set_align(-1); return HXL3_ALIGNMENT_ANTI_ALIGN;
+      default: requested->set_align(0); return HXL3_ALIGNMENT_NOT_SPECIFIED;
     }
   });
 }
@@ -57,31 +57,31 @@ HXL3_alignment HXL3_dimension_align(void* dimension) {
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry) {
   if (dimension == nullptr || geometry == nullptr || REFENGINE == nullptr)
     return HXL3_HALF_SPACE_NOT_SPECIFIED;
-  return answer(HXL3_HALF_SPACE_NOT_SPECIFIED,
-                [asked = dimension_at(dimension), element = element_at(geometry)] {
-                  const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(asked, element);
-                  const auto [first, second] = ends_seen(asked);
-                  asked->set_halfspace(side, element == second ? 2 : element == first ? 1 : 0);
-                  return side == ZYR_IN_FRONT ? HXL3_HALF_SPACE_POSITIVE
-                         : side == ZYR_BEHIND ? HXL3_HALF_SPACE_NEGATIVE
-                                              : HXL3_HALF_SPACE_NOT_SPECIFIED;
-                });
+  return call_without_throwing(
+      HXL3_HALF_SPACE_NOT_SPECIFIED, [requested = dimension_at(dimension), element = element_at(geometry)] {
+        const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(requested, element);
+        const auto [first, second] = selected_ends(requested);
+        requested->set_halfspace(side, element == second ? 2 : element == first ? 1 : 0);
+        return side == ZYR_IN_FRONT ? HXL3_HALF_SPACE_POSITIVE
+               : side == ZYR_BEHIND ? HXL3_HALF_SPACE_NEGATIVE
+                                    : HXL3_HALF_SPACE_NOT_SPECIFIED;
+      });
 }
 
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension) {
   if (dimension == nullptr) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
-  return answer(HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED, [asked = dimension_at(dimension)] {
-    if (asked->type_viewforhxl() != ZYR_TANGENCY) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
-    const ZYR_orientation_cst orientation = asked->get_orientation();
+  return call_without_throwing(HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED, [requested = dimension_at(dimension)] {
+    if (requested->type_viewforhxl() != ZYR_TANGENCY) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
+    const ZYR_orientation_cst orientation = requested->get_orientation();
     return orientation == ZYR_ORIENTATION_ALIGNED        ? HXL3_SURFACE_ORIENTATION_ALIGN
            : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? HXL3_SURFACE_ORIENTATION_ANTI_ALIGN
                                                          : HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   });
 }
 
-// --- Where a dimension ends ---
+// --- Help points ---
 
-// Distances of cylinders and spheres are those of their axes and centres.
+// The distance of a cylinder or sphere is that of its axis or centre.
 HXL3_help_points HXL3_dimension_point(double*, void* dimension, void* geometry) {
   const bool has_centre = geometry != nullptr && element_at(geometry)->class_elem() != ZYR_EVALUATED;
   return has_centre && dimension != nullptr && dimension_at(dimension)->type_viewforhxl() == ZYR_DISTANCE
@@ -110,7 +110,7 @@ void HXL3_dimension_parameters_update(double u, double v, void* dimension, void*
   if (dimension != nullptr) dimension_at(dimension)->setpoon(element_at(geometry), &u, &v);
 }
 
-// --- The engine has no variables and equations ---
+// --- Variables and equations: the engine has none ---
 
 double HXL3_variable_start_value(void*) { return 0; }
 void HXL3_variable_new_value(double, void*) {}

@@ -1,4 +1,4 @@
-// What simple elements are. The solver may know a cylinder or sphere by its axis or centre.
+// Callbacks about simple elements. A cylinder or sphere may be represented by its axis or centre.
 
 #include <algorithm>
 #include <array>
@@ -15,20 +15,20 @@ constexpr auto no_geometry = HXL3_g_type(1000);
 
 std::array<double, 9> definition_of(void* geometry) {
   std::array<double, 9> definition{};
-  if (geometry != nullptr) solved_as(element_at(geometry))->getbmat(definition.data());
+  if (geometry != nullptr) round_surface_of(element_at(geometry))->getbmat(definition.data());
   return definition;
 }
 void write(void* geometry, int from, double* out) {
   if (geometry != nullptr && out != nullptr) std::copy_n(definition_of(geometry).data() + from, 3, out);
 }
-void write_place(void* geometry, double* out) { write(geometry, 0, out); }
+void write_point(void* geometry, double* out) { write(geometry, 0, out); }
 void write_direction(void* geometry, double* out) { write(geometry, 3, out); }
 
 }  // namespace
 
 HXL3_g_type HXL3_g_identify(void* geometry) {
   if (geometry == nullptr) return no_geometry;
-  if (is_package(element_at(geometry))) return HXL3_SET;  // also a cylinder, which holds its axis
+  if (is_package(element_at(geometry))) return HXL3_SET;  // also a cylinder, whose axis is a member
   switch (element_at(geometry)->type_viewforhxl()) {
     case ZYR_POINT: return HXL3_POINT;
     case ZYR_LINE: return HXL3_LINE;
@@ -44,15 +44,15 @@ HXL3_g_type HXL3_g_identify(void* geometry) {
   }
 }
 
-void HXL3_point_point(double* point, void* geometry) { write_place(geometry, point); }
-void HXL3_line_point(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_point_point(double* point, void* geometry) { write_point(geometry, point); }
+void HXL3_line_point(double* point, void* geometry) { write_point(geometry, point); }
 void HXL3_line_direction(double* direction, void* geometry) { write_direction(geometry, direction); }
-void HXL3_plane_point(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_plane_point(double* point, void* geometry) { write_point(geometry, point); }
 void HXL3_plane_normal(double* normal, void* geometry) { write_direction(geometry, normal); }
-void HXL3_cylinder_center(double* point, void* geometry) { write_place(geometry, point); }
+void HXL3_cylinder_center(double* point, void* geometry) { write_point(geometry, point); }
 void HXL3_cylinder_axis(double* axis, void* geometry) { write_direction(geometry, axis); }
 double HXL3_cylinder_radius(void* geometry) { return definition_of(geometry)[6]; }
-void HXL3_sphere_center(double* centre, void* geometry) { write_place(geometry, centre); }
+void HXL3_sphere_center(double* centre, void* geometry) { write_point(geometry, centre); }
 double HXL3_sphere_radius(void* geometry) { return definition_of(geometry)[3]; }
 
 const double* HXL3_motion_within_set(void* geometry) {
@@ -63,7 +63,7 @@ const double* HXL3_motion_of_all() {
   return PAQUET_EVALUE == nullptr ? nullptr : PAQUET_EVALUE->as_package->solver->motion_of(PAQUET_EVALUE);
 }
 
-// The solver gets all others as rigid sets.
+// All other kinds are rigid sets in the solver.
 void HXL3_circle_center(double*, void*) {}
 void HXL3_circle_axis(double*, void*) {}
 double HXL3_circle_radius(void*) { return 0; }

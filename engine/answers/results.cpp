@@ -8,12 +8,12 @@
 #include "engine/trace/trace.h"
 #include "interface/application.h"
 
-// A rigid set is told before or after its members, which move with it.
+// The solver reports a rigid set and its members; receive() ignores the members.
 void HXL3_transform(const double (*matrix)[4], void* geometry) {
   if (geometry == nullptr || REFENGINE == nullptr || current_evaluation::present == nullptr) return;
   double motion[4][4];
   std::copy_n(*matrix, 16, *motion);
-  answer(0, [&] {
+  call_without_throwing(0, [&] {
     current_evaluation::present->receive(element_at(geometry), motion);
     return 0;
   });
@@ -26,19 +26,19 @@ void HXL3_g_status(HXL3_g_node_status, HXL3_g_node_status current, void* geometr
                            : current == HXL3_G_NOT_CONSISTENT ? "NOT_CONSISTENT"
                            : current == HXL3_G_NOT_CHANGED    ? "NOT_CHANGED   "
                                                               : "  other chg ";
-  answer(0, [&] {
+  call_without_throwing(0, [&] {
     open_trace() << text << "   " << host::name_of(element_at(geometry)->getAPP()) << "   \n";
     return 0;
   });
 }
-// Packages ask for the rest after an evaluation.
+// Packages query the statuses after an evaluation.
 void HXL3_new_underdefined_status(int, int, void*) {}
 void HXL3_d_status(HXL3_d_node_status, HXL3_d_node_status, void*) {}
 void HXL3_v_status(HXL3_g_node_status, HXL3_g_node_status, void*) {}
 void HXL3_p_status(HXL3_g_node_status, HXL3_g_node_status, void*) {}
 void HXL3_e_status(HXL3_d_node_status, HXL3_d_node_status, void*) {}
 
-// Dimensions go with their geometry; nobody must use their handles any more.
+// When a geometry is erased, the solver also erases its dimensions. Their handles must not be used any more.
 void HXL3_erased_node(HXL3_node_type type, void* node, void* object) {
   if (type != HXL3_D_NODE || object == nullptr) return;
   d_node*& known = dimension_at(object)->as_constraint->node;

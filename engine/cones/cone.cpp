@@ -13,9 +13,9 @@
 
 namespace {
 
-constexpr int n_parts = 3;  // of a cone itself; those of constructions follow
+constexpr int n_parts = 3;  // of a cone itself; construction elements follow
 
-// Either may end first, and tells the other.
+// Either the cone or its copy may be deleted first, and must notify the other.
 std::unordered_multimap<eng_cn*, extracone*> copies;
 
 std::array<double, 7> definition_of(eng_cn* cone) {
@@ -24,8 +24,9 @@ std::array<double, 7> definition_of(eng_cn* cone) {
   return definition;
 }
 
-// What a solve has put there stands as close as it has to. Nothing has changed then, and nobody hears of it.
-void put_unless_there(eng_n& element, double* definition) {
+// A position within the tolerance is kept: setting it would count as a change, and move elements without
+// need.
+void update_definition(eng_n& element, double* definition) {
   std::array<double, 7> now;
   element.getbmat(now.data());
   if (distance(read_vector(now.data()), read_vector(definition)) > tolerances().linear ||
@@ -46,7 +47,7 @@ eng_cn::eng_cn(void* app, double* apex, double* axis, double half_angle)
 }
 eng_cn::~eng_cn() {
   const auto [first, last] = copies.equal_range(this);
-  for (auto each = first; each != last; ++each) each->second->forget_source();
+  for (auto each = first; each != last; ++each) each->second->clear_source();
   copies.erase(this);
 }
 
@@ -63,9 +64,9 @@ int eng_cn::getbmat(double* definition) {
   definition[6] = half_angle_;
   return 7;
 }
-void eng_cn::setbmat(double* definition) { carry_onto(*this, definition); }
+void eng_cn::setbmat(double* definition) { move_to_definition(*this, definition); }
 
-// --- Their copies ---
+// --- Copies of cones ---
 
 extracone::extracone(eng_cn* source)
     : eng_cn(nullptr, definition_of(source).data(), definition_of(source).data() + 3, source->angle()),
@@ -79,29 +80,29 @@ extracone::extracone(eng_cn* source, double* tangent, double* meridian, double* 
     return {new eng_pl(nullptr, tangent, tangent + 3), new eng_pl(nullptr, meridian, meridian + 3),
             new eng_ln(nullptr, generator, generator + 3)};
   };
-  given_ = new_elements();
-  source->agglomere(3, given_.data());
+  source_elements_ = new_elements();
+  source->agglomere(3, source_elements_.data());
   std::array<eng_n*, 3> own = new_elements();
   agglomere(3, own.data());
 }
 
 extracone::~extracone() {
-  // What ties the copy to its cone, or stands in for another constraint, ends with it.
+  // Delete the constraints to the source and the stand-ins for other constraints.
   for (eng_n* part : elements_of(this))
     delete_where(part->as_element->constraints,
                  [](eng_c* each) { return each->de_type_extradimcone() != 0; });
   if (source_ == nullptr) return;
-  for (eng_n* each : given_) delete each;
+  for (eng_n* each : source_elements_) delete each;
   const auto [first, last] = copies.equal_range(source_);
   copies.erase(std::find_if(first, last, [this](const auto& entry) { return entry.second == this; }));
 }
 
-void extracone::forget_source() {
+void extracone::clear_source() {
   source_ = nullptr;
-  given_ = {};
+  source_elements_ = {};
 }
 
-void take_copies_along(eng_cn* cone, eng_n& moved, double (*matrix)[4]) {
+void move_copies_of(eng_cn* cone, eng_n& moved, double (*matrix)[4]) {
   const auto [first, last] = copies.equal_range(cone);
   for (auto each = first; each != last; ++each)
     if (moved.est_un_ancetre_de(each->second) == 0) each->second->move(matrix);
@@ -114,7 +115,8 @@ eng_n* extracone::elem_of_source_elem(eng_n* element) {
   const std::vector<eng_n*>& parts = elements_of(source_);
   const auto found = std::find(parts.begin(), parts.end(), element);
   if (found == parts.end()) return nullptr;
-  // Each copy has given its source three parts. What stands for that of another copy has the same role.
+  // Every copy has added three construction elements to the source, in the same order. So an element of
+  // another copy corresponds to the element of the same kind here.
   const int i = static_cast<int>(found - parts.begin());
   return get_elem(i < n_parts ? i : n_parts + (i - n_parts) % n_parts);
 }
@@ -124,17 +126,17 @@ eng_n* extracone::source_elem_of(eng_n* element) {
   const auto found = std::find(parts.begin(), parts.end(), element);
   if (found == parts.end() || source_ == nullptr) return nullptr;
   const int i = static_cast<int>(found - parts.begin());
-  return i < n_parts ? source_->get_elem(i) : given_[i - n_parts];
+  return i < n_parts ? source_->get_elem(i) : source_elements_[i - n_parts];
 }
 
 void extracone::update_construction_elements(double* tangent, double* meridian, double* generator) {
-  // The source may have moved: the copy stays whole.
-  if (source_ != nullptr) put_unless_there(*this, definition_of(source_).data());
+  // The source may have moved. The copy must keep its shape, so it moves as a whole.
+  if (source_ != nullptr) update_definition(*this, definition_of(source_).data());
   double* const definitions[] = {tangent, meridian, generator};
   for (int i = 0; i < 3; ++i) {
     eng_n* const own = get_elem(n_parts + i);
-    if (given_[i] == nullptr || own == nullptr) continue;
-    put_unless_there(*given_[i], definitions[i]);
-    put_unless_there(*own, definitions[i]);
+    if (source_elements_[i] == nullptr || own == nullptr) continue;
+    update_definition(*source_elements_[i], definitions[i]);
+    update_definition(*own, definitions[i]);
   }
 }

@@ -1,56 +1,60 @@
 #pragma once
 
-// Constraints on cones end on planes and lines that touch them.
+// Constraints on a cone end on construction elements: planes and lines that are tangent to it.
 
 #include <array>
 
 #include "engine/host.h"
 #include "values/pla_3d.h"
 
-// A cone opens along its axis, from the apex.
+// The cone opens along its axis, from the apex.
 struct cone_value {
   HXL3_ray_3d axis;
   double half_angle = 0;
 };
 cone_value read_cone(const double* definition);
 
-// Where a cone touches what it faces. All go through its apex.
+// The construction elements of a contact. All contain the apex.
 struct cone_construction {
   HXL3_pla_3d tangent;
   HXL3_pla_3d meridian;  // through the axis and the generator
   HXL3_ray_3d generator;
 };
 
-// Of the generators that lie in one plane with the axis and a point: the one on the point's side, and the
-// other.
+// The two generators in the plane of the axis and a point: on the side of the point, and on the opposite
+// side.
 struct cone_sides {
   cone_construction near;
   cone_construction far;
 };
 cone_sides sides_towards(const cone_value& cone, const HXL3_vec_3d& point);
-// The point of a plane towards which these sides turn: beside the axis, unless that lies in the plane.
+// The point of a plane that determines these sides: the projection of the apex, or another point when that
+// lies on the axis.
 HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane);
 
-// Senses as ZYR_ALIGNED tells them, or -1 for opposite ways. The distance to a point is the one that the
-// tangent plane shall have.
+// The construction elements for a contact with an element. `alignment` is a ZYR_ALIGNED, or -1 for opposite
+// directions.
+
+// The tangent plane at the given distance from the point.
 cone_construction facing_point(const cone_value& cone, const HXL3_vec_3d& point, double distance);
 cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
-// For a line that shall lie on the cone, or run as its generators do: the one that is nearest to it by now.
+// For a line that coincides with a generator or is parallel to one: the nearest generator.
 cone_construction alongside_line(const cone_value& cone, const HXL3_ray_3d& line);
-// For a line that shall run along a plane which touches the cone, at a distance.
+// For a line that is parallel to a tangent plane at a distance.
 cone_construction touching_along_line(const cone_value& cone, const HXL3_ray_3d& line, double distance);
-cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense);
-// Two cones touch a common plane, if there is one. Seen from the other cone, it is the same.
-cone_construction facing_cone(const cone_value& cone, const cone_value& other, int sense, double distance);
+cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int alignment);
+// The common tangent plane of two cones, if there is one. It is the same for both cones.
+cone_construction facing_cone(const cone_value& cone, const cone_value& other, int alignment,
+                              double distance);
 
-// What a constraint of this type ends on, with packed definitions.
-void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int sense, double distance, double* tangent,
-                   double* meridian, double* generator);
+// The construction elements for a constraint of this type, as packed definitions.
+void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int alignment, double distance,
+                   double* tangent, double* meridian, double* generator);
 
-// A cone, with the construction that faces one other element. It takes part in solves in place of its source.
+// A copy of a cone with the construction elements for one constraint. It replaces the cone in solves.
 class extracone : public eng_cn {
  public:
-  explicit extracone(eng_cn* source);  // without construction
+  explicit extracone(eng_cn* source);  // without construction elements
   extracone(eng_cn* source, double* tangent, double* meridian, double* generator);
   ~extracone() override;
   int de_type_extra_cone() override;
@@ -59,21 +63,22 @@ class extracone : public eng_cn {
   virtual void update_construction_elements(double* tangent, double* meridian, double* generator);
 
   eng_cn* get_source_cone() const { return source_; }
-  eng_n* elem_of_source_elem(eng_n* element);  // the copy's part for a part of the source
-  eng_n* source_elem_of(eng_n* element);       // and back
-  void forget_source();                        // when it ends first
+  eng_n* elem_of_source_elem(eng_n* element);  // the part of the copy for a part of the source
+  eng_n* source_elem_of(eng_n* element);       // and the reverse
+  void clear_source();                         // the source is deleted first
 
  private:
   eng_cn* source_;
-  // Tangent plane, meridian plane and generator, as parts of the source, where constraints of the host end.
-  std::array<eng_n*, 3> given_{};
+  // The tangent plane, meridian plane and generator that it has added to the source, for the constraints of
+  // the host.
+  std::array<eng_n*, 3> source_elements_{};
 };
 
-// The host has moved the cone, or what it belongs to, and knows nothing of its copies. Those that lie in
-// there have moved with it.
-void take_copies_along(eng_cn* cone, eng_n& moved, double (*matrix)[4]);
+// Moves the copies of a cone after the host has moved `moved`: the cone, or a package that contains it.
+// Copies in that package have already moved.
+void move_copies_of(eng_cn* cone, eng_n& moved, double (*matrix)[4]);
 
-// Turns a constraint on a composite into up to three pairs of elements, with the host code for each; answers
-// how many.
+// Splits a constraint between a composite and another element into up to three pairs of elements, with the
+// host's code of each. Returns the number of pairs.
 int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* other, int* flags,
                      eng_n** pairs);

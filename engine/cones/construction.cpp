@@ -1,4 +1,4 @@
-// Planes and lines that touch a cone.
+// Construction elements: planes and lines that are tangent to a cone.
 
 #include <algorithm>
 #include <cmath>
@@ -11,31 +11,31 @@
 
 namespace {
 
-constexpr double beyond = 10;  // along an axis, to leave the apex
+constexpr double beyond = 10;  // a distance along an axis, for a point other than the apex
 
-// The two planes that touch a cone and run through a point outside of it.
+// The two tangent planes of a cone that contain a point outside of it.
 std::array<cone_construction, 2> tangents_through(const cone_value& cone, const HXL3_vec_3d& point) {
   const auto& [apex, axis] = cone.axis;
-  const HXL3_dir_3d way = unit(point - apex);
-  const HXL3_vec_3d normal = cross(way, axis);
-  const double sine_of_way = length(normal), sine = std::min(std::sin(cone.half_angle), sine_of_way);
-  const HXL3_vec_3d across = normal / sine_of_way, up = cross(across, way);
-  const double down = -sine / sine_of_way, aside = std::sqrt(1 - down * down);
+  const HXL3_dir_3d to_point = unit(point - apex);
+  const HXL3_vec_3d normal = cross(to_point, axis);
+  const double sine_to_axis = length(normal), sine = std::min(std::sin(cone.half_angle), sine_to_axis);
+  const HXL3_vec_3d across = normal / sine_to_axis, up = cross(across, to_point);
+  const double down = -sine / sine_to_axis, aside = std::sqrt(1 - down * down);
   const auto tangent = [&](double to_side) {
     const HXL3_dir_3d outward = unit(to_side * across + down * up);
-    // The generator is the axis, as it is seen in the plane.
+    // The generator is the projection of the axis onto the plane.
     const HXL3_dir_3d generator = unit(axis - dot(axis, outward) * outward);
     return cone_construction{{apex, outward}, {apex, unit(cross(axis, generator))}, {apex, generator}};
   };
   return {tangent(aside), tangent(-aside)};
 }
 
-double angle_with_axis(const cone_value& cone, const HXL3_vec_3d& way) {
-  const double size = length(way);
-  return size == 0 ? 0 : std::asin(std::min(length(cross(way, cone.axis.direction)) / size, 1.0));
+double angle_with_axis(const cone_value& cone, const HXL3_vec_3d& direction) {
+  const double size = length(direction);
+  return size == 0 ? 0 : std::asin(std::min(length(cross(direction, cone.axis.direction)) / size, 1.0));
 }
 
-bool looks_opposite(int sense) { return sense == ZYR_ANTI_ALIGN || sense == -1; }
+bool is_anti_aligned(int alignment) { return alignment == ZYR_ANTI_ALIGN || alignment == -1; }
 
 }  // namespace
 
@@ -58,10 +58,10 @@ cone_sides sides_towards(const cone_value& cone, const HXL3_vec_3d& point) {
 
 cone_construction facing_point(const cone_value& cone, const HXL3_vec_3d& point, double distance) {
   const auto [near, far] = sides_towards(cone, point);
-  const auto miss = [&](const cone_construction& side) {
+  const auto error = [&](const cone_construction& side) {
     return std::abs(side.tangent.distance_to_point(point) - distance);
   };
-  return miss(near) > miss(far) ? far : near;
+  return error(near) > error(far) ? far : near;
 }
 
 cone_construction facing_line(const cone_value& cone, const HXL3_ray_3d& line, double distance) {
@@ -80,7 +80,7 @@ cone_construction touching_along_line(const cone_value& cone, const HXL3_ray_3d&
   const HXL3_vec_3d aside = line.direction - dot(line.direction, axis) * axis;
   if (length(aside) < tolerances().linear / std::max(tolerances().size, 1.0))
     return facing_line(cone, line, distance);
-  // Where the line is steeper than the cone, no plane touches along it.
+  // No tangent plane is parallel to a line that is steeper than the cone.
   const double steepness = std::tan(cone.half_angle) * dot(line.direction, axis) / length(aside);
   const double cosine = std::clamp(steepness, -1.0, 1.0), sine = std::sqrt(1 - cosine * cosine);
   const HXL3_dir_3d towards = unit(aside);
@@ -89,10 +89,10 @@ cone_construction touching_along_line(const cone_value& cone, const HXL3_ray_3d&
     return sides_towards(cone, apex + beyond * (cosine * towards + to_side * sine * across)).near;
   };
   const cone_construction one = side(1), other = side(-1);
-  const auto miss = [&](const cone_construction& each) {
+  const auto error = [&](const cone_construction& each) {
     return std::abs(each.tangent.distance_to_point(line.point) - distance);
   };
-  return miss(one) > miss(other) ? other : one;
+  return error(one) > error(other) ? other : one;
 }
 
 HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane) {
@@ -101,17 +101,18 @@ HXL3_vec_3d foot_beside_axis(const cone_value& cone, const HXL3_pla_3d& plane) {
   return cone.axis.distance_to_point(foot) < tolerances().linear ? plane.project(apex + beyond * axis) : foot;
 }
 
-cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int sense) {
+cone_construction facing_plane(const cone_value& cone, const HXL3_pla_3d& plane, int alignment) {
   const auto [near, far] = sides_towards(cone, foot_beside_axis(cone, plane));
   const double with_near = dot(plane.normal, near.tangent.normal);
   const double with_far = dot(plane.normal, far.tangent.normal);
-  const bool is_far = sense == ZYR_ALIGNMENT_NOT_SPECIFIED ? std::abs(with_far) > std::abs(with_near)
-                      : sense == ZYR_ALIGN                 ? with_far > with_near
-                                                           : with_near > with_far;
+  const bool is_far = alignment == ZYR_ALIGNMENT_NOT_SPECIFIED ? std::abs(with_far) > std::abs(with_near)
+                      : alignment == ZYR_ALIGN                 ? with_far > with_near
+                                                               : with_near > with_far;
   return is_far ? far : near;
 }
 
-cone_construction facing_cone(const cone_value& cone, const cone_value& other, int sense, double distance) {
+cone_construction facing_cone(const cone_value& cone, const cone_value& other, int alignment,
+                              double distance) {
   const double least = tolerances().linear / std::max(tolerances().size, 1.0);
   const HXL3_vec_3d &apex = cone.axis.point, &other_apex = other.axis.point;
   const double angle = angle_with_axis(cone, other_apex - apex);
@@ -119,33 +120,34 @@ cone_construction facing_cone(const cone_value& cone, const cone_value& other, i
     return a < std::max(c.half_angle - least, least);
   };
   if (is_inside(angle, cone) || is_inside(angle_with_axis(other, other_apex - apex), other)) {
-    // No plane runs through both apexes and touches both cones.
+    // No plane contains both apexes and is tangent to both cones.
     const HXL3_vec_3d ahead = angle < least ? beyond * other.axis.direction : HXL3_vec_3d{0, 0, 0};
     return facing_point(cone, other_apex + ahead, distance);
   }
 
-  // Where two pairs of planes are as good, as in a symmetrical place, the choice mustn't depend on rounding,
-  // nor on which cone is asked.
+  // Several pairs of planes may match equally well, as in a symmetrical arrangement. The choice must not
+  // depend on rounding or on the order of the cones, so an arbitrary fixed direction decides.
   const HXL3_vec_3d preferred{0.61, 0.52, 0.6};
   constexpr double equal = 1e-9;
   cone_construction best;
-  double best_match = -2, best_look = 0;
+  double best_match = -2, best_preference = 0;
   for (const cone_construction& here : tangents_through(cone, other_apex))
     for (const cone_construction& there : tangents_through(other, apex)) {
       const double cosine = dot(here.tangent.normal, there.tangent.normal);
-      const double match = sense == ZYR_ALIGNMENT_NOT_SPECIFIED ? std::abs(cosine)
-                           : looks_opposite(sense)              ? -cosine
-                                                                : cosine;
-      const double look = dot(here.tangent.normal + there.tangent.normal, preferred);
-      if (match < best_match - equal || (match < best_match + equal && look <= best_look)) continue;
+      const double match = alignment == ZYR_ALIGNMENT_NOT_SPECIFIED ? std::abs(cosine)
+                           : is_anti_aligned(alignment)             ? -cosine
+                                                                    : cosine;
+      const double preference = dot(here.tangent.normal + there.tangent.normal, preferred);
+      if (match < best_match - equal || (match < best_match + equal && preference <= best_preference))
+        continue;
       best = here;
       best_match = match;
-      best_look = look;
+      best_preference = preference;
     }
   return best;
 }
 
-// --- The same with packed definitions ---
+// --- Functions of host.h, with packed definitions ---
 
 namespace {
 
@@ -211,11 +213,11 @@ void eng_cn::get_construction_elements(eng_n* other, int orientation, int half_s
   (REFENGINE->*construct)(orientation, half_space, value, cone, facing, tangent, meridian, generator);
 }
 
-void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int sense, double distance, double* tangent,
-                   double* meridian, double* generator) {
+void construct_for(ZYR_type_cst type, eng_cn* cone, eng_n* other, int alignment, double distance,
+                   double* tangent, double* meridian, double* generator) {
   const bool has_axis = other->identify() == ZYR_LINE || other->identify() == ZYR_CYLINDER;
   if (!has_axis)
-    return cone->get_construction_elements(other, sense, 0, distance, tangent, meridian, generator);
+    return cone->get_construction_elements(other, alignment, 0, distance, tangent, meridian, generator);
   double definition[9], axis[9];
   cone->getbmat(definition);
   other->getbmat(axis);

@@ -1,4 +1,4 @@
-// One constraint of the user on a composite, as constraints between simple elements.
+// Splits one constraint of the user on a composite into constraints between simple elements.
 
 #include <utility>
 
@@ -12,9 +12,9 @@ namespace {
 
 constexpr int highest_level = 3;
 
-// Whether a constraint between a cone and this kind is about where they touch. Else it is about apex and
-// axis.
-bool comp_needs_construction_elem(ZYR_type_cst type, int level, ZYR_type_elem other) {
+// Whether a constraint between a cone and this kind ends on construction elements. Otherwise it ends on apex
+// and axis.
+bool needs_construction_elements(ZYR_type_cst type, int level, ZYR_type_elem other) {
   switch (other) {
     case ZYR_CIRCLE: return false;
     case ZYR_SPHERE: return type != ZYR_TANGENCY || level < 2;
@@ -66,7 +66,7 @@ int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* oth
   }
   if (kind != ZYR_CONE) return 0;
 
-  // The latest construction.
+  // The latest construction elements.
   const int last = composite->nelem() - 1;
   eng_n *const tangent = part(last - 2), *const meridian = part(last - 1), *const generator = part(last);
   switch (other_kind) {
@@ -112,8 +112,8 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
   if (e1 == nullptr || e2 == nullptr || pairs == nullptr || flags == nullptr) return;
   const ZYR_type_elem k1 = e1->identify(), k2 = e2->identify();
 
-  // Without a composite to take apart, the pair is what it was; cylinders and spheres go by their axes and
-  // centres.
+  // The default for constraints that aren't split: the elements themselves, and the axes and centres of
+  // cylinders and spheres.
   flags[0] = constraint_type::of(type).code;
   pairs[0] = is_round(k1) ? static_cast<eng_cd*>(e1)->get_elem(0) : e1;
   pairs[1] = is_round(k2) ? static_cast<eng_cd*>(e2)->get_elem(0) : e2;
@@ -124,7 +124,7 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
       k1 == ZYR_CONE && k2 == ZYR_CONE && type == ZYR_TANGENCY ? host::tangency_level(app) : highest_level;
   const auto copy_of = [&](eng_n* cone, eng_n* other, ZYR_type_elem other_kind) -> eng_n* {
     eng_cn* const source = static_cast<eng_cn*>(cone);
-    if (!comp_needs_construction_elem(type, level, other_kind)) return new extracone(source);
+    if (!needs_construction_elements(type, level, other_kind)) return new extracone(source);
     double tangent[6] = {}, meridian[6] = {}, generator[6] = {};
     construct_for(type, source, other, 0, 0, tangent, meridian, generator);
     return new extracone(source, tangent, meridian, generator);
@@ -136,8 +136,8 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
     n = convert_user_cst(type, level, static_cast<eng_cd*>(composite), other, flags, pairs);
     for (int i = 0; is_swapped && i < n; ++i) std::swap(pairs[2 * i], pairs[2 * i + 1]);
   };
-  // A cylinder touches a cone where its axis keeps the radius.
-  const auto faced = [type](eng_n* element, eng_n* simple) {
+  // A cylinder is tangent to a cone when its axis has the distance of its radius.
+  const auto end_for = [type](eng_n* element, eng_n* simple) {
     return element->identify() == ZYR_CYLINDER && type == ZYR_TANGENCY ? simple : element;
   };
   if (k1 == ZYR_CIRCLE && k2 == ZYR_SPHERE)
@@ -145,15 +145,15 @@ void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_t
   else if (k1 == ZYR_SPHERE && k2 == ZYR_CIRCLE)
     convert(e2, e1, false);
   else if (k1 == ZYR_CONE && k2 != ZYR_CONE)
-    convert(e1, faced(e2, simple2), true);
+    convert(e1, end_for(e2, simple2), true);
   else if (k2 == ZYR_CONE || (k1 == ZYR_AXIS_SYSTEM && k2 == ZYR_AXIS_SYSTEM))
-    convert(e2, faced(e1, simple1), false);
+    convert(e2, end_for(e1, simple1), false);
 
-  const auto is_seen_as_such = [&](eng_n* element, ZYR_type_elem kind, ZYR_type_elem declared) {
+  const auto is_solved_as_surface = [&](eng_n* element, ZYR_type_elem kind, ZYR_type_elem declared) {
     return is_round(kind) && declared == ZYR_NO_ELEMENT &&
            static_cast<eng_cd*>(element)->is_hidden(nullptr) == 0;
   };
-  if ((is_seen_as_such(e1, k1, t1) || is_seen_as_such(e2, k2, t2)) &&
+  if ((is_solved_as_surface(e1, k1, t1) || is_solved_as_surface(e2, k2, t2)) &&
       (type == ZYR_TANGENCY || type == ZYR_COINCIDENCE))
     flags[0] = ZYR_CODE_DISTANCE;
 }

@@ -20,15 +20,15 @@ namespace {
 bool is_plane(const dimension_end& end) { return end.kind == ZYR_PLANE; }
 bool equal(double a, double b) { return std::abs(a - b) <= tolerances().linear; }
 
-// 1 when the directions look the same way, -1 when they look opposite ways.
-int sense_of(const measurement& m) { return dot(m.first.direction, m.second.direction) < 0 ? -1 : 1; }
-// Nothing that wasn't asked for can be wrong.
-bool looks_as_asked(eng_d& dimension, int sense) {
-  const ZYR_ALIGNED asked = dimension.get_aligned();
-  return !(asked == ZYR_ALIGN && sense < 0) && !(asked == ZYR_ANTI_ALIGN && sense > 0);
+// 1 for equal directions, -1 for opposite ones.
+int alignment_of(const measurement& m) { return dot(m.first.direction, m.second.direction) < 0 ? -1 : 1; }
+bool has_required_alignment(eng_d& dimension, int alignment) {
+  const ZYR_ALIGNED requested = dimension.get_aligned();
+  return !(requested == ZYR_ALIGN && alignment < 0) && !(requested == ZYR_ANTI_ALIGN && alignment > 0);
 }
 
-// How far the other end lies in front of a plane, 0 when it lies in it. Of two planes, the first counts.
+// The signed distance of the other end from a plane, 0 within the tolerance. Of two planes, the first one
+// counts.
 double height(const measurement& m) {
   const dimension_end& plane = is_plane(m.first) ? m.first : m.second;
   const dimension_end& other = is_plane(m.first) ? m.second : m.first;
@@ -40,12 +40,12 @@ double height(const measurement& m) {
 
 dimension_check check(eng_d& dimension) {
   dimension_check result;
-  if (dimension.specified_value() != 0) result.asked = dimension.value();
+  if (dimension.specified_value() != 0) result.target = dimension.value();
   if (dimension.as_dimension->first == nullptr || dimension.as_dimension->second == nullptr) return result;
   const measurement m = measure(dimension);
   const auto check_type = constraint_type::of(m.kind).check;
   result.fault = !m.is_possible          ? WRONG_GEOMETRY
-                 : check_type == nullptr ? DIMENSION_HOLDS
+                 : check_type == nullptr ? DIMENSION_SATISFIED
                                          : check_type(dimension, m, result);
   return result;
 }
@@ -53,68 +53,71 @@ dimension_check check(eng_d& dimension) {
 dimension_fault check_length(eng_d& dimension, const measurement& m, dimension_check& result) {
   const bool is_simple = !m.is_special;
   const dimension_fault wrong = is_simple                                  ? WRONG_VALUE
-                                : dimension.get_UserType() == ZYR_DISTANCE ? WRONG_DISTANCE_TO_ROUND
+                                : dimension.get_UserType() == ZYR_DISTANCE ? WRONG_DISTANCE_OF_ROUND
                                                                            : WRONG_GEOMETRY;
   const std::optional<double> known =
-      dimension.type_viewforhxl() == ZYR_DISTANCE ? value_of_host(dimension) : std::nullopt;
-  result.asked = known.value_or(std::max(m.asked, 0.0));
+      dimension.type_viewforhxl() == ZYR_DISTANCE ? host_value(dimension) : std::nullopt;
+  result.target = known.value_or(std::max(m.target, 0.0));
   if (is_simple) result.measured = m.measured;
   result.is_converted = !is_simple;
-  bool holds = equal(known ? *known : dimension.value_for_check(result.asked), m.measured);
+  bool is_correct = equal(known ? *known : dimension.value_for_check(result.target), m.measured);
   if (is_plane(m.first) && is_plane(m.second)) {
-    result.direction = sense_of(m);
-    holds = holds && looks_as_asked(dimension, result.direction);
+    result.direction = alignment_of(m);
+    is_correct = is_correct && has_required_alignment(dimension, result.direction);
   }
   if (is_plane(m.first) || is_plane(m.second)) {
     eng_n* const plane = is_plane(m.first) ? dimension.as_dimension->first : dimension.as_dimension->second;
     const double side = height(m);
     if (side != 0) result.side = side < 0 ? -1 : 1;
-    holds = holds && int{REFENGINE->get_space_hxl(&dimension, plane)} * side >= 0;
+    is_correct = is_correct && int{REFENGINE->get_space_hxl(&dimension, plane)} * side >= 0;
   }
-  return holds ? DIMENSION_HOLDS : wrong;
+  return is_correct ? DIMENSION_SATISFIED : wrong;
 }
 
-// Up to full turns; and only about a hinge, angles have a sense.
+// Values are equal up to full turns. Without a hinge, an angle has no sign.
 dimension_fault check_angle(eng_d& dimension, const measurement& m, dimension_check& result) {
   constexpr double full_turn = 2 * std::numbers::pi;
-  const double asked = result.asked = value_of_host(dimension).value_or(m.asked);
+  const double target = result.target = host_value(dimension).value_or(m.target);
   result.measured = m.measured;
   const double difference = dimension.get_hinge() != nullptr
-                                ? std::remainder(asked - m.measured, full_turn)
-                                : std::abs(std::remainder(asked, full_turn)) - m.measured;
-  return std::abs(difference) <= least_turn(m) ? DIMENSION_HOLDS : WRONG_VALUE;
+                                ? std::remainder(target - m.measured, full_turn)
+                                : std::abs(std::remainder(target, full_turn)) - m.measured;
+  return std::abs(difference) <= angular_tolerance(m) ? DIMENSION_SATISFIED : WRONG_VALUE;
 }
 
-dimension_fault check_sense(eng_d& dimension, const measurement& m, dimension_check& result) {
-  if (m.first.kind != m.second.kind || m.first.kind == ZYR_POINT) return DIMENSION_HOLDS;
-  result.direction = sense_of(m);
-  return looks_as_asked(dimension, result.direction) ? DIMENSION_HOLDS : WRONG_DIRECTION;
+dimension_fault check_alignment(eng_d& dimension, const measurement& m, dimension_check& result) {
+  if (m.first.kind != m.second.kind || m.first.kind == ZYR_POINT) return DIMENSION_SATISFIED;
+  result.direction = alignment_of(m);
+  return has_required_alignment(dimension, result.direction) ? DIMENSION_SATISFIED : WRONG_DIRECTION;
 }
 
-// Round surfaces may touch in two ways: they lie on the same side of where they touch, or on opposite ones.
+// Two round surfaces touch in two ways: aligned on the same side of the contact, anti-aligned on opposite
+// sides.
 dimension_fault check_tangency(eng_d& dimension, const measurement& m, dimension_check& result) {
-  if (!m.first.stands_for_round && !m.second.stands_for_round) return check_length(dimension, m, result);
-  const auto touches = [&](int way) { return equal(dimension.valuehxl(0, way, 1), m.measured); };
+  if (!m.first.represents_round && !m.second.represents_round) return check_length(dimension, m, result);
+  const auto touches = [&](int orientation) {
+    return equal(dimension.valuehxl(0, orientation, 1), m.measured);
+  };
   bool is_aligned = touches(1), is_opposite = touches(-1);
   const eng_d::dimension_data& ends = *dimension.as_dimension;
   if (ends.first->identify() == ZYR_PLANE || ends.second->identify() == ZYR_PLANE) {
-    // The normal of a plane says which of the two it is.
+    // The normal of the plane decides between them.
     const double side = height(m);
     is_aligned = is_aligned && side <= 0;
     is_opposite = is_opposite && side >= 0;
   }
   if (is_aligned != is_opposite) result.direction = is_aligned ? 1 : -1;
-  const ZYR_orientation_cst asked = dimension.get_orientation();
+  const ZYR_orientation_cst requested = dimension.get_orientation();
   if (!is_aligned && !is_opposite) return WRONG_GEOMETRY;
-  return (asked == ZYR_ORIENTATION_ALIGNED && !is_aligned) ||
-                 (asked == ZYR_ORIENTATION_ANTI_ALIGNED && !is_opposite)
+  return (requested == ZYR_ORIENTATION_ALIGNED && !is_aligned) ||
+                 (requested == ZYR_ORIENTATION_ANTI_ALIGNED && !is_opposite)
              ? WRONG_DIRECTION
-             : DIMENSION_HOLDS;
+             : DIMENSION_SATISFIED;
 }
 
 int eng_d::isnotchecked(double& value, double& measured, int& direction, int& side, int& converted) {
   const dimension_check result = check(*this);
-  value = result.asked;
+  value = result.target;
   measured = result.measured;
   direction = result.direction;
   side = result.side;
@@ -126,7 +129,7 @@ void eng_d::read(int& code, double& value, double& measured, int& ok, vector_3D&
                  vector_3D& p2, vector_3D& d2, ZYR_type_elem& k1, ZYR_type_elem& k2, int& special) {
   const measurement m = measure(*this);
   code = m.kind == ZYR_NO_CONSTRAINT ? -1 : int{constraint_type::of(m.kind).code};
-  value = m.asked;
+  value = m.target;
   measured = m.measured;
   ok = m.is_possible;
   p1 = host_vector(m.first.point);
@@ -138,12 +141,12 @@ void eng_d::read(int& code, double& value, double& measured, int& ok, vector_3D&
   special = m.is_special;
 }
 
-// --- Values between surfaces, and those between their axes and centres ---
+// --- Distances of surfaces, and those of their axes and centres ---
 
 double eng_d::valuehxl(double value, int s1, int s2) {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 0;
-  return std::abs((solved_as(first)->radius() - s1 * solved_as(second)->radius()) * s2 + value);
+  return std::abs((round_surface_of(first)->radius() - s1 * round_surface_of(second)->radius()) * s2 + value);
 }
 
 double eng_d::value_for_check(double value) {
@@ -156,24 +159,24 @@ double eng_d::value_for_check(double value) {
   const ZYR_orientation_cst orientation = get_orientation();
   if (orientation == ZYR_ANY_ORIENTATION) return value;
   int side = REFENGINE == nullptr ? 0 : REFENGINE->get_space(this, user);
-  // Hosts may only know the sides of planes.
+  // Some hosts specify only the half spaces of planes.
   if (side == 0 && REFENGINE != nullptr && other->identify() == ZYR_PLANE)
     side = -orientation * REFENGINE->get_space(this, other);
-  const int way = side == ZYR_BEHIND ? -1 : 1;
-  // A face stays outside, unless somebody has said how it looks.
-  const bool is_open_face = orientation == ZYR_ORIENTATION_NOT_SPECIFIED && user->identify() == ZYR_PLANE;
-  const int sense = is_open_face ? -way : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1;
-  // What touches has no distance, whatever stands for the contact.
+  const int sign = side == ZYR_BEHIND ? -1 : 1;
+  // A plane without a specified orientation stays outside of the cylinder or sphere.
+  const bool is_outside_plane = orientation == ZYR_ORIENTATION_NOT_SPECIFIED && user->identify() == ZYR_PLANE;
+  const int alignment = is_outside_plane ? -sign : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1;
+  // A contact has no distance, whatever value the dimension stores.
   const bool touches = get_UserType() == ZYR_TANGENCY || get_UserType() == ZYR_COINCIDENCE;
-  return valuehxl(touches ? 0 : value, sense, way);
+  return valuehxl(touches ? 0 : value, alignment, sign);
 }
 
 namespace {
 
-// Along a line that enters a cylinder or sphere and leaves it again: on which side of a place another one
-// lies.
-int side_of(const HXL3_vec_3d& way, const HXL3_vec_3d& from, const HXL3_vec_3d& to) {
-  return dot(way, to - from) < 0 ? -1 : 1;
+// 1 when the direction leads from one point towards the other, else -1. The direction is that of a line
+// through a cylinder or sphere.
+int side_of(const HXL3_vec_3d& direction, const HXL3_vec_3d& from, const HXL3_vec_3d& to) {
+  return dot(direction, to - from) < 0 ? -1 : 1;
 }
 
 class candidates {
@@ -193,12 +196,14 @@ class candidates {
   int n_ = 0;
 };
 
-constexpr int no_sense = 9;
+constexpr int no_alignment = 9;
 
 void add_round(eng_d& dimension, candidates& list) {
   HXL3_vec_3d p[4];
   const int n = dimension.characteristic_pts(&p[0].x, &p[1].x, &p[2].x, &p[3].x);
-  const auto code = [](eng_n* plane, int sense) { return plane->identify() == ZYR_PLANE ? sense : no_sense; };
+  const auto code = [](eng_n* plane, int alignment) {
+    return plane->identify() == ZYR_PLANE ? alignment : no_alignment;
+  };
   eng_n *const first = dimension.as_dimension->first, *const second = dimension.as_dimension->second;
   if (n == 3) {
     const HXL3_vec_3d through = p[2] - p[1];
@@ -218,7 +223,7 @@ void add_round(eng_d& dimension, candidates& list) {
   }
 }
 
-// Of planes that are parallel to one that touches a cone, and of points.
+// For a point, and for a plane that is parallel to a tangent plane of the cone.
 void add_cone(eng_d& dimension, eng_n* cone_element, eng_n* other, candidates& list) {
   double definition[9] = {}, other_definition[9] = {};
   cone_element->getbmat(definition);
@@ -230,7 +235,7 @@ void add_cone(eng_d& dimension, eng_n* cone_element, eng_n* other, candidates& l
     const HXL3_vec_3d point = read_vector(other_definition);
     const auto [near, far] = sides_towards(cone, point);
     for (const HXL3_pla_3d& plane : {near.tangent, far.tangent})
-      list.add(plane.distance_to_point(point), no_sense, side_of(plane.normal, plane.point, point));
+      list.add(plane.distance_to_point(point), no_alignment, side_of(plane.normal, plane.point, point));
     return;
   }
   if (other->identify() != ZYR_PLANE) return;
@@ -252,9 +257,9 @@ void add_cone(eng_d& dimension, eng_n* cone_element, eng_n* other, candidates& l
 
 int eng_d::characteristic_pts(double* a1, double* a2, double* b1, double* b2) {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
-  const ZYR_type_cst asked = UTexceptCone();
-  if ((asked != ZYR_DISTANCE && asked != ZYR_TANGENCY) || first == nullptr || second == nullptr ||
-      REFENGINE == nullptr || (!is_round(solved_as(first)) && !is_round(solved_as(second))))
+  const ZYR_type_cst requested = UTexceptCone();
+  if ((requested != ZYR_DISTANCE && requested != ZYR_TANGENCY) || first == nullptr || second == nullptr ||
+      REFENGINE == nullptr || (!is_round(round_surface_of(first)) && !is_round(round_surface_of(second))))
     return 0;
   return REFENGINE->characteristic_points(first, second, a1, a2, b1, b2);
 }
@@ -263,16 +268,16 @@ int eng_d::possible_values(double* values, int* codes, int* sides) {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 0;
   candidates list(values, codes, sides);
-  eng_n *const a = whole(first), *const b = whole(second);
+  eng_n *const a = composite_of(first), *const b = composite_of(second);
   const bool has_cone = a->identify() == ZYR_CONE || b->identify() == ZYR_CONE;
   if (!has_cone || UTexceptCone() == ZYR_DISTANCE) add_round(*this, list);
   if (has_cone) add_cone(*this, b->identify() == ZYR_CONE ? b : a, b->identify() == ZYR_CONE ? a : b, list);
   return list.size();
 }
 
-// The ways in which the axes of two cones that touch can lie.
+// The four configurations of the axes of two cones that touch.
 int eng_d::get_ta3_oa(int& orientation, int& alignment) {
-  orientation = alignment = no_sense;
+  orientation = alignment = no_alignment;
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 1;
   constexpr double pi = std::numbers::pi;
@@ -280,20 +285,20 @@ int eng_d::get_ta3_oa(int& orientation, int& alignment) {
   first->getbmat(a);
   second->getbmat(b);
   const double angle = angle_between(read_vector(a + 3), read_vector(b + 3));
-  const double sum = whole(first)->angle() + whole(second)->angle();
-  const double difference = std::abs(whole(first)->angle() - whole(second)->angle());
+  const double sum = composite_of(first)->angle() + composite_of(second)->angle();
+  const double difference = std::abs(composite_of(first)->angle() - composite_of(second)->angle());
   const struct {
     double angle;
     int orientation;
     int alignment;
-  } ways[] = {{sum, -1, 1}, {difference, 1, 1}, {pi - difference, -1, -1}, {pi - sum, 1, -1}};
+  } configurations[] = {{sum, -1, 1}, {difference, 1, 1}, {pi - difference, -1, -1}, {pi - sum, 1, -1}};
   const double least = tolerances().angular();
-  for (const auto& way : ways) {
-    if (std::abs(angle - way.angle) > least) continue;
-    orientation = way.orientation;
-    alignment = way.alignment;
+  for (const auto& each : configurations) {
+    if (std::abs(angle - each.angle) > least) continue;
+    orientation = each.orientation;
+    alignment = each.alignment;
   }
-  return std::abs(value() - angle) < least ? 0 : orientation == no_sense ? 1 : 2;
+  return std::abs(value() - angle) < least ? 0 : orientation == no_alignment ? 1 : 2;
 }
 
 int eng_d::delta(eng_d* other) {

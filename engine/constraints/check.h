@@ -1,34 +1,34 @@
 #pragma once
 
-// Whether a dimension holds where its elements are now. Reports, records and traces all ask here.
+// Whether a dimension is satisfied at the present positions of its elements.
 
 #include "engine/host.h"
 
 struct measurement;
 
-// Why it doesn't hold; see eng_d::isnotchecked.
+// Why a dimension is unsatisfied; see eng_d::isnotchecked.
 enum dimension_fault : int {
-  DIMENSION_HOLDS = 0,
+  DIMENSION_SATISFIED = 0,
   WRONG_GEOMETRY = 1,
   WRONG_DIRECTION = 2,
   WRONG_VALUE = 3,
-  WRONG_DISTANCE_TO_ROUND = 4,
+  WRONG_DISTANCE_OF_ROUND = 4,  // with a cylinder or sphere
 };
 
 struct dimension_check {
-  int fault = DIMENSION_HOLDS;
-  double asked = -1;
+  int fault = DIMENSION_SATISFIED;
+  double target = -1;
   double measured = -1;
-  int direction = 9;  // 1, -1, or 9 when it doesn't matter; so is the side
-  int side = 9;
-  bool is_converted = false;
+  int direction = 9;          // alignment of the ends: 1, -1, or 9 when it doesn't matter
+  int side = 9;               // half space of the other end: likewise
+  bool is_converted = false;  // the value is that of axes and centres
 };
 dimension_check check(eng_d& dimension);
 
-// What types are judged by, for the table of them (constraint_type.h).
+// One check for each type of constraint: see constraint_type.h.
 dimension_fault check_length(eng_d& dimension, const measurement& m, dimension_check& result);
 dimension_fault check_angle(eng_d& dimension, const measurement& m, dimension_check& result);
-dimension_fault check_sense(eng_d& dimension, const measurement& m, dimension_check& result);
+dimension_fault check_alignment(eng_d& dimension, const measurement& m, dimension_check& result);
 dimension_fault check_tangency(eng_d& dimension, const measurement& m, dimension_check& result);
 
-inline bool holds(eng_d* dimension) { return check(*dimension).fault == DIMENSION_HOLDS; }
+inline bool is_satisfied(eng_d* dimension) { return check(*dimension).fault == DIMENSION_SATISFIED; }

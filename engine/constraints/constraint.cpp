@@ -8,18 +8,18 @@
 #include "engine/package/package.h"
 #include "engine/trace/trace.h"
 
-void tie(eng_c* constraint, eng_n* element) {
+void add_to_element(eng_c* constraint, eng_n* element) {
   if (element != nullptr) element->as_element->constraints.push_back(constraint);
 }
-void untie(eng_c* constraint, eng_n* element) {
+void remove_from_element(eng_c* constraint, eng_n* element) {
   if (element != nullptr) remove_last(element->as_element->constraints, constraint);
 }
 
-void lose_end(eng_c* constraint, eng_n* element) {
+void detach_end(eng_c* constraint, eng_n* element) {
   eng_s* const package = constraint->inpaq();
   if (package != nullptr && package->as_package->solver != nullptr)
-    package->as_package->solver->leave(*constraint);
-  while (contains(element->as_element->constraints, constraint)) untie(constraint, element);
+    package->as_package->solver->detach(*constraint);
+  while (contains(element->as_element->constraints, constraint)) remove_from_element(constraint, element);
   if (constraint->non_de_type_fixe() == 0) return;
   eng_d::dimension_data& ends = *static_cast<eng_d*>(constraint)->as_dimension;
   if (ends.first == element) ends.first = nullptr;
@@ -27,30 +27,31 @@ void lose_end(eng_c* constraint, eng_n* element) {
   while (!ends.stand_ins.empty()) delete ends.stand_ins.back();
 }
 
-void leave_everything(eng_c* constraint) {
+void unregister(eng_c* constraint) {
   if (eng_s* const package = constraint->inpaq()) package->addcst(constraint, -1);
   constraint->eng_c::pull();
 }
 
-// What ties a copy to its cone serves the constraint that the copy was made for.
-static eng_c* served_by(eng_c* tie) {
-  eng_n* const end =
-      tie->de_type_extradimcone() == 0 ? nullptr : static_cast<eng_d*>(tie)->as_dimension->second;
+// A constraint between a copy and its cone exists for the constraint that needs the copy.
+static eng_c* constraint_using_copy(eng_c* constraint) {
+  eng_n* const end = constraint->de_type_extradimcone() == 0
+                         ? nullptr
+                         : static_cast<eng_d*>(constraint)->as_dimension->second;
   eng_s* const copy = end == nullptr ? nullptr : end->getinv(nullptr);
   if (copy == nullptr) return nullptr;
   for (eng_n* part : elements_of(copy))
     for (eng_c* each : part->as_element->constraints)
-      // Other ties have stand-ins there as well, in an outer package.
+      // In an outer package, such constraints have stand-ins on the copy too.
       if (eng_d* const original = each->get_duplique();
           original != nullptr && original->de_type_extradimcone() == 0)
         return original;
   return nullptr;
 }
 
-eng_c* told_as(eng_c* constraint) {
+eng_c* constraint_of_host(eng_c* constraint) {
   while (constraint->getAPP() == nullptr) {
     eng_c* const original = constraint->get_duplique();
-    eng_c* const next = original == nullptr ? served_by(constraint) : original;
+    eng_c* const next = original == nullptr ? constraint_using_copy(constraint) : original;
     if (next == nullptr) break;
     constraint = next;
   }
@@ -59,7 +60,7 @@ eng_c* told_as(eng_c* constraint) {
 
 // --- All constraints ---
 
-// The host may refuse it.
+// A callback may throw here: then there is no constraint.
 static eng_c::constraint_data* new_data(void* app, int host_code) {
   host::reserve_constraint(app);
   return new eng_c::constraint_data{.type = constraint_type::with_code(host_code).type,
@@ -67,7 +68,7 @@ static eng_c::constraint_data* new_data(void* app, int host_code) {
 }
 
 static int n_changes = 0;
-void note_change(eng_c* constraint) { constraint->as_constraint->last_change = ++n_changes; }
+void record_change(eng_c* constraint) { constraint->as_constraint->last_change = ++n_changes; }
 int latest_change() { return n_changes; }
 int last_change(eng_c* constraint) {
   eng_d* const original = constraint->get_duplique();
@@ -75,8 +76,8 @@ int last_change(eng_c* constraint) {
 }
 
 eng_c::eng_c(void* app, int host_code) : eng_e(app), as_constraint(new_data(app, host_code)) {
-  note_change(this);
-  as_constraint->made_at = as_constraint->last_change;
+  record_change(this);
+  as_constraint->created_at = as_constraint->last_change;
 }
 eng_c::~eng_c() {
   host::free_constraint(getAPP());
@@ -108,28 +109,28 @@ eng_md* eng_c::defined_with() { return nullptr; }
 void eng_c::defined_with(eng_md*) {}
 int eng_c::is_activated_in_HXL() { return as_constraint->is_active; }
 
-// What stands in for another constraint matters as much as that one.
+// A stand-in has the priority of its original.
 int eng_c::get_priority() {
   eng_d* const original = get_duplique();
   return original == nullptr ? as_constraint->priority : original->get_priority();
 }
 
-// The solver weighs constraints only when it finds that they contradict each other.
-static void weigh_anew(eng_c* constraint) {
+// The solver reads priorities only when it finds a new conflict, so the constraint is added again.
+static void update_priority_in_solver(eng_c* constraint) {
   eng_s* const package = constraint->inpaq();
-  if (constraint->as_constraint->is_active && !package->as_package->is_at_work &&
-      !package->as_package->contradicting.empty()) {
+  if (constraint->as_constraint->is_active && !package->as_package->is_busy &&
+      !package->as_package->conflicts.empty()) {
     package->as_package->solver->deactivate(*constraint);
     package->as_package->solver->activate(*constraint);
   }
   if (constraint->non_de_type_fixe() == 0) return;
-  for (eng_d* stand_in : static_cast<eng_d*>(constraint)->as_dimension->stand_ins) weigh_anew(stand_in);
+  for (eng_d* stand_in : static_cast<eng_d*>(constraint)->as_dimension->stand_ins)
+    update_priority_in_solver(stand_in);
 }
 void eng_c::set_priority(int priority) {
-  if (std::exchange(as_constraint->priority, priority) != priority) weigh_anew(this);
+  if (std::exchange(as_constraint->priority, priority) != priority) update_priority_in_solver(this);
 }
 
-// What has priority 0 is never released.
 void eng_c::set_ignored() { as_constraint->is_ignored = get_priority() > 0; }
 void eng_c::unset_ignored() { as_constraint->is_ignored = false; }
 int eng_c::is_ignored() { return as_constraint->is_ignored; }
@@ -151,18 +152,18 @@ void eng_c::logaction(const char* text) {
 
 // --- Fix constraints ---
 
-static void let_go(eng_f* fix) {
-  leave_everything(fix);
+static void detach(eng_f* fix) {
+  unregister(fix);
   eng_n* const element = fix->as_constraint->fixed;
   if (element == nullptr) return;
   if (element->rivet() == fix) element->rivet(nullptr);
   if (fix->as_constraint->has_specified) element->specify_unfix();
-  untie(fix, element);
+  remove_from_element(fix, element);
 }
 
 eng_f::eng_f(void* app, eng_n* element) : eng_c(app, ZYR_CODE_FIX) {
   as_constraint->fixed = element;
-  tie(this, element);
+  add_to_element(this, element);
   push();
   if (element == nullptr) return;
   element->rivet(this);
@@ -172,11 +173,11 @@ eng_f::eng_f(void* app, eng_n* element) : eng_c(app, ZYR_CODE_FIX) {
   try {
     if (eng_s* const package = element->getinv(nullptr)) package->defcst(1, 1, &self);
   } catch (...) {
-    let_go(this);
+    detach(this);
     throw;
   }
 }
-eng_f::~eng_f() { let_go(this); }
+eng_f::~eng_f() { detach(this); }
 
 void eng_f::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
   type = ZYR_FIX;

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the engine knows about constraints.
+// Private data of constraints.
 
 #include <array>
 #include <optional>
@@ -10,31 +10,31 @@
 
 struct eng_c::constraint_data {
   ZYR_type_cst type = ZYR_DISTANCE;
-  ZYR_type_cst user_type = ZYR_NO_CONSTRAINT;  // until it is set, the type holds
+  ZYR_type_cst user_type = ZYR_NO_CONSTRAINT;  // when it isn't set, `type` counts
   eng_s* package = nullptr;
-  eng_a* registry = nullptr;  // into which it was entered
+  eng_a* registry = nullptr;  // that lists it
   int priority = 2;
   bool is_ignored = false;
   int id = 0;
-  eng_n* fixed = nullptr;      // by a fix constraint
-  bool has_specified = false;  // that alone has made it stay
-  int last_change = 0;         // of what is asked for: the greatest came last
-  int made_at = 0;             // the first one
+  eng_n* fixed = nullptr;      // the element of a fix constraint
+  bool has_specified = false;  // the element wasn't fixed before
+  int last_change = 0;         // the count of changes at its latest one
+  int created_at = 0;          // the count of changes at its construction
 
-  // In the solver of its package. Its ends have nodes there from when it has entered; in a sequential package
-  // it is active only during its step.
-  bool has_entered = false;
+  // In the solver of its package. An attached constraint has nodes for its ends, an active one also a node of
+  // its own. In a sequential package, a constraint is active only during its step.
+  bool is_attached = false;
   bool is_active = false;
   d_node* node = nullptr;
-  bool is_released = false;  // for the time of a solve, since it contradicts others
+  bool is_released = false;  // until the solve ends: see conflicts.h
 };
 
-// Who asks for something else, and when somebody last did: a later change has a greater number.
-void note_change(eng_c* constraint);
+// Changes of constraints are counted, so that a conflict can be attributed to the latest one.
+void record_change(eng_c* constraint);
 int last_change(eng_c* constraint);
-int latest_change();  // of all
+int latest_change();  // of any constraint
 
-// The value of a dimension before it is measured, which a conversion may have rounded.
+// A dimension without a value yet. Conversions may have rounded it.
 inline constexpr double not_measured = -1;
 inline bool is_measured(double value) { return value >= 0.9 * not_measured; }
 
@@ -44,61 +44,63 @@ struct eng_d::dimension_data {
   double value = 0;
   bool is_specified = false;
   bool is_rigid = false;
-  bool is_rigid_for_now = false;  // see eng_s::modification
+  bool is_temporarily_rigid = false;  // see eng_s::modification
   eng_ln* hinge = nullptr;
 
-  // Answers that are known; the host is asked for the others. Each is 1, -1 or 0 for "not specified", and an
-  // orientation may also be 2.
+  // The alignment and sides that are known; the host is asked for the others. 1, -1, or 0 for "not
+  // specified"; an orientation may also be 2.
   std::optional<int> alignment;
   std::optional<int> first_side;
   std::optional<int> second_side;
   std::optional<int> orientation;
-  // Nobody has asked for that orientation: it was read off the drawing. The opposite one is taken where
-  // others leave only that, as far as they had been changed by then.
-  bool is_contact_open = false;
-  bool is_turned_around = false;
-  int chosen_at = 0;
+  // Whether the orientation was taken from the drawing, since the host hasn't specified it. If other
+  // constraints contradict it, the opposite one is tried: see contact_reversal.cpp.
+  bool has_drawn_orientation = false;
+  bool is_reversed = false;
+  int reversal_tried_at = 0;  // the latest change of a constraint when it was tried
 
-  // Where it ends on a curve (one parameter) or surface (two).
+  // The parameters of its ends on a curve (one) or surface (two).
   std::vector<double> first_parameters;
   std::vector<double> second_parameters;
 
   eng_md* group = nullptr;
   bool is_leader = true;
-  eng_n* first_cone = nullptr;  // copies of cones that carry its construction
+  eng_n* first_cone = nullptr;  // the copies of cones that carry its construction elements
   eng_n* second_cone = nullptr;
-  std::vector<eng_d*> stand_ins;  // made by the engine; they end with it
+  std::vector<eng_d*> stand_ins;  // which it owns
 };
 
-// What the user sees it end on: the cylinder or sphere behind an axis or centre, unless that is meant itself.
-// A fix constraint has one end.
+// The elements that the user has selected: a cylinder or sphere instead of its axis or centre, unless the
+// constraint refers to the axis or centre itself. A fix constraint has one end.
 struct constraint_ends {
   eng_n* first = nullptr;
   eng_n* second = nullptr;
 };
-constraint_ends ends_seen(eng_c* constraint);
+constraint_ends selected_ends(eng_c* constraint);
 
-// The constraint as the host knows it: what the engine's own stand in for, if there is such a one.
-eng_c* told_as(eng_c* constraint);
+// The constraint that the host knows: the original of a stand-in.
+eng_c* constraint_of_host(eng_c* constraint);
 
-// The value to solve for: the host may know it alone. That of cylinders and spheres is then the one between
-// axes and centres.
-std::optional<double> value_of_host(eng_d& dimension);
-double value_between_axes(eng_d& dimension);  // from then on, round things that touch keep their contact
-// Whether two round things are nearer to touching from inside, as they lie now, than from outside.
-ZYR_orientation_cst nearest_contact(eng_d& dimension);
+// The target value, if only the host knows it. For cylinders and spheres, it is the distance of axes and
+// centres.
+std::optional<double> host_value(eng_d& dimension);
+// The target value for the solver, between axes and centres. Cylinders and spheres that touch then keep the
+// orientation of the drawing.
+double value_for_solver(eng_d& dimension);
+// The orientation that is nearer to the present positions of two cylinders or spheres.
+ZYR_orientation_cst nearest_orientation(eng_d& dimension);
 
-// Where it ends on a curve (one parameter) or surface (two): in the middle until somebody has said more.
+// The parameters of an end on a curve (one) or surface (two). The default is the middle.
 std::array<double, 2> parameters_on(eng_d* dimension, eng_n* element);
 
-// Takes the value that the dimension has now: a length or angle, or none.
-void take_present_value(eng_d& dimension);
+// Sets the value to the measured length or angle.
+void set_measured_value(eng_d& dimension);
 
-// Takes a constraint that ends out of its package and the registry, as long as it still is what it was.
-void leave_everything(eng_c* constraint);
+// Removes a constraint from its package and registry. To be called by the destructor of the derived class.
+void unregister(eng_c* constraint);
 
-// Elements know the constraints that end on them; these keep both sides in step.
-void tie(eng_c* constraint, eng_n* element);
-void untie(eng_c* constraint, eng_n* element);
-// The element ends before the constraint, which counts as satisfied from then on.
-void lose_end(eng_c* constraint, eng_n* element);
+// Elements list the constraints that end on them.
+void add_to_element(eng_c* constraint, eng_n* element);
+void remove_from_element(eng_c* constraint, eng_n* element);
+// Called when an element is deleted before the constraint, which counts as satisfied from then on.
+void detach_end(eng_c* constraint, eng_n* element);

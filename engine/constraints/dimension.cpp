@@ -19,13 +19,13 @@ constexpr double pi = std::numbers::pi;
 bool is_cone(eng_n* element) { return element->identify() == ZYR_CONE; }
 bool is_evaluated(eng_n* element) { return element->class_elem() == ZYR_EVALUATED; }
 
-// The host's object of a piece, or the second one that it has given.
+// The host object of a piece, or else its second object.
 void* object_of(eng_n* element, int piece) {
   void* const app = element->getAPP(piece);
   return app == nullptr ? element->getZYRI() : app;
 }
 
-// Asks the host where a dimension ends on curves and surfaces: of chains, the nearest pieces count.
+// Asks the host for the closest parameters. In a chain, the nearest piece counts.
 void find_parameters(eng_d::dimension_data& dimension) {
   eng_n *const first = dimension.first, *const second = dimension.second;
   const int degrees = second->degre() + 10 * first->degre();
@@ -58,18 +58,18 @@ void trace_parameters(eng_d::dimension_data& dimension) {
     write("-> init param a la creation d ", dimension.second, dimension.second_parameters);
 }
 
-// Of two surfaces whose axes or centres are that far apart. The opposite of value_for_check.
-double distance_of_surfaces(eng_d& dimension, double between_axes) {
-  const double far_away = 2 * between_axes + solved_as(dimension.as_dimension->first)->radius() +
-                          solved_as(dimension.as_dimension->second)->radius();
+// The distance of two surfaces with this distance of axes or centres. The inverse of value_for_check.
+double distance_of_surfaces(eng_d& dimension, double of_axes) {
+  const double far_away = 2 * of_axes + round_surface_of(dimension.as_dimension->first)->radius() +
+                          round_surface_of(dimension.as_dimension->second)->radius();
   const double radii = dimension.value_for_check(far_away) - far_away;
-  return std::max({between_axes - radii, -between_axes - radii, 0.0});  // 0 for what crosses
+  return std::max({of_axes - radii, -of_axes - radii, 0.0});  // 0 when they intersect
 }
 
-// Cylinders and spheres are joined by their axes and centres.
+// Constraints on cylinders and spheres end on their axes and centres.
 void set_end(eng_d& dimension, eng_n*& end, eng_n* element) {
   end = element != nullptr && is_round(element) ? static_cast<eng_cd*>(element)->get_elem(0) : element;
-  tie(&dimension, end);
+  add_to_element(&dimension, end);
 }
 void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
   set_end(dimension, dimension.as_dimension->first, first);
@@ -78,23 +78,23 @@ void set_ends(eng_d& dimension, eng_n* first, eng_n* second) {
 
 }  // namespace
 
-// --- Life ---
+// --- Construction and destruction ---
 
-// What the host's functions throw here ends the dimension that there is by then.
+// The delegated constructor has finished: when a callback throws below, the destructor runs.
 eng_d::eng_d(void* app, int host_code, eng_n* first, eng_n* second)
     : eng_d(constraint_type::with_code(host_code).type, first, second, 0) {
   host::reserve_constraint(app);
   setAPP(app);
   if (first == nullptr || second == nullptr) return;
   if (is_evaluated(first) || is_evaluated(second)) {
-    // Curves and surfaces come first.
+    // A curve or surface is always the first end.
     if (!is_evaluated(first)) std::swap(as_dimension->first, as_dimension->second);
     if (host::functions.init_param != nullptr) find_parameters(*as_dimension);
     trace_parameters(*as_dimension);
   }
   if (!constraint_type::of(type()).has_value) return;
   if (first->de_type_extern() == 0 && second->de_type_extern() == 0)
-    take_present_value(*this);
+    set_measured_value(*this);
   else
     as_dimension->value = not_measured;
 }
@@ -106,11 +106,11 @@ eng_d::eng_d(ZYR_type_cst type, eng_n* first, eng_n* second, double value)
 
 eng_d::~eng_d() {
   while (!as_dimension->stand_ins.empty()) delete as_dimension->stand_ins.back();
-  leave_everything(this);
+  unregister(this);
   if (as_dimension->hinge != nullptr) as_dimension->hinge->remove_hinge(this);
   leave_group(this);
-  untie(this, as_dimension->first);
-  untie(this, as_dimension->second);
+  remove_from_element(this, as_dimension->first);
+  remove_from_element(this, as_dimension->second);
   delete as_dimension;
 }
 
@@ -123,7 +123,7 @@ void eng_d::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
 
 // --- Values ---
 
-void take_present_value(eng_d& dimension) {
+void set_measured_value(eng_d& dimension) {
   eng_d::dimension_data& data = *dimension.as_dimension;
   eng_n *const first = data.first, *const second = data.second;
   data.value = measure(dimension).measured;
@@ -132,55 +132,58 @@ void take_present_value(eng_d& dimension) {
     data.value = REFENGINE->calcul_dim_value(ZYR_DISTANCE, first, second);
     if (is_round(first->user(3, &dimension)) || is_round(second->user(3, &dimension)))
       data.value = distance_of_surfaces(dimension, data.value);
-  } else if (dimension.type() == ZYR_ANGLE && is_cone(whole(first)) && is_cone(whole(second))) {
-    dimension.value(static_cast<eng_cn*>(whole(first)), static_cast<eng_cn*>(whole(second)));
+  } else if (dimension.type() == ZYR_ANGLE && is_cone(composite_of(first)) && is_cone(composite_of(second))) {
+    dimension.value(static_cast<eng_cn*>(composite_of(first)), static_cast<eng_cn*>(composite_of(second)));
   }
 }
 
-// What touches already goes on as it does. Else, axes that lean may cross anywhere: so the places count by
-// which they are drawn.
-ZYR_orientation_cst nearest_contact(eng_d& dimension) {
+// A present contact is kept. Otherwise the distance of the points by which the elements were defined decides:
+// leaning axes may intersect anywhere.
+ZYR_orientation_cst nearest_orientation(eng_d& dimension) {
   const int present = check(dimension).direction;
   if (present == ZYR_ORIENTATION_ANTI_ALIGNED) return ZYR_ORIENTATION_ANTI_ALIGNED;
-  const auto [first, second] = ends_seen(&dimension);
-  const auto way_to = [](const dimension_end& end, const HXL3_vec_3d& place) {
-    const HXL3_vec_3d way = place - end.point;
-    return length(end.kind == ZYR_LINE ? cross(way, unit(end.direction)) : way);
+  const auto [first, second] = selected_ends(&dimension);
+  const auto distance_to = [](const dimension_end& end, const HXL3_vec_3d& point) {
+    const HXL3_vec_3d offset = point - end.point;
+    return length(end.kind == ZYR_LINE ? cross(offset, unit(end.direction)) : offset);
   };
   const measurement m = measure(dimension);
-  const double apart = std::min(way_to(m.first, m.second.point), way_to(m.second, m.first.point));
+  const double distance =
+      std::min(distance_to(m.first, m.second.point), distance_to(m.second, m.first.point));
   const auto [thinner, thicker] = std::minmax({first->radius(), second->radius()});
   const double inside = present == ZYR_ORIENTATION_ALIGNED ? thicker + 0.5 * thinner : thicker;
-  return apart > inside ? ZYR_ORIENTATION_ANTI_ALIGNED : ZYR_ORIENTATION_ALIGNED;
+  return distance > inside ? ZYR_ORIENTATION_ANTI_ALIGNED : ZYR_ORIENTATION_ALIGNED;
 }
 
-// Whether one of two round things lies within the other, where nobody has said so. That holds on, as long as
-// it can.
-static void keep_contact_as_drawn(eng_d& dimension) {
-  const auto [first, second] = ends_seen(&dimension);
+// Records whether two cylinders or spheres touch from inside or outside, if the host hasn't specified it.
+static void set_drawn_orientation(eng_d& dimension) {
+  const auto [first, second] = selected_ends(&dimension);
   if (dimension.get_UserType() != ZYR_TANGENCY || first == nullptr || second == nullptr || !is_round(first) ||
       !is_round(second) || dimension.get_orientation() != ZYR_ORIENTATION_NOT_SPECIFIED)
     return;
-  dimension.as_dimension->orientation = nearest_contact(dimension);
-  dimension.as_dimension->is_contact_open = true;
+  dimension.as_dimension->orientation = nearest_orientation(dimension);
+  dimension.as_dimension->has_drawn_orientation = true;
 }
 
-std::optional<double> value_of_host(eng_d& dimension) { return host::value(told_as(&dimension)->getAPP()); }
-double value_between_axes(eng_d& dimension) {
-  const std::optional<double> known = value_of_host(dimension);
-  if (!known) keep_contact_as_drawn(dimension);
+std::optional<double> host_value(eng_d& dimension) {
+  return host::value(constraint_of_host(&dimension)->getAPP());
+}
+double value_for_solver(eng_d& dimension) {
+  const std::optional<double> known = host_value(dimension);
+  if (!known) set_drawn_orientation(dimension);
   return known ? *known : dimension.value_for_check(dimension.value());
 }
 
 double eng_d::value() { return as_dimension->value; }
 void eng_d::value(double value) {
-  if (value != as_dimension->value) note_change(this);
+  if (value != as_dimension->value) record_change(this);
   as_dimension->value = value;
   as_dimension->is_specified = true;
   for (eng_d* stand_in : as_dimension->stand_ins)
     if (stand_in->de_type_extra1() == 0) stand_in->value(value);
   eng_s* const package = inpaq();
-  if (package != nullptr && package->as_package->is_up_to_date && !holds(this)) package->setuptodate(0);
+  if (package != nullptr && package->as_package->is_up_to_date && !is_satisfied(this))
+    package->setuptodate(0);
 }
 void eng_d::value(eng_cn* first, eng_cn* second) {
   const int side = get_orientation() == ZYR_ORIENTATION_ALIGNED ? 1 : -1;
@@ -206,13 +209,13 @@ void eng_d::set_hinge(eng_ln* line) {
   as_dimension->hinge = line;
   if (line == nullptr) return;
   line->add_hinge(this);
-  if (as_constraint->is_active && !inpaq()->as_package->is_at_work)
-    inpaq()->as_package->solver->need_node(line);
-  if (!as_dimension->is_specified) take_present_value(*this);
+  if (as_constraint->is_active && !inpaq()->as_package->is_busy)
+    inpaq()->as_package->solver->require_node(line);
+  if (!as_dimension->is_specified) set_measured_value(*this);
 }
 eng_ln* eng_d::get_hinge() { return as_dimension->hinge; }
 
-// --- Where it ends on curves and surfaces ---
+// --- Its parameters on curves and surfaces ---
 
 std::array<double, 2> parameters_on(eng_d* dimension, eng_n* element) {
   if (dimension != nullptr) {
@@ -242,7 +245,7 @@ void eng_d::setpoon(eng_n* element, double* t, double* u) {
 int eng_d::anchorpoints(double* p1, double* p2) {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   if (first == nullptr || second == nullptr) return 0;
-  const auto has_place = [](eng_n* element) {
+  const auto has_point = [](eng_n* element) {
     return element->identify() == ZYR_POINT || is_evaluated(element);
   };
   const auto read = [](eng_n* element, double* parameters, double* out) {
@@ -250,7 +253,7 @@ int eng_d::anchorpoints(double* p1, double* p2) {
   };
   read(first, getpoon(1), p1);
   read(second, getpoon(2), p2);
-  return has_place(first) && has_place(second);
+  return has_point(first) && has_point(second);
 }
 
 // --- Groups and copies of cones ---

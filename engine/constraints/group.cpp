@@ -33,7 +33,7 @@ ZYR_type_cst eng_md::type() { return ZYR_NO_CONSTRAINT; }
 int eng_md::de_type_eng_md() { return 1; }
 ZYR_dim_status eng_md::get_status() { return ZYR_NOTHING_TO_REPORT; }
 
-// What the user sees of it is the first one.
+// The user sees the leader.
 ZYR_type_cst eng_md::get_UserType() {
   return members_.empty() ? ZYR_NO_CONSTRAINT : members_[0]->get_UserType();
 }
@@ -48,9 +48,9 @@ int eng_md::is_activated_in_HXL() {
   return std::ranges::all_of(members_, [](eng_d* member) { return member->is_activated_in_HXL() != 0; });
 }
 int eng_md::get_priority() {
-  int least = members_.empty() ? -1 : members_[0]->get_priority();
-  for (eng_d* member : members_) least = std::min(least, member->get_priority());
-  return least;
+  int lowest = members_.empty() ? -1 : members_[0]->get_priority();
+  for (eng_d* member : members_) lowest = std::min(lowest, member->get_priority());
+  return lowest;
 }
 void eng_md::set_ignored() {
   for (std::size_t i = 1; i < members_.size(); ++i) members_[i]->set_ignored();
@@ -63,7 +63,7 @@ int eng_md::isnotchecked(double& value, double& measured, int& direction, int& s
   value = measured = -1;
   direction = side = 9;
   converted = 0;
-  return !std::ranges::all_of(members_, holds);
+  return !std::ranges::all_of(members_, is_satisfied);
 }
 
 int eng_md::replace_member(eng_d* old, eng_d* next) {

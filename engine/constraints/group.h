@@ -4,8 +4,8 @@
 
 #include "engine/host.h"
 
-// The dimensions into which one constraint of the user was split. The first one leads. A group is in no
-// package itself; it ends with its last member.
+// The dimensions into which one constraint of the user was split. The first one is the leader. A group itself
+// is in no package. It is deleted with its last member.
 class eng_md : public eng_d {
  public:
   eng_md(int n, eng_d** members);
@@ -19,12 +19,12 @@ class eng_md : public eng_d {
   int is_activated_in_HXL() override;
   ZYR_dim_status get_status() override;
   int get_priority() override;
-  void set_ignored() override;  // all but the first
+  void set_ignored() override;  // except the leader
   void unset_ignored() override;
   int isnotchecked(double& value, double& measured, int& direction, int& side, int& converted) override;
 
-  virtual int replace_member(eng_d* old,
-                             eng_d* next);  // by null: takes it out, and answers 1 if it was the last
+  // Null removes the old member. Returns 1 when that was the last one.
+  virtual int replace_member(eng_d* old, eng_d* next);
   virtual eng_d** members(int& n);
 
   const std::vector<eng_d*>& list() const { return members_; }
@@ -33,6 +33,6 @@ class eng_md : public eng_d {
   std::vector<eng_d*> members_;
 };
 
-// The group ends with its members. A dimension alone needs none.
+// Does nothing for fewer than two members.
 void make_group(std::vector<eng_d*> members);
 void leave_group(eng_d* dimension);

@@ -20,7 +20,7 @@ constexpr double pi = std::numbers::pi;
 
 HXL3_ray_3d ray_of(const dimension_end& end) { return {end.point, unit(end.direction)}; }
 
-// Cylinders are measured by their axes, spheres by their centres.
+// A cylinder is represented by its axis, a sphere by its centre.
 dimension_end simple_end(eng_n* element) {
   double definition[9] = {};
   element->getbmat(definition);
@@ -34,16 +34,16 @@ dimension_end simple_end(eng_n* element) {
   return end;
 }
 
-// As the solver measures them: those that hardly lean and cross far outside of the model run side by side.
+// Like the solver, treats lines as parallel that are almost parallel and cross far outside of the model.
 nearest_points closest_points(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
   const engine_tolerances tolerance = tolerances();
   const nearest_points crossing = where_closest(a, b, tolerance.angular());
-  const bool run_beside = length(cross(a.direction, b.direction)) < HXL3_hardly_crossing &&
-                          distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
-  return run_beside ? nearest_points{a.point, b.project(a.point)} : crossing;
+  const bool are_parallel = length(cross(a.direction, b.direction)) < HXL3_hardly_crossing &&
+                            distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
+  return are_parallel ? nearest_points{a.point, b.project(a.point)} : crossing;
 }
 
-// Of what crosses, the place of the point that is measured.
+// The closest points of two points, lines or planes. When they intersect, the projected point counts.
 nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
   const auto foot = [](const HXL3_vec_3d& p, const dimension_end& on) {
     return on.kind == ZYR_PLANE  ? HXL3_pla_3d(on.point, unit(on.direction)).project(p)
@@ -55,24 +55,24 @@ nearest_points closest_points(const dimension_end& a, const dimension_end& b) {
   return {a.point, foot(a.point, b)};
 }
 double distance_between(const dimension_end& a, const dimension_end& b) {
-  const auto place = [](dimension_end end) {
-    if (end.is_bent) end.kind = ZYR_POINT;
+  const auto at_contact = [](dimension_end end) {
+    if (end.is_curved) end.kind = ZYR_POINT;
     return end;
   };
-  const auto [on_a, on_b] = closest_points(place(a), place(b));
+  const auto [on_a, on_b] = closest_points(at_contact(a), at_contact(b));
   return distance(on_a, on_b);
 }
 
-// Whether one lies along the other; what has no direction always does.
-bool runs_along(const measurement& m) {
+// Whether the directions are parallel, or a line is parallel to a plane. Points always fit.
+bool do_directions_fit(const measurement& m) {
   const dimension_end &a = m.first, &b = m.second;
   if (a.kind == ZYR_POINT || b.kind == ZYR_POINT) return true;
   const double divergence =
       a.kind == b.kind ? length(cross(a.direction, b.direction)) : std::abs(dot(a.direction, b.direction));
-  return divergence <= least_turn(m);
+  return divergence <= angular_tolerance(m);
 }
 
-// What can't be told from a special value is that.
+// Replaces a value by a special value within the tolerance.
 double snapped(double value, double special, double tolerance) {
   return std::abs(value - special) <= tolerance ? special : value;
 }
@@ -81,13 +81,13 @@ double snapped(double value, double special, double tolerance) {
 
 // --- Dimensions ---
 
-// As far out as the ends lie, nothing is off by more than a length may be then. What crosses a curve or
-// surface at less than the root of that still touches it.
-double least_turn(const measurement& m) {
+// The angle at which the farthest end deviates by the linear tolerance. A curve or surface still touches an
+// element at the square root of this angle.
+double angular_tolerance(const measurement& m) {
   const engine_tolerances tolerance = tolerances();
   const double farthest = std::max(length(m.first.point), length(m.second.point));
-  const double least = tolerance.linear / std::clamp(farthest, 1e-3 * tolerance.size, tolerance.size);
-  return m.is_contact ? std::sqrt(least) : least;
+  const double angle = tolerance.linear / std::clamp(farthest, 1e-3 * tolerance.size, tolerance.size);
+  return m.is_contact ? std::sqrt(angle) : angle;
 }
 
 measurement measure(eng_d& dimension) {
@@ -95,63 +95,63 @@ measurement measure(eng_d& dimension) {
   eng_n *const first = dimension.as_dimension->first, *const second = dimension.as_dimension->second;
   if (first == nullptr || second == nullptr) return result;
   ZYR_type_cst type = dimension.UTexceptCone();
-  // The cylinder or sphere behind an axis or centre, unless that stands for itself here.
+  // The cylinder or sphere of an axis or centre, unless the dimension refers to the axis or centre itself.
   eng_n *const a = first->user(3, &dimension), *const b = second->user(3, &dimension);
 
-  const ZYR_type_cst asked = type;
+  const ZYR_type_cst requested = type;
   const auto read = [&](eng_n* element, eng_n* user, eng_n* other) {
     if (element->class_elem() != ZYR_EVALUATED) {
       dimension_end end = simple_end(element);
-      end.stands_for_round = is_round(user);
+      end.represents_round = is_round(user);
       return end;
     }
-    ZYR_type_cst type_here = asked;
+    ZYR_type_cst type_here = requested;
     dimension_end end;
     vector_3D point, direction;
     std::array<double, 2> parameters = parameters_on(&dimension, element);
     element->equivaut(other->identify(), parameters.data(), type_here, end.kind, point, direction);
     end.point = read_vector(point);
     end.direction = unit(read_vector(direction));
-    end.is_bent = element->identify() != ZYR_SWEPT_SURFACE;
-    if (type_here != asked) type = type_here;
-    result.is_contact |= asked == ZYR_TANGENCY;
+    end.is_curved = element->identify() != ZYR_SWEPT_SURFACE;
+    if (type_here != requested) type = type_here;
+    result.is_contact |= requested == ZYR_TANGENCY;
     result.is_special = true;
     return end;
   };
   result.first = read(first, a, b);
   result.second = read(second, b, a);
-  result.is_special = result.is_special || result.first.stands_for_round || result.second.stands_for_round;
+  result.is_special = result.is_special || result.first.represents_round || result.second.represents_round;
   result.kind = type;
-  const constraint_type& its = constraint_type::of(type);
-  if (its.has_value || (type == ZYR_TANGENCY && !result.is_special)) result.asked = dimension.value();
-  result.is_possible = its.measure == nullptr || its.measure(dimension, result);
+  const constraint_type& properties = constraint_type::of(type);
+  if (properties.has_value || (type == ZYR_TANGENCY && !result.is_special)) result.target = dimension.value();
+  result.is_possible = properties.measure == nullptr || properties.measure(dimension, result);
   return result;
 }
 
 bool measure_length(eng_d&, measurement& m) {
   m.measured = snapped(distance_between(m.first, m.second), 0, tolerances().linear);
   const bool may_cross = m.first.kind == ZYR_LINE && m.second.kind == ZYR_LINE;
-  return may_cross || runs_along(m);
+  return may_cross || do_directions_fit(m);
 }
 
-// What lies on a cylinder or sphere keeps its radius to the axis or centre.
+// An element that lies on a cylinder or sphere keeps the distance of its radius to the axis or centre.
 bool measure_coincidence(eng_d& dimension, measurement& m) {
-  const auto [first, second] = ends_seen(&dimension);
+  const auto [first, second] = selected_ends(&dimension);
   const double gap = dimension.de_type_extra1() == 0 ? std::abs(first->radius() - second->radius()) : 0;
   m.measured = snapped(distance_between(m.first, m.second), gap, tolerances().linear);
-  const bool are_as_large =
-      !m.first.stands_for_round || !m.second.stands_for_round || gap <= tolerances().linear;
-  return runs_along(m) && m.measured == gap && are_as_large;
+  const bool are_same_size =
+      !m.first.represents_round || !m.second.represents_round || gap <= tolerances().linear;
+  return do_directions_fit(m) && m.measured == gap && are_same_size;
 }
 
 bool measure_angle(eng_d& dimension, measurement& m) {
-  const double least = least_turn(m);
+  const double tolerance = angular_tolerance(m);
   eng_ln* const hinge = dimension.get_hinge();
   double angle = hinge == nullptr
                      ? angle_between(m.first.direction, m.second.direction)
                      : angle_about(read_vector(hinge->direction()), m.first.direction, m.second.direction);
-  if (angle > 2 * pi - least) angle = 0;
-  for (const double special : {0.0, pi / 2, pi}) angle = snapped(angle, special, least);
+  if (angle > 2 * pi - tolerance) angle = 0;
+  for (const double special : {0.0, pi / 2, pi}) angle = snapped(angle, special, tolerance);
   m.measured = angle;
   return true;
 }
@@ -166,15 +166,15 @@ bool measure_parallelism(eng_d& dimension, measurement& m) {
 
 namespace {
 
-// Where a cone, sphere and circle touch, the values follow from their sizes.
+// The value of a contact between a cone, sphere and circle follows from their sizes.
 std::optional<double> value_by_sizes(eng_n* point, eng_n* plane) {
-  eng_n *const a = whole(point), *const b = whole(plane);
+  eng_n *const a = composite_of(point), *const b = composite_of(plane);
   const ZYR_type_elem ka = a->identify(), kb = b->identify();
   if (ka == ZYR_CONE && kb == ZYR_CIRCLE) return b->radius() / std::tan(a->angle());
   if (ka == ZYR_CONE && kb == ZYR_SPHERE) return b->radius() / std::sin(a->angle());
   if (ka == ZYR_SPHERE && kb == ZYR_CONE) return a->radius() / std::sin(b->angle());
   if (ka != ZYR_SPHERE || kb != ZYR_CIRCLE) return std::nullopt;
-  // A circle that is larger can't lie on the sphere.
+  // A larger circle can't lie on the sphere.
   return std::sqrt(std::max(a->radius() * a->radius() - b->radius() * b->radius(), 0.0));
 }
 
@@ -201,30 +201,30 @@ double eng_a::calcul_dim_value(ZYR_type_cst type, eng_n* e1, eng_n* e2) {
                            : angle;
 }
 
-// Each element has a point on the line between the two, and a cylinder or sphere has two: where the line
-// enters and leaves it. Those of the first element come first. The answer is negative when only the first has
-// two, and when the second is a plane.
+// The points where the common normal of both elements meets them; a cylinder or sphere has two. The points of
+// the first element come first. The number is negative when only the first element has two points, and when
+// only the second is a plane.
 int eng_a::characteristic_points(eng_n* e1, eng_n* e2, double* a, double* b, double* c, double* d) {
   if (e1 == nullptr || e2 == nullptr) return 0;
-  const dimension_end first = simple_end(solved_as(e1)), second = simple_end(solved_as(e2));
+  const dimension_end first = simple_end(round_surface_of(e1)), second = simple_end(round_surface_of(e2));
   if (first.kind > ZYR_PLANE || second.kind > ZYR_PLANE) return 0;
 
   const auto [on_first, on_second] = closest_points(first, second);
-  HXL3_vec_3d way = on_second - on_first;
+  HXL3_vec_3d normal = on_second - on_first;
   if (first.kind == ZYR_PLANE || second.kind == ZYR_PLANE)
-    way = first.kind == ZYR_PLANE ? first.direction : second.direction;
-  else if (length(way) < tolerances().linear)
-    way = {1, 0, 0};
+    normal = first.kind == ZYR_PLANE ? first.direction : second.direction;
+  else if (length(normal) < tolerances().linear)
+    normal = {1, 0, 0};
   else if (first.kind == ZYR_LINE && second.kind == ZYR_POINT)
-    way = -way;
-  way = unit(way);
+    normal = -normal;
+  normal = unit(normal);
 
   double* const outputs[] = {a, b, c, d};
   int n = 0;
   const auto write = [&](const HXL3_vec_3d& point, eng_n* element) {
-    const HXL3_vec_3d radius = solved_as(element)->radius() * way;
+    const HXL3_vec_3d radius = round_surface_of(element)->radius() * normal;
     write_vector(point - radius, outputs[n++]);
-    if (is_round(solved_as(element))) write_vector(point + radius, outputs[n++]);
+    if (is_round(round_surface_of(element))) write_vector(point + radius, outputs[n++]);
   };
   write(on_first, e1);
   const int n_of_first = n;

@@ -1,7 +1,7 @@
 #pragma once
 
-// What a dimension measures where its elements are now. Cylinders and spheres are measured by their axes and
-// centres, curves and surfaces by what stands for them where the dimension touches them.
+// Measures a dimension at the present positions of its elements. Cylinders and spheres are measured by their
+// axes and centres, curves and surfaces by a point, line or plane at the parameters of the dimension.
 
 #include "engine/host.h"
 #include "foundation/vec_3d.h"
@@ -10,24 +10,24 @@ struct dimension_end {
   ZYR_type_elem kind = ZYR_NO_ELEMENT;  // point, line or plane
   HXL3_vec_3d point;
   HXL3_vec_3d direction;
-  bool stands_for_round = false;  // for a cylinder or sphere
-  bool is_bent = false;           // a curve or surface, which runs that way only there
+  bool represents_round = false;  // for a cylinder or sphere
+  bool is_curved = false;         // of a curve or surface, whose direction is only valid at this point
 };
 
 struct measurement {
   ZYR_type_cst kind = ZYR_NO_CONSTRAINT;
-  double asked = -1;         // the value of the dimension, where its kind has one
+  double target = -1;        // when this kind has a value
   double measured = -1;      // a length or an angle
-  bool is_possible = false;  // the elements lie to each other as the kind demands, whatever the value is
+  bool is_possible = false;  // the geometry fits, whatever the value is
   dimension_end first;
   dimension_end second;
-  bool is_special = false;  // a cylinder, sphere, curve or surface takes part
-  bool is_contact = false;  // with a curve or surface
+  bool is_special = false;  // an end is a cylinder, sphere, curve or surface
+  bool is_contact = false;  // a tangency with a curve or surface
 };
 measurement measure(eng_d& dimension);
-double least_turn(const measurement& m);  // by which its directions may differ
+double angular_tolerance(const measurement& m);  // for the angle between the directions
 
-// What types measure, for the table of them (constraint_type.h).
+// One measurement for each type of constraint: see constraint_type.h.
 bool measure_length(eng_d& dimension, measurement& m);
 bool measure_coincidence(eng_d& dimension, measurement& m);
 bool measure_angle(eng_d& dimension, measurement& m);

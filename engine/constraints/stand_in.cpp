@@ -10,7 +10,7 @@
 extradim::extradim(eng_n* first, eng_n* second)
     : eng_d(ZYR_COINCIDENCE, first, second, 0), original_(nullptr) {
   set_UserType(ZYR_COINCIDENCE);
-  set_priority(0);  // without it, the copy means nothing
+  set_priority(0);  // the copy must follow its cone
 }
 extradim::extradim(eng_n* first, eng_n* second, eng_d* original)
     : eng_d(original == nullptr ? ZYR_DISTANCE : original->type(), first, second,
@@ -26,7 +26,7 @@ extradim::~extradim() {
 }
 eng_d* extradim::get_duplique() { return original_; }
 
-// --- Distances as coincidences ---
+// --- Distances converted to coincidences ---
 
 extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
     : extradim(offset_plane, other, original) {
@@ -34,7 +34,8 @@ extradim1::extradim1(eng_n* offset_plane, eng_n* other, eng_d* original)
   as_dimension->value = not_measured;
   set_UserType(ZYR_COINCIDENCE);
 }
-extradim1::~extradim1() { delete as_dimension->first; }  // unless it has ended with its circle or cone
+// Null when the plane was deleted with its circle or cone.
+extradim1::~extradim1() { delete as_dimension->first; }
 int extradim1::de_type_extra1() { return 1; }
 ZYR_type_cst extradim1::type_viewforhxl() { return ZYR_COINCIDENCE; }
 
@@ -42,9 +43,9 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
   eng_n *const first = as_dimension->first, *const second = as_dimension->second;
   eng_s* const package = inpaq();
   if (first == nullptr || second == nullptr || package == nullptr || REFENGINE == nullptr) return nullptr;
-  const ZYR_type_cst asked = UTexceptCone();
-  const bool touches = asked == ZYR_COINCIDENCE || asked == ZYR_TANGENCY;
-  if (asked != ZYR_DISTANCE &&
+  const ZYR_type_cst requested = UTexceptCone();
+  const bool touches = requested == ZYR_COINCIDENCE || requested == ZYR_TANGENCY;
+  if (requested != ZYR_DISTANCE &&
       !(touches && (is_round(first->user(3, this)) || is_round(second->user(3, this)))))
     return nullptr;
 
@@ -52,7 +53,7 @@ eng_d* eng_d::eventually_convert_into_coincidency() {
   if (plane->identify() != ZYR_PLANE) return nullptr;
   const ZYR_HALF_SPACE side = REFENGINE->get_space_hxl(this, plane);
   if (side == ZYR_HALF_SPACE_NOT_SPECIFIED) return nullptr;
-  double definition[6], offset[4] = {value_between_axes(*this)};
+  double definition[6], offset[4] = {value_for_solver(*this)};
   plane->getbmat(definition);
   for (int i = 0; i < 3; ++i) offset[1 + i] = static_cast<int>(side) * definition[3 + i];
   eng_n* const offset_plane = plane->dup(offset);

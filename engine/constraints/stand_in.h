@@ -1,12 +1,12 @@
 #pragma once
 
-// Dimensions that the engine makes for itself. Most of them stand in for another one, which they remember.
+// Dimensions that the engine adds itself. Most of them stand in for a dimension of the host in the solver.
 
 #include "engine/host.h"
 
 class extradim : public eng_d {
  public:
-  extradim(eng_n* first, eng_n* second);  // a coincidence that stands for no other
+  extradim(eng_n* first, eng_n* second);  // a coincidence without an original
   extradim(eng_n* first, eng_n* second, eng_d* original);
   ~extradim() override;
   eng_d* get_duplique() override;
@@ -15,7 +15,8 @@ class extradim : public eng_d {
   eng_d* original_;
 };
 
-// A distance from a plane, as a coincidence with one that is that far away, which ends with it.
+// Stands in for a distance from a plane: a coincidence with the parallel plane at that distance, which it
+// owns.
 class extradim1 : public extradim {
  public:
   extradim1(eng_n* offset_plane, eng_n* other, eng_d* original);
@@ -24,7 +25,7 @@ class extradim1 : public extradim {
   ZYR_type_cst type_viewforhxl() override;
 };
 
-// On the copy of a cone.
+// On the copy of a cone: see extracone.
 class extradimcone : public extradim {
  public:
   extradimcone(void* second_app, eng_n* first, eng_n* second);

@@ -13,10 +13,10 @@
 
 eng_cd::eng_cd(void* app) : eng_s(app, M3D, nullptr, 0) {}
 eng_cd::~eng_cd() {
-  // They leave the table by themselves.
+  // Each part removes itself from the table.
   const std::vector<eng_n*> parts = elements_of(this);
   for (auto each = parts.rbegin(); each != parts.rend(); ++each) delete *each;
-  release_object(this);
+  release_host_object(this);
 }
 
 ZYR_class_elem eng_cd::class_elem() { return ZYR_COMPOSITE; }
@@ -49,7 +49,7 @@ int eng_cd::is_hidden(eng_d* dimension) {
   return (a == this && hides_from(b)) || (b == this && hides_from(a));
 }
 
-void carry_onto(eng_cd& composite, const double* definition) {
+void move_to_definition(eng_cd& composite, const double* definition) {
   if (composite.nelem() < 2) return;
   double point[3], line[6], matrix[4][4];
   composite.get_elem(0)->getbmat(point);
@@ -85,8 +85,8 @@ int eng_ax::getbmat(double* definition) {
   return 9;
 }
 
-// The third direction follows the first.
-void eng_ax::setbmat(double* definition) { carry_onto(*this, definition); }
+// The third direction follows from the first two.
+void eng_ax::setbmat(double* definition) { move_to_definition(*this, definition); }
 
 // --- Circles ---
 

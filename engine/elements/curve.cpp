@@ -9,7 +9,7 @@
 
 namespace {
 
-// Samples are those of surfaces.
+// Curves and surfaces share one kind of samples. A curve is recorded as a surface that only depends on u.
 HXL3_surface_evaluation as_surface_in_u(const HXL3_curve_evaluation& curve) {
   return {curve.point, curve.first, {}, curve.second, {}, {}};
 }
@@ -26,7 +26,7 @@ eng_cu::eng_cu(void* app, double t1, double t2, eng_n* owner)
 eng_cu::~eng_cu() {
   as_curve->samples.trace(as_curve->whole);
   delete as_curve;
-  release_object(this);
+  release_host_object(this);
 }
 
 ZYR_type_elem eng_cu::identify() { return ZYR_CURVE; }
@@ -46,7 +46,7 @@ int eng_cu::getbmat(double* definition) {
   return 2;
 }
 
-// The host goes on to evaluate it where it was.
+// The host goes on evaluating the curve at its first position: see EngineCurveEval.
 void eng_cu::move(double (*matrix)[4]) { cumul(*matrix); }
 
 int eng_cu::evaluator1(double* p, double* d1, double* d2, double t) {
@@ -67,13 +67,13 @@ int eng_cu::evaluator_onlyp(double* p, double* parameters) {
   return 1;
 }
 
-// A tangency holds for the tangent, all else for the point.
+// A tangency is checked with the tangent line, all other constraints with the point.
 void eng_cu::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& type, ZYR_type_elem& kind,
                       vector_3D& point, vector_3D& direction) {
   point = direction = {0, 0, 0};
   if (parameters == nullptr) return;
   evaluator1(&point.x, &direction.x, nullptr, *parameters);
-  const bool is_tangent = concerns_tangent(other, type);
+  const bool is_tangent = uses_tangent(other, type);
   kind = is_tangent ? ZYR_LINE : ZYR_POINT;
 }
 
@@ -119,8 +119,8 @@ int curve_chain::evaluate(double* p, double* d1, double* d2, double t) const {
   const auto& [curve, sense, kind] = pieces_[i];
   double limits[2];
   curve->getbmat(limits);
-  const double way = t - joins_[i];
-  curve->evaluator1(p, d1, d2, sense > 0 ? limits[0] + way : limits[1] - way);
+  const double distance = t - joins_[i];
+  curve->evaluator1(p, d1, d2, sense > 0 ? limits[0] + distance : limits[1] - distance);
   if (sense < 0 && d1 != nullptr) write_vector(-read_vector(d1), d1);
   return i + 1;
 }
@@ -136,22 +136,22 @@ void curve_chain::trace_joins(eng_n* element) const {
     return pieces_[i].kind == 1 ? "line" : pieces_[i].kind == 0 ? "curved" : "not_specified";
   };
   const auto write = [&out](const double* v) { out << v[0] << "  " << v[1] << "  " << v[2]; };
-  // In Latin-1, like all texts.
+  // Latin-1, like all texts of the traces.
   out << " Nombre de discontinuit\xe9s :" << size() - 1 << '\n';
   for (int i = 1; i < size(); ++i) {
     constexpr double beside = 1e-5;
-    double left[3], left_way[3], right[3], right_way[3];
-    const int n1 = evaluate(left, left_way, nullptr, joins_[i] - beside);
-    const int n2 = evaluate(right, right_way, nullptr, joins_[i] + beside);
+    double left[3], left_direction[3], right[3], right_direction[3];
+    const int n1 = evaluate(left, left_direction, nullptr, joins_[i] - beside);
+    const int n2 = evaluate(right, right_direction, nullptr, joins_[i] + beside);
     out << "discontinuit\xe9 " << i << "     u   = " << joins_[i] << "   n1 =" << n1 << "  n2 =" << n2
         << "\n               pt =";
     write(left);
     out << "     (";
     write(right);
     out << ")\n             left =";
-    write(left_way);
+    write(left_direction);
     out << "\n            right =";
-    write(right_way);
+    write(right_direction);
     out << "\n                    undertype left_elem ->  " << kind_of(i - 1);
     if (i == size() - 1) out << " ,   undertype last_elem ->  " << kind_of(i);
     out << "\n\n";
@@ -201,7 +201,7 @@ eng_ex::eng_ex(void* app, void* curve, double t1, double t2, double a, double b,
 }
 eng_ex::~eng_ex() {
   delete as_sweep;
-  release_object(this);
+  release_host_object(this);
 }
 
 ZYR_type_elem eng_ex::identify() { return ZYR_SWEPT_SURFACE; }
@@ -251,14 +251,15 @@ int eng_ex::evaluator_onlyp(double* p, double* parameters) {
   return 1;
 }
 
-// A tangency holds for the tangent plane, all else for the line along which the place is swept.
+// A tangency is checked with the tangent plane, all other constraints with the line along which the point is
+// swept.
 void eng_ex::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& type, ZYR_type_elem& kind,
                       vector_3D& point, vector_3D& direction) {
   point = direction = {0, 0, 0};
   if (parameters == nullptr) return;
   vector_3D along;
   evaluator2(&point.x, &along.x, &direction.x, nullptr, nullptr, nullptr, parameters[0], parameters[1]);
-  const bool is_tangent = concerns_tangent(other, type);
+  const bool is_tangent = uses_tangent(other, type);
   kind = is_tangent ? ZYR_PLANE : ZYR_LINE;
   if (!is_tangent) return;
   direction = host_vector(cross(read_vector(direction), read_vector(along)));

@@ -19,7 +19,7 @@
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 
-// --- What has an object of the host ---
+// --- Base class of elements and constraints ---
 
 eng_e::eng_e(void* app) : app_(app) {}
 eng_e::~eng_e() = default;
@@ -33,9 +33,9 @@ void eng_e::setZYRI(void* pointer, int enter) {
   if (pointer != nullptr && enter != 0) push();
 }
 
-// --- Life ---
+// --- Construction and destruction ---
 
-// The host may refuse it.
+// The callback may throw; then there is no element.
 static eng_n::element_data* new_data(void* app) {
   host::reserve_node(app);
   return new eng_n::element_data;
@@ -46,7 +46,7 @@ eng_n::eng_n(void* app) : eng_e(app), as_element(new_data(app)) {
   if (REFENGINE != nullptr) REFENGINE->add_root(this);
 }
 
-// The parts of a composite are where it is.
+// Composites don't count as packages here.
 static bool is_in_package(eng_n* element) {
   eng_s* owner = element->as_element->owner;
   while (owner != nullptr && owner->is_a_eng_cd() != 0) owner = owner->as_element->owner;
@@ -62,10 +62,10 @@ eng_n::~eng_n() {
     if (is_fix || (is_registered && is_in_package(this))) {
       delete constraint;
     } else {
-      lose_end(constraint, this);
+      detach_end(constraint, this);
     }
   }
-  while (!as_element->solvers.empty()) as_element->solvers.back()->forget(this);
+  while (!as_element->solvers.empty()) as_element->solvers.back()->remove(this);
   for (eng_s* package : as_element->packages) {
     remove_last(package->as_package->elements, this);
     package->as_package->last_motions.clear();
@@ -83,7 +83,7 @@ void eng_n::pull() {
   if (as_element->registry != nullptr) as_element->registry->pullg(this);
 }
 
-// --- What it is; its kinds say more ---
+// --- Kind; derived classes override these ---
 
 ZYR_type_elem eng_n::identify() { return ZYR_NO_ELEMENT; }
 int eng_n::de_type_s() { return 0; }
@@ -106,22 +106,21 @@ int eng_n::de_type_extra_cone() {
   return owner != nullptr && owner->identify() == ZYR_CONE ? owner->de_type_extra_cone() : 0;
 }
 
-// Cylinders and spheres are known by their axes and centres, unless they are hidden for the dimension. The
-// other composites are more than one of their parts.
+// Only cylinders and spheres are represented by one part. The other composites have several.
 eng_n* eng_n::user(int mode, eng_d* dimension) {
   eng_s* const owner = as_element->owner;
   if (owner == nullptr || owner->is_a_eng_cd() == 0) return this;
   const ZYR_type_elem kind = owner->identify();
-  const bool stands_for_it = mode == 0   ? is_round(kind)
-                             : mode == 1 ? kind >= ZYR_AXIS_SYSTEM && kind <= ZYR_CONE
-                             : mode == 3
-                                 ? is_round(kind) && static_cast<eng_cd*>(owner)->is_hidden(dimension) == 0
-                                 : false;
-  return stands_for_it ? owner : this;
+  const bool represents_owner = mode == 0   ? is_round(kind)
+                                : mode == 1 ? kind >= ZYR_AXIS_SYSTEM && kind <= ZYR_CONE
+                                : mode == 3
+                                    ? is_round(kind) && static_cast<eng_cd*>(owner)->is_hidden(dimension) == 0
+                                    : false;
+  return represents_owner ? owner : this;
 }
 
 ZYR_type_elem eng_n::type_viewforhxl() {
-  eng_n* const shown = solved_as(this);
+  eng_n* const shown = round_surface_of(this);
   const ZYR_type_elem kind = shown->identify();
   if (kind == ZYR_CONE || kind == ZYR_CIRCLE) return ZYR_PACKAGE;  // rigid sets
   if (!is_round(kind)) return kind;
@@ -129,7 +128,7 @@ ZYR_type_elem eng_n::type_viewforhxl() {
   return kind == ZYR_CYLINDER ? ZYR_LINE : ZYR_POINT;
 }
 
-// --- Curves and surfaces say more ---
+// --- Curves and surfaces override these ---
 
 int eng_n::nC1() { return 0; }
 double eng_n::C1(int) { return 0; }
@@ -159,8 +158,8 @@ static std::vector<eng_s*> packages_above(eng_n* element) {
 
 eng_s* eng_n::getinv(eng_s* owner) {
   if (owner == nullptr) return as_element->owner;
-  refuse_while_at_work(as_element->owner);
-  if (owner != this && is_package(owner)) refuse_while_at_work(owner);
+  throw_if_busy(as_element->owner);
+  if (owner != this && is_package(owner)) throw_if_busy(owner);
   if (contains(packages_above(owner), this)) throw ZYRInputError();
   set_owner(this, owner != this && is_package(owner) ? owner : nullptr);
   return nullptr;
@@ -188,7 +187,7 @@ void eng_n::set_order(int order, int grow) {
 }
 int eng_n::get_order() { return as_element->order; }
 
-// --- Its constraints ---
+// --- Constraints on the element ---
 
 eng_c** eng_n::getlist_cst(int& n) {
   std::vector<eng_c*> found;
@@ -216,13 +215,13 @@ eng_c** eng_n::getlist_ref_cst(int& n) {
 
 eng_c** eng_n::getlist_cst_if_seq(int& n, eng_s**& packages) {
   std::vector<eng_c*> found;
-  std::vector<eng_s*> leading_to;
+  std::vector<eng_s*> other_ends;
   for (const auto& [constraint, member] : constraints_to_earlier_steps(this)) {
     if (!is_package(member)) continue;
     found.push_back(constraint);
-    leading_to.push_back(static_cast<eng_s*>(member));
+    other_ends.push_back(static_cast<eng_s*>(member));
   }
-  packages = new_array(leading_to, n);
+  packages = new_array(other_ends, n);
   return new_array(found, n);
 }
 
@@ -230,9 +229,9 @@ void eng_n::resetlocation() {
   for (eng_c* each : as_element->constraints) {
     if (each->non_de_type_fixe() == 0) continue;
     eng_d* const dimension = static_cast<eng_d*>(each);
-    const eng_d::dimension_data& its = *dimension->as_dimension;
-    if (!is_measured(its.value) && its.first != nullptr && its.second != nullptr)
-      take_present_value(*dimension);
+    const eng_d::dimension_data& data = *dimension->as_dimension;
+    if (!is_measured(data.value) && data.first != nullptr && data.second != nullptr)
+      set_measured_value(*dimension);
   }
 }
 
@@ -251,7 +250,7 @@ void eng_n::setnumero(int number) {
 }
 eng_n* eng_n::numberednode(int number) { return as_element->number == number ? this : nullptr; }
 
-// --- Staying in place ---
+// --- Fixed elements ---
 
 void eng_n::rivet(eng_f* fix) { as_element->rivet = fix; }
 eng_f* eng_n::rivet() { return as_element->rivet; }
@@ -277,14 +276,14 @@ int eng_n::fixabsolute(int fixed) {
 }
 int eng_n::fixabsolute() { return as_element->is_absolute; }
 
-// Whether it is held is known to the solver of its package.
+// Only the solver of the package above knows whether the element is fixed there.
 static package_solver* solver_above(eng_n* element) {
   eng_s* const owner = element->as_element->owner;
   return owner == nullptr ? nullptr : owner->as_package->solver.get();
 }
 int eng_n::is_fixed_in_HXL() {
   const package_solver* const solver = solver_above(this);
-  return solver != nullptr && solver->holds(this);
+  return solver != nullptr && solver->is_fixed(this);
 }
 int eng_n::is_specified_fixed() { return as_element->is_specified_fixed; }
 void eng_n::specify_fix() { as_element->is_specified_fixed = true; }
@@ -299,7 +298,7 @@ void eng_n::fix(int state) {
   if ((is_fixed_in_HXL() != 0) != (state >= 2)) switch_fix_in_HXL();
 }
 void eng_n::switch_fix_in_HXL() {
-  if (package_solver* const solver = solver_above(this)) solver->hold(this, !solver->holds(this));
+  if (package_solver* const solver = solver_above(this)) solver->set_fixed(this, !solver->is_fixed(this));
 }
 void eng_n::fix_in_HXL() {
   if (is_fixed_in_HXL() == 0) switch_fix_in_HXL();
@@ -325,7 +324,7 @@ void eng_n::setg(void* solver, void* node) {
   }
   as_element->nodes.erase(solver);
   for (package_solver* each : as_element->solvers) {
-    if (each->get() == solver) return each->forget(this);
+    if (each->get() == solver) return each->remove(this);
   }
 }
 void* eng_n::getg(void* solver) {
@@ -337,18 +336,18 @@ void* eng_n::getg(void* solver) {
   return nullptr;
 }
 
-// --- Moving ---
+// --- Motions ---
 
 void eng_n::move(double (*)[4]) {}
 
 void eng_n::mise_a_jour(double (*matrix)[4]) {
-  for (package_solver* each : as_element->solvers) each->note_motion(this, matrix);
+  for (package_solver* each : as_element->solvers) each->record_motion(this, matrix);
   move(matrix);
 }
 
 void eng_ex::mise_a_jour(double (*matrix)[4]) { eng_n::mise_a_jour(matrix); }
 
-void move_untold(eng_n* element, const HXL3_transform_3d& motion) {
+void move_without_report(eng_n* element, const HXL3_transform_3d& motion) {
   double matrix[4][4];
   motion.to_4x4(matrix);
   if (element->rivet() != nullptr && element->rivet()->is_activated_in_HXL() == 0)
@@ -360,78 +359,78 @@ void move_untold(eng_n* element, const HXL3_transform_3d& motion) {
   element->mise_a_jour(matrix);
 }
 
-static bool is_told_by_parts(eng_n* element) {
+static bool is_reported_by_elements(eng_n* element) {
   return MODE_SOLVE == 0 && element->identify() == ZYR_PACKAGE && element->de_type_extern() == 0;
 }
-static void tell_host(eng_n* element, double (*matrix)[4], double (*back)[4]) {
-  std::vector<std::pair<eng_s*, std::size_t>>
-      packages;  // each in the one before, and how many parts were told
+static void report_motion(eng_n* element, double (*matrix)[4], double (*back)[4]) {
+  // The packages whose elements are being reported, each in the one before, and how many were reported.
+  std::vector<std::pair<eng_s*, std::size_t>> packages;
   const auto find_next = [&packages]() -> eng_n* {
     while (!packages.empty()) {
-      auto& [package, told] = packages.back();
-      if (told < elements_of(package).size()) return elements_of(package)[told++];
+      auto& [package, n_reported] = packages.back();
+      if (n_reported < elements_of(package).size()) return elements_of(package)[n_reported++];
       packages.pop_back();
     }
     return nullptr;
   };
   for (eng_n* next = element; next != nullptr; next = find_next()) {
-    if (is_told_by_parts(next)) {
+    if (is_reported_by_elements(next)) {
       packages.emplace_back(static_cast<eng_s*>(next), 0);
       continue;
     }
     try {
       next->transform(matrix);
-    } catch (...) {  // some have moved, and others haven't
+    } catch (...) {  // the elements that weren't reported move back
       next->mise_a_jour(back);
-      for (const auto& [package, told] : packages | std::views::reverse) {
-        for (eng_n* each : elements_of(package) | std::views::drop(told)) each->mise_a_jour(back);
-        note_moved_otherwise(package);
+      for (const auto& [package, n_reported] : packages | std::views::reverse) {
+        for (eng_n* each : elements_of(package) | std::views::drop(n_reported)) each->mise_a_jour(back);
+        invalidate_last_solve(package);
       }
       throw;
     }
   }
 }
-void tell_host(eng_n* element, const HXL3_transform_3d& motion) {
+void report_motion(eng_n* element, const HXL3_transform_3d& motion) {
   std::optional<scoped_value<bool>> at_work;
   eng_s* const owner = element->as_element->owner;
-  if (owner != nullptr) at_work.emplace(owner->as_package->is_at_work, true);
+  if (owner != nullptr) at_work.emplace(owner->as_package->is_busy, true);
   double matrix[4][4], back[4][4];
   motion.to_4x4(matrix);
   motion.inverse().to_4x4(back);
-  tell_host(element, matrix, back);
+  report_motion(element, matrix, back);
 }
 
 void eng_n::maj_and_apply(double (*matrix)[4]) {
   const HXL3_transform_3d motion = read_motion(*matrix);
-  move_untold(this, motion);
-  tell_host(this, motion);
+  move_without_report(this, motion);
+  report_motion(this, motion);
 }
 
-// The copies of cones go along. What holds within a package still does when that has moved as a whole.
+// Copies of cones move too. Constraints within a package aren't affected when the whole package moves.
 void eng_n::move_opt(double (*matrix)[4]) {
   move(matrix);
   for (eng_n* part : with_all_below(this)) {
-    if (part->identify() == ZYR_CONE) take_copies_along(static_cast<eng_cn*>(part), *this, matrix);
+    if (part->identify() == ZYR_CONE) move_copies_of(static_cast<eng_cn*>(part), *this, matrix);
     for (eng_c* each : part->as_element->constraints) {
       eng_s* const package = each->inpaq();
-      if (package != nullptr && package->est_un_ancetre_de(this) != 0) note_moved_otherwise(package);
+      if (package != nullptr && package->est_un_ancetre_de(this) != 0) invalidate_last_solve(package);
     }
   }
 }
 
-// A part of a composite is the host's as the whole.
+// The host knows a composite, not its parts.
 void eng_n::transform(double (*matrix)[4]) {
   eng_s* const owner = as_element->owner;
   if (owner == nullptr) return;
-  tell_motion(matrix, owner->is_a_eng_cd() != 0 ? owner->getAPP() : getAPP());
+  transform_object(matrix, owner->is_a_eng_cd() != 0 ? owner->getAPP() : getAPP());
 }
 
-void release_object(eng_n* element) {
+void release_host_object(eng_n* element) {
   host::free_leaf(element->getAPP());
   element->setAPP(nullptr);
 }
 
-void tell_motion(double (*matrix)[4], void* object) {
+void transform_object(double (*matrix)[4], void* object) {
   if (object == nullptr) return;
   if (TRANSFORMATION_UNIQUE && REFENGINE != nullptr) {
     if (REFENGINE->already_currently_transformed(object) != 0) return;
@@ -441,7 +440,7 @@ void tell_motion(double (*matrix)[4], void* object) {
   host::transform(matrix, object);
 }
 
-// --- The motion of a drag step, until it has succeeded ---
+// --- The motion of a drag step, stored until the step has succeeded ---
 
 void eng_n::delayed(double (*matrix)[4]) {
   as_element->delayed = read_motion(*matrix);
@@ -463,7 +462,7 @@ void eng_n::getmat(double (*matrix)[4]) {
   for (int i = 0; i < 3; ++i) write_vector(as_element->delayed->rotation.row[i], matrix[i]);
 }
 
-// --- All motions of a curve or surface; the later one stands on the left ---
+// --- The accumulated motion of a curve or surface; later motions are multiplied on the left ---
 
 void eng_n::cumul(double* matrix) {
   if (matrix == nullptr || class_elem() != ZYR_EVALUATED) return;
@@ -471,7 +470,7 @@ void eng_n::cumul(double* matrix) {
 }
 double* eng_n::cumul() { return as_element->cumul ? new_matrix(*as_element->cumul) : nullptr; }
 
-// --- Comparing ---
+// --- Comparison ---
 
 int eng_n::isuptodate(int& n, eng_d**& stale) {
   n = 0;
@@ -503,7 +502,7 @@ void eng_n::type_into_char(char* text) { std::copy_n("yy", 2, text); }
 
 eng_n* eng_n::for_trace() {
   if (says_yes(SHOW_CD_AS_IS)) return this;
-  eng_n* const shown = whole(this);
+  eng_n* const shown = composite_of(this);
   const bool is_copy = shown->identify() == ZYR_CONE && shown->de_type_extra_cone() != 0;
   return is_copy ? static_cast<extracone*>(shown)->get_source_cone() : shown;
 }

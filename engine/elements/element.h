@@ -1,9 +1,9 @@
 #pragma once
 
-// What the engine knows about an element besides its geometry.
+// Private data of elements.
 //
-// Whatever refers to an element is listed here, so that nothing dangles when the host deletes it: the
-// destructor goes through the lists and takes it out of each.
+// Every reference to an element is listed here, so that the destructor of the element can remove it. The host
+// may delete its objects in any order.
 
 #include <map>
 #include <optional>
@@ -17,50 +17,51 @@ class package_solver;
 
 struct eng_n::element_data {
   eng_s* owner = nullptr;
-  eng_a* root = nullptr;      // that lists it, since it is in no package
-  eng_a* registry = nullptr;  // into which the host has entered it
+  eng_a* root = nullptr;      // lists it while it is in no package
+  eng_a* registry = nullptr;  // lists it when the host has registered it
   int order = 0;              // its step in a sequential package
   int number = 0;
   inline static int made = 0;
   const int creation_number = ++made;
-  bool is_specified_fixed = false;  // the host wants it to stay in the solves of its package
-  bool is_absolute = false;         // and in those of all packages above
+  bool is_specified_fixed = false;  // in the solves of its package
+  bool is_absolute = false;         // in the solves of all packages above
   eng_f* rivet = nullptr;
 
-  std::optional<HXL3_transform_3d> delayed;  // motion of the present drag step
-  std::optional<HXL3_transform_3d> cumul;    // all motions of a curve or surface since it was made
+  std::optional<HXL3_transform_3d> delayed;  // the motion of the present drag step
+  std::optional<HXL3_transform_3d> cumul;    // the accumulated motion of a curve or surface
 
-  std::vector<eng_c*> constraints;       // that end on it, in a package or not
-  std::vector<eng_d*> hinge_of;          // angles that turn about it
-  std::vector<eng_s*> packages;          // that have it in their tables
+  std::vector<eng_c*> constraints;       // that end on it
+  std::vector<eng_d*> hinge_of;          // angles that are measured about it
+  std::vector<eng_s*> packages;          // that list it
   std::vector<package_solver*> solvers;  // in which it has a node
-  std::map<void*, void*> nodes;          // in solvers, where the host has recorded them itself
+  std::map<void*, void*> nodes;          // nodes that the host has recorded
 };
 
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }
 
-// Cylinders and spheres are joined by their axes and centres.
+// Cylinders and spheres: constraints on them end on their axes and centres.
 inline bool is_round(ZYR_type_elem kind) { return kind == ZYR_CYLINDER || kind == ZYR_SPHERE; }
 inline bool is_round(eng_n* element) { return is_round(element->identify()); }
 
-// The element by which the solver knows a cylinder or sphere, or its axis or centre: the cylinder or sphere.
-inline eng_n* solved_as(eng_n* element) { return element->user(0, nullptr); }
+// The cylinder or sphere to which an axis or centre belongs; otherwise the element itself.
+inline eng_n* round_surface_of(eng_n* element) { return element->user(0, nullptr); }
 
-// The composite that the element is a part of, or itself.
-inline eng_n* whole(eng_n* element) { return element->user(1, nullptr); }
+// The composite to which the element belongs; otherwise the element itself.
+inline eng_n* composite_of(eng_n* element) { return element->user(1, nullptr); }
 
-// What lies right below the package and holds the element, be it the element itself; null when it isn't
-// below.
+// The direct element of the package that is or contains the element; null when the element isn't below the
+// package.
 eng_n* member_of(eng_s* package, eng_n* element);
 
-// The constraints of its package that tie it to an earlier step of the sequence, and the member that each
-// leads to.
+// The constraints of its package that join it to earlier steps of the sequence, and the direct elements at
+// their other ends.
 std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* element);
 
-// The host's object is let go of while the element still is what it was.
-void release_object(eng_n* element);
-// An element moves before the host hears of it. What the host then refuses to move goes back.
-void move_untold(eng_n* element, const HXL3_transform_3d& motion);
-void tell_host(eng_n* element, const HXL3_transform_3d& motion);
-// The host moves its object, in a step of a drag only once.
-void tell_motion(double (*matrix)[4], void* object);
+// Releases the host object. To be called by the destructor of the derived class.
+void release_host_object(eng_n* element);
+// Moves an element; the host is told later.
+void move_without_report(eng_n* element, const HXL3_transform_3d& motion);
+// Tells the host of a motion. Elements that weren't reported because of an exception move back.
+void report_motion(eng_n* element, const HXL3_transform_3d& motion);
+// Calls EngineTransform, in a drag step only once for each object.
+void transform_object(double (*matrix)[4], void* object);

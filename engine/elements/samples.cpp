@@ -11,7 +11,7 @@
 
 namespace {
 
-// How far a parameter may change until point or tangent do so by a tenth of the tolerances.
+// The parameter range in which the point and tangent change by less than a tenth of their tolerances.
 double reach(const HXL3_vec_3d& first, const HXL3_vec_3d& second) {
   if (PRECISE_CURVE != nullptr) return 1e-10;
   constexpr double shortest = 1e-15;
@@ -20,7 +20,7 @@ double reach(const HXL3_vec_3d& first, const HXL3_vec_3d& second) {
   return 0.1 * std::min(t.linear / speed, t.angular() * speed / bend);
 }
 
-HXL3_surface_evaluation carried_on(const HXL3_surface_evaluation& s, double u, double v) {
+HXL3_surface_evaluation extrapolated(const HXL3_surface_evaluation& s, double u, double v) {
   return {s.point + u * s.u + v * s.v + 0.5 * (u * u * s.uu + v * v * s.vv) + u * v * s.uv,
           s.u + u * s.uu + v * s.uv,
           s.v + u * s.uv + v * s.vv,
@@ -79,14 +79,14 @@ std::optional<HXL3_surface_evaluation> fichier_points::find(double u, double v) 
     const double du = u - at.first, dv = v - at.second;
     if (std::abs(du) > found.reach.u || std::abs(dv) > found.reach.v) continue;
     ++n_found_;
-    return moved(motion(), carried_on(found.by_host, du, dv));
+    return moved(motion(), extrapolated(found.by_host, du, dv));
   }
   return std::nullopt;
 }
 
 HXL3_surface_evaluation fichier_points::record(const HXL3_surface_evaluation& by_host, double u, double v) {
-  constexpr std::size_t most = 10000;  // long drags would fill the memory
-  // A back-end keeps its own.
+  constexpr std::size_t most = 10000;  // limits the memory for long drags
+  // A back-end has its own cache.
   if (DSP_COURANT == nullptr || DSP_COURANT->solver_kind() != 2) {
     if (samples_.size() >= most) samples_.clear();
     samples_[{u, v}] = {by_host, {reach(by_host.u, by_host.uu), reach(by_host.v, by_host.vv)}};

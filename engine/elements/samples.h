@@ -1,7 +1,7 @@
 #pragma once
 
-// Where a curve or surface of the host was evaluated, so that the host isn't asked again: the solver comes
-// back to the same parameters all the time.
+// A cache for the evaluations of a curve or surface: the solver evaluates the same parameters again and
+// again.
 
 #include <map>
 #include <optional>
@@ -11,26 +11,26 @@
 #include "foundation/transform_3d.h"
 #include "values/evaluation.h"
 
-// The host tells where the geometry stood when its element was made. Samples stay there, and are moved when
-// they are asked for. Curves have no second parameter.
+// The host evaluates the geometry at its first position. Samples are stored there, and transformed when they
+// are read. Curves have no second parameter.
 class fichier_points {
  public:
   fichier_points(eng_n* element, bool is_surface) : element_(element), is_surface_(is_surface) {}
 
-  // Also for parameters so near to a sample that nobody could tell the difference.
+  // Also finds samples near the parameters, where the difference is far below the tolerance.
   std::optional<HXL3_surface_evaluation> find(double u, double v = 0);
-  // Answers the evaluation as it has moved.
+  // Returns the evaluation at the present position.
   HXL3_surface_evaluation record(const HXL3_surface_evaluation& by_host, double u, double v = 0);
-  // The same for an evaluation that has moved already.
+  // Records an evaluation at the present position.
   void record_moved(const HXL3_surface_evaluation& evaluation, double u, double v = 0);
 
-  // Writes all samples into a file of the element, or of the one that it is a part of.
+  // Writes all samples to the file of the element, or of the chain or sweep to which it belongs.
   void trace(eng_n* whole) const;
 
  private:
   struct sample {
     HXL3_surface_evaluation by_host;
-    HXL3_surface_parameters reach;  // how far around it counts
+    HXL3_surface_parameters reach;  // the parameter range for which it is valid
   };
   HXL3_transform_3d motion() const;
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-// What is too short to have a direction leaves the one before.
+// The unit vector of a direction. One that is too short leaves the previous direction.
 vector_3D direction_or(const double* direction, const vector_3D& before) {
   constexpr double shortest = 1e-7;
   if (direction == nullptr || length(read_vector(direction)) <= shortest) return before;
@@ -19,8 +19,7 @@ vector_3D point_or_origin(const double* point) {
   return point == nullptr ? vector_3D{0, 0, 0} : host_vector(read_vector(point));
 }
 
-// Lines and planes are a point and a direction.
-
+// Lines and planes have a point and a direction.
 void read_definition(const double* definition, vector_3D& point, vector_3D& direction) {
   point = point_or_origin(definition);
   direction = direction_or(definition + 3, direction);
@@ -42,7 +41,7 @@ int write_definition(const vector_3D& point, const vector_3D& direction, double*
 
 eng_pt::eng_pt(void* app, double* point)
     : eng_n(app), point_(point_or_origin(point)), is_extern_(point == nullptr) {}
-eng_pt::~eng_pt() { release_object(this); }
+eng_pt::~eng_pt() { release_host_object(this); }
 
 vector_3D eng_pt::value() { return point_; }
 ZYR_type_elem eng_pt::identify() { return ZYR_POINT; }
@@ -66,13 +65,13 @@ int eng_pt::getbmat(double* definition) {
 
 // --- Lines ---
 
-// Hosts know the default by its length.
+// Hosts recognise the default direction by its length.
 eng_ln::eng_ln(void* app, double* point, double* direction)
     : eng_n(app),
       point_(point_or_origin(direction == nullptr ? nullptr : point)),
       direction_(direction_or(point == nullptr ? nullptr : direction, {1, 1, 1})),
       is_extern_(point == nullptr) {}
-eng_ln::~eng_ln() { release_object(this); }
+eng_ln::~eng_ln() { release_host_object(this); }
 
 vector_3D eng_ln::base_point() { return point_; }
 vector_3D eng_ln::direction() { return direction_; }
@@ -102,7 +101,7 @@ eng_pl::eng_pl(void* app, double* point, double* normal)
       point_(point_or_origin(point)),
       normal_(point == nullptr ? vector_3D{1, 1, 1} : direction_or(normal, {0, 0, 1})),
       is_extern_(point == nullptr) {}
-eng_pl::~eng_pl() { release_object(this); }
+eng_pl::~eng_pl() { release_host_object(this); }
 
 vector_3D eng_pl::base_point() { return point_; }
 vector_3D eng_pl::normal() { return normal_; }

@@ -9,7 +9,7 @@ eng_su::eng_su(void* app, double u1, double u2, double v1, double v2)
 eng_su::~eng_su() {
   as_surface->samples.trace(this);
   delete as_surface;
-  release_object(this);
+  release_host_object(this);
 }
 
 ZYR_type_elem eng_su::identify() { return ZYR_SURFACE; }
@@ -22,7 +22,7 @@ int eng_su::getbmat(double* definition) {
   return 4;
 }
 
-// The host goes on to evaluate it where it was.
+// The host goes on evaluating the surface at its first position: see EngineSurfaceEval.
 void eng_su::move(double (*matrix)[4]) { cumul(*matrix); }
 
 int eng_su::evaluator2(double* p, double* du, double* dv, double* duu, double* duv, double* dvv, double u,
@@ -46,14 +46,14 @@ int eng_su::evaluator_onlyp(double* p, double* parameters) {
   return 1;
 }
 
-// A tangency holds for the tangent plane, all else for the point.
+// A tangency is checked with the tangent plane, all other constraints with the point.
 void eng_su::equivaut(ZYR_type_elem other, double* parameters, ZYR_type_cst& type, ZYR_type_elem& kind,
                       vector_3D& point, vector_3D& direction) {
   point = direction = {0, 0, 0};
   if (parameters == nullptr) return;
   HXL3_vec_3d u, v;
   evaluator2(&point.x, &u.x, &v.x, nullptr, nullptr, nullptr, parameters[0], parameters[1]);
-  const bool is_tangent = concerns_tangent(other, type);
+  const bool is_tangent = uses_tangent(other, type);
   kind = is_tangent ? ZYR_PLANE : ZYR_POINT;
   if (!is_tangent) return;
   direction = host_vector(cross(v, u));

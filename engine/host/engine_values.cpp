@@ -57,7 +57,7 @@ void getRAY_POUR_DRAGGING(double* point, double* direction) {
   write_vector(RAY_POUR_DRAGGING.direction, direction);
 }
 
-// Kept for the host.
+// Stored for the host.
 void setMATLML(double* matrices) { MATLML = matrices; }
 double* getMATLML() { return MATLML; }
 void setNBR_PLN(int n) { NBR_PLN = n; }

@@ -8,17 +8,17 @@ namespace {
 
 constexpr int longest_name = 50;
 
-// Tells the host something about an object of its own.
+// Calls a function about a host object. Returns false when there is no function or object.
 template <typename... Arguments>
-bool tell(void (*function)(Arguments...), void* object, std::type_identity_t<Arguments>... arguments) {
+bool call(void (*function)(Arguments...), void* object, std::type_identity_t<Arguments>... arguments) {
   if (function == nullptr || object == nullptr) return false;
   function(arguments...);
   return true;
 }
 
-// Asks something about a dimension; only the answers that are listed count.
+// Calls a function about a dimension. An answer that isn't listed counts as 0.
 template <typename Answer, typename... Objects>
-Answer ask(Answer (*function)(Objects...), std::initializer_list<int> answers, Objects... objects) {
+Answer query(Answer (*function)(Objects...), std::initializer_list<int> answers, Objects... objects) {
   if (function == nullptr || (... || (objects == nullptr))) return Answer(0);
   const Answer answer = function(objects...);
   return std::ranges::find(answers, int{answer}) != answers.end() ? answer : Answer(0);
@@ -30,11 +30,11 @@ namespace host {
 
 host_functions functions;
 
-void reserve_constraint(void* constraint) { tell(functions.reserve_constraint, constraint, constraint); }
-void free_constraint(void* constraint) { tell(functions.free_constraint, constraint, constraint); }
-void reserve_node(void* element) { tell(functions.reserve_node, element, element); }
-void free_leaf(void* element) { tell(functions.free_leaf, element, element); }
-void free_node(void* package) { tell(functions.free_node, package, package); }
+void reserve_constraint(void* constraint) { call(functions.reserve_constraint, constraint, constraint); }
+void free_constraint(void* constraint) { call(functions.free_constraint, constraint, constraint); }
+void reserve_node(void* element) { call(functions.reserve_node, element, element); }
+void free_leaf(void* element) { call(functions.free_leaf, element, element); }
+void free_node(void* package) { call(functions.free_node, package, package); }
 
 bool is_same(void* a, void* b) {
   return a == b || (functions.equality_test != nullptr && functions.equality_test(a, b) != 0);
@@ -42,15 +42,15 @@ bool is_same(void* a, void* b) {
 
 std::string name_of(void* object) {
   char name[longest_name + 1] = "";
-  tell(functions.name, object, object, name);
+  call(functions.name, object, object, name);
   return name;
 }
 
 bool transform(double (*matrix)[4], void* object) {
-  return tell(functions.transform, object, matrix, object);
+  return call(functions.transform, object, matrix, object);
 }
 bool read_location(void* object, double* definition) {
-  return tell(functions.read_location, object, object, definition);
+  return call(functions.read_location, object, object, definition);
 }
 bool clash(std::vector<void*>& moved, std::vector<void*>& all, bool at_start) {
   return functions.basic_clash != nullptr &&
@@ -60,13 +60,13 @@ bool clash(std::vector<void*>& moved, std::vector<void*>& all, bool at_start) {
 
 std::optional<HXL3_curve_evaluation> evaluate_curve(void* curve, double t) {
   HXL3_curve_evaluation at;
-  if (!tell(functions.curve_eval, curve, curve, t, &at.point.x, &at.first.x, &at.second.x))
+  if (!call(functions.curve_eval, curve, curve, t, &at.point.x, &at.first.x, &at.second.x))
     return std::nullopt;
   return at;
 }
 std::optional<HXL3_surface_evaluation> evaluate_surface(void* surface, double u, double v) {
   HXL3_surface_evaluation at;
-  if (!tell(functions.surface_eval, surface, surface, u, v, &at.point.x, &at.u.x, &at.v.x, &at.uu.x, &at.uv.x,
+  if (!call(functions.surface_eval, surface, surface, u, v, &at.point.x, &at.u.x, &at.v.x, &at.uu.x, &at.uv.x,
             &at.vv.x))
     return std::nullopt;
   return at;
@@ -80,12 +80,12 @@ std::optional<double> nearest_parameters(int degrees, double* first, double* sec
   return distance;
 }
 
-ZYR_ALIGNED alignment(void* dimension) { return ask(functions.align_cst, {1, 2}, dimension); }
+ZYR_ALIGNED alignment(void* dimension) { return query(functions.align_cst, {1, 2}, dimension); }
 ZYR_orientation_cst orientation(void* dimension) {
-  return ask(functions.dim_orientation, {1, -1, 2}, dimension);
+  return query(functions.dim_orientation, {1, -1, 2}, dimension);
 }
 ZYR_HALF_SPACE half_space(void* dimension, void* element) {
-  return ask(functions.half_space, {1, -1}, dimension, element);
+  return query(functions.half_space, {1, -1}, dimension, element);
 }
 std::optional<double> value(void* dimension) {
   if (functions.dim_value == nullptr || dimension == nullptr) return std::nullopt;
@@ -117,7 +117,7 @@ bool report_ignored(void* package, std::vector<void*>& dimensions, int failed, i
 
 }  // namespace host
 
-// What the host calls to lend them.
+// The functions by which the host registers its callbacks.
 #define HXL3_REGISTER(setter, slot) \
   void setter(decltype(host_functions::slot) function) { host::functions.slot = function; }
 

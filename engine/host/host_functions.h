@@ -1,7 +1,7 @@
 #pragma once
 
-// What the host has lent to the engine: its functions, and for each a way to call it that knows what holds
-// without it. Objects are always the host's own. What a function throws passes through.
+// The callbacks of the host, and a function for each that calls it, with a default for a missing callback.
+// Objects are host objects. Exceptions pass through.
 
 #include <optional>
 #include <string>
@@ -10,7 +10,7 @@
 #include "engine/host.h"
 #include "values/evaluation.h"
 
-// As they were registered: null until then.
+// As registered; null by default.
 struct host_functions {
   ZYR_ALIGNED (*align_cst)(void* dimension) = nullptr;
   int (*basic_clash)(int n_moved, void** moved, int n, void** all, int at_start) = nullptr;
@@ -45,7 +45,7 @@ extern host_functions functions;
 
 // --- Objects ---
 
-// They end up as constraints, leaf elements or packages of the engine, and are let go of with these.
+// References to the objects of constraints, elements and packages.
 void reserve_constraint(void* constraint);
 void free_constraint(void* constraint);
 void reserve_node(void* element);
@@ -57,23 +57,23 @@ std::string name_of(void* object);  // empty without a name
 
 // --- Places ---
 
-// False when the host wasn't told.
+// Returns false without a callback or object.
 bool transform(double (*matrix)[4], void* object);
-// False when the definition (room for 9 values) is still the one before.
+// Returns false when the definition (room for 9 values) is unchanged.
 bool read_location(void* object, double* definition);
 bool clash(std::vector<void*>& moved, std::vector<void*>& all, bool at_start);
 
 // --- Curves and surfaces ---
 
-// Nothing when the host can't be asked.
+// No value without a callback.
 std::optional<HXL3_curve_evaluation> evaluate_curve(void* curve, double t);
 std::optional<HXL3_surface_evaluation> evaluate_surface(void* surface, double u, double v);
-// The parameters where the two are closest, and how far that is; nothing when the host can't tell. There is
-// no array for what has no parameters. See EngineInitParam for the degrees.
+// The closest parameters of two objects, and their distance; no value when the host can't find them. An
+// object without parameters has no array. For `degrees`, see EngineInitParam.
 std::optional<double> nearest_parameters(int degrees, double* first, double* second, void* object1,
                                          void* object2);
 
-// --- Dimensions: what isn't said, or isn't one of the answers, is 0 ---
+// --- Dimensions: 0 means "not specified" ---
 
 ZYR_ALIGNED alignment(void* dimension);
 ZYR_orientation_cst orientation(void* dimension);
@@ -84,7 +84,7 @@ int tangency_level(void* dimension);
 // --- Solving ---
 
 void solve_extern(void* package);
-// What a solve has left unsatisfied, and what it has released. True: the packages above shall stop.
+// Both return whether the packages above must not be solved.
 bool report_unsatisfied(void* package, std::vector<void*>& dimensions, std::vector<ZYR_dim_status>& statuses);
 bool report_ignored(void* package, std::vector<void*>& dimensions, int failed, int others);
 

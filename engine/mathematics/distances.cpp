@@ -11,9 +11,9 @@ nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second
   HXL3_dir_3d normal;
   const double sine = unit_normal(first.direction, second.direction, normal);
   if (sine < parallel) return {first.point, second.project(first.point)};
-  const HXL3_vec_3d way = second.point - first.point;
-  return {first.point + dot(cross(way, second.direction), normal) / sine * first.direction,
-          second.point + dot(cross(way, first.direction), normal) / sine * second.direction};
+  const HXL3_vec_3d offset = second.point - first.point;
+  return {first.point + dot(cross(offset, second.direction), normal) / sine * first.direction,
+          second.point + dot(cross(offset, first.direction), normal) / sine * second.direction};
 }
 
 std::optional<HXL3_vec_3d> meeting_point(const HXL3_pla_3d& plane, const HXL3_ray_3d& line,

@@ -1,7 +1,7 @@
 #pragma once
 
-// How the engine measures endless lines and planes, whatever the resolutions of a dimension system are. The
-// rest is in the values themselves: see HXL3_ray_3d::distance_to_point and its like.
+// Measurements of infinite lines and planes with the tolerances of the engine, not with those of a dimension
+// system. More are members of the values: see HXL3_ray_3d::distance_to_point.
 
 #include <optional>
 
@@ -15,13 +15,13 @@ struct nearest_points {
   HXL3_vec_3d on_first;
   HXL3_vec_3d on_second;
 };
-// Parallel lines are as close everywhere: then the place is the point of the first. They are parallel when
-// the sine between them is less than this.
+// The closest points of two lines. Parallel lines are equally close everywhere: then the point of the first
+// line counts. Lines are parallel when the sine of their angle is less than the given one.
 nearest_points where_closest(const HXL3_ray_3d& first, const HXL3_ray_3d& second, double parallel = 1e-6);
 inline double distance(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
   const auto [on_a, on_b] = where_closest(a, b);
   return distance(on_a, on_b);
 }
 
-// Nothing when the cosine between direction and normal isn't above the tolerance.
+// No value when the cosine between direction and normal is within the tolerance.
 std::optional<HXL3_vec_3d> meeting_point(const HXL3_pla_3d& plane, const HXL3_ray_3d& line, double tolerance);

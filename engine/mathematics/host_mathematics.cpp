@@ -1,4 +1,4 @@
-// The vector and matrix functions of host.h. Null arguments are answered with 0, or left alone.
+// The vector and matrix functions of host.h. With null arguments, they return 0 or do nothing.
 
 #include <algorithm>
 #include <cmath>
@@ -10,21 +10,21 @@
 
 namespace {
 
-constexpr double shortest = 1e-12;  // below it, a vector has no direction
+constexpr double shortest = 1e-12;  // a shorter vector has no direction
 
-// Lines and planes.
+// For lines and planes.
 template <typename... Pointers>
 bool all_have_directions(const Pointers*... pointers) {
   return all_given(pointers...) && (... && (length(read_vector(pointers + 3)) > shortest));
 }
 
-// Divides by the length, if there is enough of it.
-HXL3_vec_3d shortened(const HXL3_vec_3d& v, double least) {
+// Divides by the length, if it is greater than the least one.
+HXL3_vec_3d normalised(const HXL3_vec_3d& v, double least) {
   const double size = length(v);
   return size > least ? v / size : v;
 }
 
-// The 3×3 block of a matrix with rows of n, which needn't be a rotation.
+// The 3×3 block of a matrix with rows of n values. It may be singular.
 HXL3_rotation read_block(const double* matrix, int n) {
   return {{read_vector(matrix), read_vector(matrix + n), read_vector(matrix + 2 * n)}};
 }
@@ -58,15 +58,15 @@ vector_3D Vectoriel(vector_3D& a, vector_3D b, double& size) {
   const HXL3_vec_3d normal = cross(read_vector(a), read_vector(b));
   size = length(normal);
   if (size <= shortest) size = 0;
-  return host_vector(shortened(normal, shortest));
+  return host_vector(normalised(normal, shortest));
 }
 
 void triedre(vector_3D& x, vector_3D& y, vector_3D& z) {
-  const HXL3_vec_3d third = shortened(read_vector(z), 1e-5);
+  const HXL3_vec_3d third = normalised(read_vector(z), 1e-5);
   const HXL3_vec_3d first = across(third);
   z = host_vector(third);
   x = host_vector(first);
-  y = host_vector(shortened(cross(third, first), shortest));
+  y = host_vector(normalised(cross(third, first), shortest));
 }
 
 double Angle3D(double* a, double* b) {
@@ -98,7 +98,7 @@ double dist_pl_pl(double* plane1, double* plane2) {
 
 double dist_dt_dt(double, double* line1, double* line2) {
   if (!all_have_directions(line1, line2)) return 0;
-  // Hosts rely on getting their directions back with a length of 1.
+  // Hosts rely on normalised directions after this call.
   for (double* line : {line1, line2}) write_vector(read_line(line).direction, line + 3);
   return distance(read_line(line1), read_line(line2));
 }
@@ -112,7 +112,7 @@ void h1h2_dt_dt(double, double* line1, double* line2, double* h1, double* h2) {
 
 int xpln_ln(double tolerance, double* p, double* normal, double* q, double* direction, double* out) {
   if (!all_given(p, normal, q, direction)) return 0;
-  // The tolerance is for the normal and direction as they are given.
+  // The tolerance is for the given vectors, which may have any length.
   const double scale = length(read_vector(normal)) * length(read_vector(direction));
   const auto meeting = meeting_point({read_vector(p), unit(read_vector(normal))},
                                      {read_vector(q), unit(read_vector(direction))}, tolerance / scale);

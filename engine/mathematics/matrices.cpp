@@ -6,24 +6,24 @@
 
 namespace {
 
-// How far the coordinate axes are turned, at most.
-double greatest_turn(const HXL3_rotation& rotation) {
-  double turn = 0;
+// The greatest angle by which a coordinate axis is rotated.
+double greatest_rotation(const HXL3_rotation& rotation) {
+  double angle = 0;
   for (const HXL3_vec_3d& axis : {HXL3_vec_3d{1, 0, 0}, {0, 1, 0}, {0, 0, 1}})
-    turn = std::max(turn, angle_between(axis, rotation * axis));
-  return turn;
+    angle = std::max(angle, angle_between(axis, rotation * axis));
+  return angle;
 }
 
-HXL3_rotation turn(const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
+HXL3_rotation rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
   constexpr double opposite = 1e-12;
   HXL3_dir_3d axis;
   const double sine = unit_normal(to, from, axis);
   const double cosine = dot(from, to);
   if (sine == 0 && cosine > 0) return {};
-  const bool needs_half_turn = sine <= opposite && cosine < 0;
-  if (!needs_half_turn) return HXL3_rotation_from_axis_angle(axis, sine, cosine);
+  const bool are_opposite = sine <= opposite && cosine < 0;
+  if (!are_opposite) return HXL3_rotation_from_axis_angle(axis, sine, cosine);
   const HXL3_rotation half_turn = HXL3_rotation_from_axis_angle(unit(across(from)), 0, -1);
-  return turn(HXL3_rotate_direction(half_turn, from), to) * half_turn;
+  return rotation_between(HXL3_rotate_direction(half_turn, from), to) * half_turn;
 }
 
 }  // namespace
@@ -35,7 +35,7 @@ double* new_matrix(const HXL3_transform_3d& motion) {
 }
 
 bool is_translation(const HXL3_transform_3d& motion, double tolerance, double size) {
-  return greatest_turn(motion.rotation) <= tolerance / size;
+  return greatest_rotation(motion.rotation) <= tolerance / size;
 }
 
 bool moves_nothing(const HXL3_transform_3d& motion, double tolerance, double size) {
@@ -44,7 +44,7 @@ bool moves_nothing(const HXL3_transform_3d& motion, double tolerance, double siz
 
 HXL3_transform_3d ray_onto_ray(const HXL3_vec_3d& from, const HXL3_vec_3d& from_direction,
                                const HXL3_vec_3d& to, const HXL3_vec_3d& to_direction) {
-  HXL3_transform_3d motion{turn(unit(from_direction), unit(to_direction))};
+  HXL3_transform_3d motion{rotation_between(unit(from_direction), unit(to_direction))};
   motion.place_point(from, to);
   return motion;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-// Motions between the engine's form and that of the host: four rows of four, one after the other.
+// Conversion of motions to the matrices of the host: four rows of four values.
 
 #include "foundation/transform_3d.h"
 
@@ -12,10 +12,10 @@ inline void write_motion(const HXL3_transform_3d& motion, double* matrix) {
 }
 double* new_matrix(const HXL3_transform_3d& motion);  // for the host to release
 
-// In a model of that size, nothing is further off than the tolerance.
+// For a model of this size: whether no point moves, or rotates, by more than the tolerance.
 bool moves_nothing(const HXL3_transform_3d& motion, double tolerance, double size);
 bool is_translation(const HXL3_transform_3d& motion, double tolerance, double size);
 
-// The shortest motion of one ray onto another. Opposite directions make half a turn.
+// The motion with the smallest rotation that moves one ray onto another.
 HXL3_transform_3d ray_onto_ray(const HXL3_vec_3d& from, const HXL3_vec_3d& from_direction,
                                const HXL3_vec_3d& to, const HXL3_vec_3d& to_direction);

@@ -13,7 +13,7 @@ double angle_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
 }
 
 double angle_about(const HXL3_vec_3d& axis, const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
-  // What is left of the sine by rounding alone must not make a full turn of none.
+  // The sine of equal directions is a rounding error, and must not give a full turn.
   constexpr double rounding = 1e-12;
   const HXL3_vec_3d normal = cross(a, b);
   const double sine = length(normal), cosine = dot(a, b);

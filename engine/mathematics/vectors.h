@@ -1,7 +1,7 @@
 #pragma once
 
-// The engine calculates with the manager's vectors, and exchanges three doubles or a vector_3D with its host.
-// It does so outside any dimension system too: nothing here depends on the resolutions of one.
+// Conversion of vectors: the engine calculates with those of the manager, and exchanges three doubles or a
+// vector_3D with the host. Nothing here depends on a dimension system.
 
 #include "foundation/vec_3d.h"
 
@@ -18,13 +18,13 @@ inline void write_if_wanted(const HXL3_vec_3d& v, double* out) {
   if (out != nullptr) write_vector(v, out);
 }
 vector_3D host_vector(const HXL3_vec_3d& v);
-// A host may leave out any of them.
+// For arguments that a host may leave out.
 bool all_given(const auto*... pointers) { return (... && (pointers != nullptr)); }
 
 // From 0 to π, between vectors of any length.
 double angle_between(const HXL3_vec_3d& a, const HXL3_vec_3d& b);
-// From 0 to below 2π, counterclockwise about an axis that shows where the common normal of the two points.
+// From 0 to below 2π, counterclockwise about the axis.
 double angle_about(const HXL3_vec_3d& axis, const HXL3_vec_3d& a, const HXL3_vec_3d& b);
 
-// A direction across z, always the same one.
+// A unit vector normal to z. Equal vectors have equal results.
 HXL3_vec_3d across(const HXL3_vec_3d& z);

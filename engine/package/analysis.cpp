@@ -1,4 +1,4 @@
-// What an evaluation has found out.
+// Queries after an evaluation: conflicts, degrees of freedom, redundant constraints.
 
 #include <algorithm>
 #include <iterator>
@@ -14,14 +14,13 @@
 
 namespace {
 
-// What the solver says of the dimensions now.
-finding read_unsatisfied(eng_s* package) {
-  finding result;
+conflict_list read_unsatisfied(eng_s* package) {
+  conflict_list result;
   for (eng_d* each : dimensions_of(package)) {
     if (each->is_activated_in_HXL() == 0) continue;
     const ZYR_dim_status status = each->get_status();
-    // Between what can't move, the solver leaves constraints alone: they may hold.
-    if (status == ZYR_NOT_CHANGED && !holds(each))
+    // The solver doesn't check constraints between fixed bodies.
+    if (status == ZYR_NOT_CHANGED && !is_satisfied(each))
       result.push_back({each, ZYR_NOT_CONSISTENT});
     else if (status == ZYR_OVER_DEFINED || status == ZYR_NOT_CONSISTENT)
       result.push_back({each, status});
@@ -43,39 +42,39 @@ ZYRSolverDofStatus status_of(HXL3_dof_status status) {
 
 }  // namespace
 
-finding analyse(eng_s* package) {
+conflict_list find_conflicts(eng_s* package) {
   if (package->as_package->solver == nullptr) return {};
-  finding found = read_unsatisfied(package);
-  // The built-in solver says the same in either mode.
+  conflict_list conflicts = read_unsatisfied(package);
+  // The built-in solver finds the same conflicts in relaxation mode.
   const bool may_relax = package->as_package->version <= 1 && package->solved_by() != 1;
-  const auto is_inconsistent = [](const accused& each) {
+  const auto is_inconsistent = [](const conflicting_constraint& each) {
     return each.constraint->get_status() == ZYR_NOT_CONSISTENT;
   };
-  if (may_relax && std::ranges::any_of(found, is_inconsistent)) {
+  if (may_relax && std::ranges::any_of(conflicts, is_inconsistent)) {
     fichier_trace(" apres echec evaluate tentative en mode RELAXATION ", nullptr, nullptr);
     package->evaluation(2);
-    found = read_unsatisfied(package);
+    conflicts = read_unsatisfied(package);
   }
 
-  // Fixes contradict each other too: two of them, on the same constraints, are part of the finding.
+  // Two fix constraints on the bodies of these constraints are part of the conflict.
   std::vector<eng_n*> bodies;
-  for (const accused& each : found)
+  for (const conflicting_constraint& each : conflicts)
     std::ranges::copy(bodies_at(package, each.constraint), std::back_inserter(bodies));
-  finding fixes;
+  conflict_list fixes;
   for (eng_c* each : constraints_of(package)) {
     const bool is_active_fix = each->non_de_type_fixe() == 0 && each->is_activated_in_HXL() != 0;
     if (is_active_fix && contains(bodies, each->as_constraint->fixed))
       fixes.push_back({each, ZYR_NOTHING_TO_REPORT});
   }
-  if (fixes.size() >= 2) std::ranges::copy(fixes, std::back_inserter(found));
-  return found;
+  if (fixes.size() >= 2) std::ranges::copy(fixes, std::back_inserter(conflicts));
+  return conflicts;
 }
 
 int eng_s::analyse(int& n, ZYR_dim_status*& statuses, eng_c**& constraints) {
-  const finding found = ::analyse(this);
+  const conflict_list conflicts = find_conflicts(this);
   std::vector<ZYR_dim_status> all_statuses;
   std::vector<eng_c*> all_constraints;
-  for (const accused& each : found) {
+  for (const conflicting_constraint& each : conflicts) {
     all_constraints.push_back(each.constraint);
     all_statuses.push_back(each.status);
   }
@@ -95,15 +94,15 @@ ZYRSolverDoF eng_s::analyzedof2(eng_s* body, int& lasting_rotations, int& instan
   HXL3_freedoms freedoms;
   HXL3_dof_result_status result = HXL3_DOF_UNKNOWN;
   if (as_package->solver != nullptr && body != nullptr && as_package->solver->node_of(body) != nullptr) {
-    // The solver may not know yet what stays: a package that holds from the start isn't solved. What a drag
-    // has left in its place isn't held by that.
+    // A package that was drawn satisfied isn't solved, so its fixed elements may be unknown to the solver.
+    // The package that was dragged last isn't fixed here.
     const scoped_value no_fixer(PAQUET_A_FIXER, static_cast<eng_s*>(nullptr));
-    hold_what_stays(this, {});
+    update_fixed_elements(this, {});
     evaluation(1);
     const current_evaluation scope(this);
     package_solver& solver = *as_package->solver;
     result = solver->underdefined_dof(solver.node_of(body), freedoms);
-    waiting_error::rethrow();
+    pending_error::rethrow();
   }
 
   lasting_rotations = freedoms.finite_rotations;
@@ -146,7 +145,7 @@ void eng_s::isormakeredundant(eng_c* constraint, int& is_redundant, int& n1, eng
 eng_d* eng_s::associatedconstraint(ZYR_type_cst type, eng_n* first, eng_n* second) {
   for (eng_c* each : constraints_of(this)) {
     if (each->non_de_type_fixe() == 0 || each->type() != type) continue;
-    const auto [a, b] = ends_seen(each);
+    const auto [a, b] = selected_ends(each);
     if (a != nullptr && b != nullptr && a == first && b == second) return static_cast<eng_d*>(each);
   }
   return nullptr;

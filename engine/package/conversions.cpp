@@ -1,4 +1,4 @@
-// Constraints that can't go to the solver as they are, and packages that are reorganised.
+// Conversions of constraints that the solver can't handle as they are, and reorganisation of packages.
 
 #include <vector>
 
@@ -15,24 +15,24 @@ namespace {
 
 bool is_cone(eng_n* element) { return element != nullptr && element->identify() == ZYR_CONE; }
 
-// What the host throws waits for the next solve: it must not leave a conversion half done.
+// Without defcst(), an exception of a callback waits until the next solve: it must not interrupt a
+// conversion.
 void add(eng_s* package, eng_c* constraint) {
-  refuse_while_at_work(package);
+  throw_if_busy(package);
   package->addcst(constraint, 1);
 }
 void remove(eng_s* package, eng_c* constraint) { package->defcst(-1, 1, &constraint); }
 
-// Elements leave their packages in reverse, so that the tables keep their order.
+// Elements are moved in reverse order, so that the tables keep their order.
 template <typename T, typename Do>
 void for_each_backwards(std::vector<T> list, Do action) {
   for (auto each = list.rbegin(); each != list.rend(); ++each) action(*each);
 }
 
-// Goes through the constraints of a package to take conversions back; the action answers whether it was one.
-// Only when all are back it is asked whether they hold: an error of the host would leave the others
-// converted.
+// Undoes conversions. `action` returns whether it has undone one. The constraints are checked only after all
+// conversions are undone, because a callback may throw during a check.
 template <typename Do>
-void take_back(eng_s* package, Do action) {
+void undo_conversions(eng_s* package, Do action) {
   bool& is_up_to_date = package->as_package->is_up_to_date;
   const bool was_up_to_date = std::exchange(is_up_to_date, false);
   bool is_changed = false;
@@ -56,7 +56,7 @@ int eng_s::manage_cones(eng_d** list, int n) {
   std::vector<pair> pairs;
   for (eng_n* end : {leading.first, leading.second}) {
     eng_n* const copy = pairs.empty() ? leading.first_cone : leading.second_cone;
-    if (is_cone(whole(end))) pairs.push_back({whole(end), static_cast<extracone*>(copy)});
+    if (is_cone(composite_of(end))) pairs.push_back({composite_of(end), static_cast<extracone*>(copy)});
   }
   if (pairs.empty()) return 0;
   for (const auto& [cone, copy] : pairs) {
@@ -65,7 +65,7 @@ int eng_s::manage_cones(eng_d** list, int n) {
     copy->getinv(this);
   }
 
-  // The copies stand for their cones in everything that the user has asked for ...
+  // The constraints of the user end on the copies instead of the cones.
   const auto stand_in_of = [&pairs](eng_n* end) {
     for (const auto& [cone, copy] : pairs)
       if (end != nullptr && end->getinv(nullptr) == cone)
@@ -83,14 +83,14 @@ int eng_s::manage_cones(eng_d** list, int n) {
   }
   make_group(stand_ins);
 
-  // ... and are tied to them.
+  // Each copy is constrained to its cone.
   for (const auto& [cone, copy] : pairs) {
     if (copy == nullptr) continue;
     for (const int part : {0, 1}) {
-      eng_d* const tie = new extradimcone(list[0]->getZYRI(), static_cast<eng_cd*>(cone)->get_elem(part),
-                                          copy->get_elem(part));
-      if (part == 1) tie->set_align(1);
-      add(this, tie);
+      eng_d* const joint = new extradimcone(list[0]->getZYRI(), static_cast<eng_cd*>(cone)->get_elem(part),
+                                            copy->get_elem(part));
+      if (part == 1) joint->set_align(1);
+      add(this, joint);
     }
   }
   return 1;
@@ -100,7 +100,7 @@ int eng_s::restore_cones(eng_d** list, int n) {
   if (list == nullptr || n < 1 || list[0] == nullptr) return 0;
   const eng_d::dimension_data& leading = *list[0]->as_dimension;
   if (leading.first == nullptr || leading.second == nullptr) return 0;
-  if (!is_cone(whole(leading.first)) && !is_cone(whole(leading.second))) return 0;
+  if (!is_cone(composite_of(leading.first)) && !is_cone(composite_of(leading.second))) return 0;
   for (eng_n* copy : {leading.first_cone, leading.second_cone}) {
     if (copy == nullptr) continue;
     for_each_backwards(constraints_of(this), [copy](eng_c* each) {
@@ -127,7 +127,7 @@ int eng_s::eventually_convert_distances() {
 }
 
 void eng_s::eventually_reset_distances() {
-  take_back(this, [this](eng_c* each) {
+  undo_conversions(this, [this](eng_c* each) {
     if (each->de_type_extra1() == 0) return false;
     eng_d *const stand_in = static_cast<eng_d*>(each), *const original = each->get_duplique();
     add(this, original);
@@ -142,13 +142,13 @@ void eng_s::eventually_reset_distances() {
 
 void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
   if (target == nullptr || below == nullptr) return;
-  // What ties the package below to something else follows its content.
-  struct tie {
+  // The constraints between the package below and other elements follow its elements.
+  struct outer_constraint {
     eng_c* constraint;
     eng_s* package;
     bool is_active;
   };
-  std::vector<tie> ties;
+  std::vector<outer_constraint> outer_constraints;
   for_each_backwards(constraints_of(this), [&](eng_c* each) {
     ZYR_type_cst type;
     eng_n *first = nullptr, *second = nullptr;
@@ -160,7 +160,7 @@ void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
     eng_n *const a = member_of(this, first), *const b = member_of(this, second);
     if (a == b || (a != below && b != below)) return;
     const bool is_inner = a == target || b == target;
-    ties.push_back({each, is_inner ? target : this, each->is_activated_in_HXL() != 0});
+    outer_constraints.push_back({each, is_inner ? target : this, each->is_activated_in_HXL() != 0});
     remove(this, each);
   });
 
@@ -177,7 +177,7 @@ void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
   for_each_backwards(constraints, [target](eng_c* each) {
     if (each->non_de_type_fixe() != 0) add(target, each);
   });
-  for_each_backwards(ties, [](const tie& each) {
+  for_each_backwards(outer_constraints, [](const outer_constraint& each) {
     each.package->addcst(each.constraint, 1);
     if (each.is_active) each.package->activecst(each.constraint, 1, 1);
   });

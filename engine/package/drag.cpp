@@ -1,4 +1,4 @@
-// A step of a drag: the dragged elements follow the hand, and the rest of their package gives way.
+// One step of a drag: the dragged elements follow the hand, and the solver moves the rest of the package.
 
 #include <cmath>
 #include <vector>
@@ -21,7 +21,7 @@ std::vector<void*> objects_of(const std::vector<eng_n*>& elements) {
   return objects;
 }
 
-// --- What becomes of a step, as traces tell it ---
+// --- Traces ---
 
 void trace(const char* text) {
   if (fichier_trace(0) != 0) fichier_trace(text, nullptr, nullptr);
@@ -33,23 +33,23 @@ void trace(const char* title, const HXL3_transform_3d& motion) {
   trace_matrice(16, *matrix, title, nullptr, nullptr);
 }
 
-bool looks_for_clashes() { return TOPO != 0 && host::functions.basic_clash != nullptr; }
+bool are_clashes_checked() { return TOPO != 0 && host::functions.basic_clash != nullptr; }
 
-bool clashes(eng_s* package, const std::vector<eng_n*>& moved, const char* text) {
-  if (!looks_for_clashes() || moved.empty()) return false;
+bool has_clash(eng_s* package, const std::vector<eng_n*>& moved, const char* text) {
+  if (!are_clashes_checked() || moved.empty()) return false;
   trace(text);
-  std::vector<void*> their_objects = objects_of(moved);
+  std::vector<void*> moved_objects = objects_of(moved);
   std::vector<void*> all = objects_of(elements_of(package));
-  return host::clash(their_objects, all, false);
+  return host::clash(moved_objects, all, false);
 }
 
-// The step of the hand, as the root knows it. When the step is taken back, so is the root's sum.
-class hand {
+// The motion of the hand, as the root stores it. Undoing a step also changes the accumulated motion.
+class hand_motion {
  public:
-  hand() : root_(*REFENGINE->as_root) {}
+  hand_motion() : root_(*REFENGINE->as_root) {}
   const HXL3_transform_3d& step() const { return root_.step; }
-  HXL3_transform_3d all_steps() const { return has_matrix() ? root_.drag : HXL3_transform_3d(); }
-  void take_back() {
+  HXL3_transform_3d accumulated() const { return has_matrix() ? root_.drag : HXL3_transform_3d(); }
+  void undo_step() {
     if (has_matrix()) root_.drag = root_.drag * root_.step.inverse();
   }
   void trace_step(const char* title, const char* title_of_inverse) const {
@@ -64,8 +64,9 @@ class hand {
   eng_a::root_data& root_;
 };
 
-// The solver takes no surface along a line of sight. A plane beside it is shifted until that lies in it.
-void lead_plane_by_motion() {
+// The solver can't drag a plane to a line of sight. The plane is translated until it contains this line. When
+// the line crosses the plane, the plane stays.
+void convert_ray_to_translation() {
   eng_n* const dragged = NBR_ELEM_A_DRAGGER > 0 ? ELEM_A_DRAGGER[0] : nullptr;
   if (MODE_DRAG != DRAG_BY_RAY || dragged == nullptr || dragged->identify() != ZYR_PLANE) return;
   eng_pl& plane = static_cast<eng_pl&>(*dragged);
@@ -73,9 +74,9 @@ void lead_plane_by_motion() {
   const auto& [point, direction] = RAY_POUR_DRAGGING;
   constexpr double parallel = 1e-6;
   const bool is_crossed = std::abs(dot(normal, direction)) > parallel * length(direction);
-  const HXL3_vec_3d way = dot(point - read_vector(plane.base_point()), normal) * normal;
+  const HXL3_vec_3d offset = dot(point - read_vector(plane.base_point()), normal) * normal;
   double step[4][4];
-  HXL3_transform_3d::translation_by(is_crossed ? HXL3_vec_3d{} : way).to_4x4(step);
+  HXL3_transform_3d::translation_by(is_crossed ? HXL3_vec_3d{} : offset).to_4x4(step);
   REFENGINE->set_matrice_draggante(*step);
 }
 
@@ -86,50 +87,51 @@ void move(eng_n* element, const HXL3_transform_3d& motion) {
   element->maj_and_apply(matrix);
 }
 
-// No constraint reaches it, so it follows the hand by itself.
-void drag_freely(eng_s* package, eng_n* body, hand& by) {
+// For a body without constraints.
+void drag_unconstrained(eng_s* package, eng_n* body, hand_motion& hand) {
   if (MODE_DRAG != DRAG_BY_MATRIX) return;
-  move(body, by.step());
-  if (!clashes(package, {body}, " ->  (la pi\350ce manipul\351e est non contrainte) analyse de clash"))
+  move(body, hand.step());
+  if (!has_clash(package, {body}, " ->  (la pi\350ce manipul\351e est non contrainte) analyse de clash"))
     return;  // the text is in Latin-1
-  move(body, by.step().inverse());
-  trace("            et inverse m3d apres clash =", by.step().inverse());
+  move(body, hand.step().inverse());
+  trace("            et inverse m3d apres clash =", hand.step().inverse());
 }
 
-// The hand takes a body by its middle, so the solver gets to know all of it: what constraints end on may lie
-// on the very hinge about which it is to turn.
-g_node* take_hold(package_solver& solver, eng_n* element) {
+// The solver drags a body by its centre, so it needs all elements of the body. Those with constraints may all
+// lie on the axis of a hinge about which the body should rotate.
+g_node* add_dragged_nodes(package_solver& solver, eng_n* element) {
   if (element->identify() == ZYR_PACKAGE) {
     std::vector<eng_n*> leaves;
     add_leaves(static_cast<eng_s*>(element), leaves);
     for (eng_n* each : leaves) {
-      if (!is_package(each)) solver.grasp(each);
+      if (!is_package(each)) solver.add_dragged_node(each);
     }
   }
-  return solver.grasp(element);
+  return solver.add_dragged_node(element);
 }
 
-bool stays(eng_n* element) { return element != nullptr && element->is_specified_fixed() != 0; }
+bool is_fixed_by_host(eng_n* element) { return element != nullptr && element->is_specified_fixed() != 0; }
 
-std::vector<g_node*> dragged_nodes(eng_s* package, hand& by) {
+// Moves dragged bodies without constraints at once. Returns the nodes of the others, which the solver drags.
+std::vector<g_node*> drag_or_collect_nodes(eng_s* package, hand_motion& hand) {
   std::vector<g_node*> nodes;
   for (eng_n* each : std::vector(ELEM_A_DRAGGER, ELEM_A_DRAGGER + NBR_ELEM_A_DRAGGER)) {
     if (each == nullptr) continue;
     eng_n* const member = member_of(package, each);
     eng_n* const body = member == nullptr ? each : member;
-    if (stays(each) || stays(body)) continue;
+    if (is_fixed_by_host(each) || is_fixed_by_host(body)) continue;
     package_solver* const solver = package->as_package->solver.get();
     if (solver == nullptr || solver->node_of(body) == nullptr) {
-      drag_freely(package, body, by);
+      drag_unconstrained(package, body, hand);
     } else {
-      nodes.push_back(take_hold(*solver, is_package(each) ? body : each));
+      nodes.push_back(add_dragged_nodes(*solver, is_package(each) ? body : each));
     }
   }
   return nodes;
 }
 
-// Their motions wait until the step has succeeded.
-void forget_motions(eng_s* package) {
+// The elements store their motions until the step has succeeded.
+void discard_motions(eng_s* package) {
   for (eng_n* each : elements_of(package)) each->reset_mat_data();
 }
 void apply_motions(eng_s* package) {
@@ -142,56 +144,57 @@ std::vector<eng_n*> moved_elements(eng_s* package) {
   return moved;
 }
 
-void undo(eng_s* package) {
-  forget_motions(package);
-  const current_evaluation scope(package, current_evaluation::motions::kept);
+void undo_step(eng_s* package) {
+  discard_motions(package);
+  const current_evaluation scope(package, current_evaluation::motions::stored);
   (*package->as_package->solver)->undo_evaluation(HXL3_UNDO_TO_PREVIOUS);
 }
 
-// Answers whether anything has followed the hand. Where nothing can, the hand goes on alone: what it holds
-// follows again once it has come back, or has found a way round.
-bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand& by, HXL3_drag_mode mode) {
+// Returns whether the step has succeeded. When no element can follow, the hand moves on alone; the elements
+// follow again when it is back within their reach.
+bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand_motion& hand, HXL3_drag_mode mode) {
   ZYRDimensionSystem3& solver = *package->as_package->solver->get();
   HXL3_drag_result result = HXL3_DRAG_FAILED;
-  if (const current_evaluation scope(package, current_evaluation::motions::kept);
+  if (const current_evaluation scope(package, current_evaluation::motions::stored);
       MODE_DRAG == DRAG_BY_MATRIX) {
     // The built-in solver adds up the steps itself.
-    const HXL3_transform_3d motion = solver.solver_kind() == 1 ? by.step() : by.all_steps();
+    const HXL3_transform_3d motion = solver.solver_kind() == 1 ? hand.step() : hand.accumulated();
     double matrix[4][4];
     motion.to_4x4(matrix);
-    const bool shifts = REFENGINE->type_de_la_matrice(matrix) != 0;
+    const bool is_translation = REFENGINE->type_de_la_matrice(matrix) != 0;
     solver.dynamic_evaluate(static_cast<int>(nodes.size()), nodes.data(), matrix, &result,
-                            shifts ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, HXL3_DRAG_POSSIBLE);
+                            is_translation ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, HXL3_DRAG_POSSIBLE);
   } else {
     double point[3], direction[3];
     getRAY_POUR_DRAGGING(point, direction);
     solver.dynamic_evaluate(nodes[0], point, direction, &result, mode, HXL3_DRAG_POSSIBLE);
   }
-  // What takes part in a contradiction goes with the hand as far as the rest allows, but the solver calls
-  // each of its steps a failure.
-  const eng_s::package_data& its = *package->as_package;
-  const bool is_known = its.solver->is_built_in() && !its.contradicting.empty();
-  const bool may_stand_still = mode == HXL3_DRAG_MAXIMUM_MOVE;  // nobody tries again
-  if ((result == HXL3_DRAG_SUCCEEDED || is_known) && (may_stand_still || !moved_elements(package).empty()))
+  // The solver reports every step of a part in conflict as failed, although the part follows the hand as far
+  // as the other constraints allow.
+  const eng_s::package_data& data = *package->as_package;
+  const bool is_in_known_conflict = data.solver->is_built_in() && !data.conflicts.empty();
+  const bool may_stay = mode == HXL3_DRAG_MAXIMUM_MOVE;  // the last attempt
+  if ((result == HXL3_DRAG_SUCCEEDED || is_in_known_conflict) &&
+      (may_stay || !moved_elements(package).empty()))
     return true;
-  undo(package);
-  forget_motions(package);  // the solver has told of going back where nothing had moved
+  undo_step(package);
+  discard_motions(package);  // the solver has reported the motions of the undo
   return false;
 }
 
-void drag(eng_s* package, std::vector<g_node*>& nodes, hand& by) {
+void drag(eng_s* package, std::vector<g_node*>& nodes, hand_motion& hand) {
   trace(" ");
-  trace(" ==> entree dragging avec m3d = ", by.all_steps());
+  trace(" ==> entree dragging avec m3d = ", hand.accumulated());
   trace("     ------------------------");
-  if (!try_to_drag(package, nodes, by, HXL3_DRAG_MINIMUM_MOVE)) {
-    by.trace_step("    drag failed avec smm, cur_matrice draggante =",
-                  "            et inverse cur_matrice draggante =");
+  if (!try_to_drag(package, nodes, hand, HXL3_DRAG_MINIMUM_MOVE)) {
+    hand.trace_step("    drag failed avec smm, cur_matrice draggante =",
+                    "            et inverse cur_matrice draggante =");
     trace("   deuxieme essai avec sm = smM");
-    const bool is_solved = try_to_drag(package, nodes, by, HXL3_DRAG_MAXIMUM_MOVE);
+    const bool is_solved = try_to_drag(package, nodes, hand, HXL3_DRAG_MAXIMUM_MOVE);
     if (!is_solved || moved_elements(package).empty()) {
       trace(" ->  echec definitif drag");
-      by.trace_step("     avec smm, cur_matrice draggante =", "     et inverse  cur_matrice draggante =");
-      if (!is_solved) by.take_back();
+      hand.trace_step("     avec smm, cur_matrice draggante =", "     et inverse  cur_matrice draggante =");
+      if (!is_solved) hand.undo_step();
       return;
     }
   }
@@ -199,18 +202,18 @@ void drag(eng_s* package, std::vector<g_node*>& nodes, hand& by) {
 
   const std::vector<eng_n*> moved = moved_elements(package);
   apply_motions(package);
-  if (clashes(package, moved, " ->  analyse de clash")) {
-    undo(package);
+  if (has_clash(package, moved, " ->  analyse de clash")) {
+    undo_step(package);
     apply_motions(package);
-    by.take_back();
+    hand.undo_step();
   }
-  forget_motions(package);
+  discard_motions(package);
 }
 
 }  // namespace
 
-void look_for_clashes_at_start(eng_s* package) {
-  if (!looks_for_clashes() || elements_of(package).empty()) return;
+void check_clashes_at_start(eng_s* package) {
+  if (!are_clashes_checked() || elements_of(package).empty()) return;
   trace(" ->  analyse des clashs INITIAUX");
   std::vector<void*> all = objects_of(elements_of(package));
   host::clash(all, all, true);
@@ -218,24 +221,24 @@ void look_for_clashes_at_start(eng_s* package) {
 
 bool drag_step(eng_s* package) {
   if (MODE_DRAG == DRAG_ENDED || REFENGINE == nullptr) return false;
-  note_moved_otherwise(package);
+  invalidate_last_solve(package);
   if (!package->as_package->is_in_drag) {
-    if (package->as_package->solver) hold_what_stays(package, {PAQUET_A_FIXER});
+    if (package->as_package->solver) update_fixed_elements(package, {PAQUET_A_FIXER});
     package->as_package->is_in_drag = true;
   }
   PAQUET_A_FIXER = package;
 
-  lead_plane_by_motion();
-  hand by;
+  convert_ray_to_translation();
+  hand_motion hand;
   const scoped_value current(PAQUET_COURANT, package);
-  std::vector<g_node*> nodes = dragged_nodes(package, by);
+  std::vector<g_node*> nodes = drag_or_collect_nodes(package, hand);
   if (!nodes.empty()) {
     fichier_trace_hxl(package->as_package->solver->get(), '1');
     try {
-      drag(package, nodes, by);
-    } catch (...) {  // the host hasn't moved all that the solver has
-      forget_motions(package);
-      package->as_package->solver->let_go();
+      drag(package, nodes, hand);
+    } catch (...) {  // only some of the elements have moved
+      discard_motions(package);
+      package->as_package->solver->end_drag();
       throw;
     }
     fichier_trace_hxl(package->as_package->solver->get(), '2');

@@ -1,8 +1,7 @@
 #pragma once
 
-// Packages pass much on to what is in them by virtual functions, since packages of the host may see to it in
-// their own way. These would call each other as deep as packages are nested. What follows keeps that off the
-// stack.
+// Packages pass many calls on to their elements through virtual functions, because a host may override them.
+// With deeply nested packages, this recursion would exhaust the stack. The classes below limit its depth.
 
 #include <algorithm>
 #include <cstddef>
@@ -16,8 +15,8 @@
 
 inline constexpr int most_nested_calls = 50;
 
-// Where more packages are nested in each other, a call waits until those around it have come back. What it
-// finds is added to their results.
+// At the greatest depth, a call is queued until the calls around it have returned. Its results are added to
+// theirs.
 template <typename... Results>
 class nested_calls {
  public:
@@ -47,8 +46,8 @@ class nested_calls {
   std::vector<call> waiting_;
 };
 
-// Whether packages are alike depends on those in them. Where more are nested in each other, the innermost are
-// compared first, and those around them know what came of it.
+// Two packages are equal when their elements are. With deeply nested packages, the innermost ones are
+// compared first, and the comparisons around them look up the results.
 class nested_comparison {
  public:
   nested_comparison(eng_s* package, eng_s* other) : inside_(depth_, depth_ + 1) {

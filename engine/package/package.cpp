@@ -1,4 +1,4 @@
-// The tables of a package, and what it answers from them.
+// The tables of a package: elements, constraints, and queries about them.
 
 #include "engine/package/package.h"
 
@@ -17,7 +17,7 @@
 #include "engine/root.h"
 #include "engine/trace/trace.h"
 
-// --- Life ---
+// --- Construction and destruction ---
 
 eng_s::eng_s() : eng_s(nullptr, NEANT, nullptr, 0) {}
 
@@ -26,7 +26,7 @@ eng_s::eng_s(void* app, type_HXL kind, eng_n** elements, int n) : eng_n(app), as
   for (int i = 0; i < n && elements != nullptr; ++i) list(this, elements[i], 0);
 }
 
-// The engine mustn't go on with what has ended.
+// Global values must not refer to a deleted package.
 template <class... Values>
 static void clear_where(eng_s* package, Values*&... values) {
   ((values = values == package ? nullptr : values), ...);
@@ -52,7 +52,7 @@ void set_owner(eng_n* element, eng_s* owner) {
   present = owner;
   if (owner == nullptr) return;
   owner->as_package->owned.push_back(element);
-  // A fix constraint holds it in its own package.
+  // A fix constraint belongs to the owner of its element.
   eng_c* fix = element->rivet();
   if (fix != nullptr) owner->defcst(1, 1, &fix);
 }
@@ -71,8 +71,8 @@ void list(eng_s* package, eng_n* element, int position) {
   if (is_stale) package->setuptodate(0);
 }
 
-// Wherever it is listed, not only where it is owned.
-static bool is_in(eng_n* element, const eng_n* other) {
+// Searches all packages that list the element, not only its owners.
+static bool is_below(eng_n* element, const eng_n* other) {
   std::vector<eng_n*> open{element};
   while (!open.empty() && open.back() != other) {
     const std::vector<eng_s*>& above = open.back()->as_element->packages;
@@ -82,16 +82,16 @@ static bool is_in(eng_n* element, const eng_n* other) {
   return !open.empty();
 }
 
-void refuse_while_at_work(eng_s* package) {
+void throw_if_busy(eng_s* package) {
   for (; package != nullptr; package = package->as_element->owner)
-    if (package->as_package->is_at_work) throw ZYRInputError();
+    if (package->as_package->is_busy) throw ZYRInputError();
 }
 
 void eng_s::defgeom(int mode, eng_n* element, int position) {
   if (element == nullptr) return;
-  refuse_while_at_work(this);
+  throw_if_busy(this);
   if (mode != 0) {
-    if (is_in(this, element)) throw ZYRInputError();
+    if (is_below(this, element)) throw ZYRInputError();
     list(this, element, position);
     if (REFENGINE != nullptr) REFENGINE->rem_root(element);
   } else if (remove_first(as_package->elements, element)) {
@@ -117,9 +117,9 @@ int eng_s::lecture_composant(eng_n**& elements, ZYR_type_elem*& kinds) {
 }
 
 void add_leaves(eng_s* package, std::vector<eng_n*>& leaves) {
-  const auto is_no_leaf = [](eng_n* each) { return each->identify() == ZYR_PACKAGE; };
-  for (eng_n* each : with_all_below(package, is_no_leaf))
-    if (!is_no_leaf(each)) leaves.push_back(each);
+  const auto is_plain_package = [](eng_n* each) { return each->identify() == ZYR_PACKAGE; };
+  for (eng_n* each : with_all_below(package, is_plain_package))
+    if (!is_plain_package(each)) leaves.push_back(each);
 }
 
 eng_s* eng_s::lecture_des_feuilles() {
@@ -145,8 +145,8 @@ void eng_s::majinv() {
 // --- Constraints ---
 
 void eng_s::defcst(int mode, int n, eng_c** list) {
-  refuse_while_at_work(this);
-  waiting_error::forget();
+  throw_if_busy(this);
+  pending_error::discard();
   for (int i = 0; i < n && list != nullptr; ++i) {
     if (list[i] == nullptr) continue;
     std::vector<eng_c*> added{list[i]};
@@ -156,7 +156,7 @@ void eng_s::defcst(int mode, int n, eng_c** list) {
     }
     for (eng_c* each : added) addcst(each, mode);
   }
-  waiting_error::rethrow();
+  pending_error::rethrow();
 }
 
 void eng_s::defcst(int mode, int n, eng_d** list, int multiple) {
@@ -175,30 +175,32 @@ void eng_s::addcst(eng_c* constraint, int mode) {
       constraint->inpaq(this);
       as_package->constraints.push_back(constraint);
     }
-    // The host may be called meanwhile. It may have prevented this before, by an error.
-    const scoped_value is_at_work(as_package->is_at_work, true);
+    // A callback may run while the constraint is activated. An exception may have prevented the activation
+    // before.
+    const scoped_value is_busy(as_package->is_busy, true);
     activecst(constraint, 1, 0);
-    const auto has_to_move = [constraint] { return !holds(static_cast<eng_d*>(constraint)); };
+    const auto is_unsatisfied = [constraint] { return !is_satisfied(static_cast<eng_d*>(constraint)); };
     const bool is_dimension = constraint->non_de_type_fixe() != 0;
-    if (as_package->is_up_to_date && is_dimension && answer(true, has_to_move)) setuptodate(0);
+    if (as_package->is_up_to_date && is_dimension && call_without_throwing(true, is_unsatisfied))
+      setuptodate(0);
   } else if (is_in) {
-    std::erase_if(as_package->contradicting,
-                  [=](const accused& each) { return each.constraint == constraint; });
+    std::erase_if(as_package->conflicts,
+                  [=](const conflicting_constraint& each) { return each.constraint == constraint; });
     activecst(constraint, -1, 1);
     constraint->resetdsp();
     remove_last(as_package->constraints, constraint);
-    as_package->has_lost_constraint |= constraint->as_constraint->made_at <= as_package->solved_at;
+    as_package->has_lost_constraint |= constraint->as_constraint->created_at <= as_package->solved_at;
   }
 }
 
-// In a sequential package a constraint is active only in its step.
+// In a sequential package, a constraint is active only during its step.
 void eng_s::activecst(eng_c* constraint, int mode, int step) {
   if (constraint == nullptr || constraint->inpaq() != this || as_package->kind != M3D) return;
   if (!as_package->solver) {
     if (mode != 1) return;
     as_package->solver = std::make_unique<package_solver>(*this);
   }
-  as_package->solver->enter_or_leave(*constraint, mode == 1, is_sequential() == 0 || step != 0);
+  as_package->solver->update(*constraint, mode == 1, is_sequential() == 0 || step != 0);
 }
 
 int eng_s::lecture_cst(eng_c**& list, int copy) {
@@ -221,7 +223,7 @@ int eng_s::lecture_cst(eng_d**& list) {
   return n;
 }
 
-// Those of the package above that end somewhere below this one.
+// The constraints of the package above that end on elements below this one.
 eng_c** eng_s::getlist_cst(int& n) {
   std::vector<eng_c*> found;
   eng_s* const above = as_element->owner;
@@ -272,9 +274,9 @@ std::vector<std::pair<eng_c*, eng_n*>> constraints_to_earlier_steps(eng_n* eleme
   return found;
 }
 
-// --- Whether it is solved ---
+// --- Whether the last solve is valid ---
 
-int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->contradicting.empty(); }
+int eng_s::isuptodate() { return as_package->is_up_to_date && as_package->conflicts.empty(); }
 void eng_s::setuptodate(int is_valid) {
   static nested_calls<> calls;
   const bool becomes_stale = is_valid == 0 && as_package->is_up_to_date;
@@ -283,24 +285,23 @@ void eng_s::setuptodate(int is_valid) {
   if (becomes_stale && owner != nullptr) calls.make([owner] { owner->setuptodate(0); });
 }
 
-void note_moved_otherwise(eng_s* package) {
+void invalidate_last_solve(eng_s* package) {
   package->as_package->last_motions.clear();
   package->setuptodate(0);
 }
 
-std::vector<eng_d*> failing_dimensions(eng_s* package) {
-  const auto is_known_to_hold = [its = package->as_package](eng_d* each) {
-    return its->is_checked && each->is_activated_in_HXL() != 0 &&
-           find_accused(its->contradicting, each) == its->contradicting.end();
+std::vector<eng_d*> unsatisfied_dimensions(eng_s* package) {
+  const auto is_known_to_be_satisfied = [data = package->as_package](eng_d* each) {
+    return data->is_checked && each->is_activated_in_HXL() != 0 && !is_in_conflict(data->conflicts, each);
   };
-  std::vector<eng_d*> failing = dimensions_of(package);
-  std::erase_if(failing, [&is_known_to_hold](eng_d* each) {
-    return each->as_constraint->is_released || is_known_to_hold(each) || holds(each);
+  std::vector<eng_d*> unsatisfied = dimensions_of(package);
+  std::erase_if(unsatisfied, [&is_known_to_be_satisfied](eng_d* each) {
+    return each->as_constraint->is_released || is_known_to_be_satisfied(each) || is_satisfied(each);
   });
-  return failing;
+  return unsatisfied;
 }
 
-int eng_s::allcst_uptodate() { return failing_dimensions(this).empty(); }
+int eng_s::allcst_uptodate() { return unsatisfied_dimensions(this).empty(); }
 
 int eng_s::isuptodate(int& n, eng_d**& stale) {
   static nested_calls<std::vector<eng_d*>> calls;
@@ -315,7 +316,7 @@ int eng_s::isuptodate(int& n, eng_d**& stale) {
     }
   };
   calls.make(ask_elements, failing);
-  const auto own = failing_dimensions(this);
+  const auto own = unsatisfied_dimensions(this);
   failing.insert(failing.end(), own.begin(), own.end());
   stale = new_array(failing, n);
   return failing.empty();
@@ -352,71 +353,71 @@ int eng_s::est_un_ancetre_de(eng_n* element) {
   return element != nullptr;
 }
 
-// The matrix is the caller's, and the elements may hear of it later.
-static void tell_elements(eng_s* package, nested_calls<>& calls, void (eng_n::*tell)(double (*)[4]),
+// The matrix is copied: it belongs to the caller, and calls may be queued.
+static void call_elements(eng_s* package, nested_calls<>& calls, void (eng_n::*function)(double (*)[4]),
                           double (*matrix)[4]) {
   struct {
     double rows[4][4];
-  } kept;
-  std::copy_n(*matrix, 16, *kept.rows);
-  calls.make([package, tell, kept]() mutable {
-    for (eng_n* each : elements_of(package)) (each->*tell)(kept.rows);
+  } copied;
+  std::copy_n(*matrix, 16, *copied.rows);
+  calls.make([package, function, copied]() mutable {
+    for (eng_n* each : elements_of(package)) (each->*function)(copied.rows);
   });
 }
 void eng_s::move(double (*matrix)[4]) {
   static nested_calls<> calls;
-  tell_elements(this, calls, &eng_n::move, matrix);
+  call_elements(this, calls, &eng_n::move, matrix);
 }
 void eng_s::mise_a_jour(double (*matrix)[4]) {
   static nested_calls<> calls;
-  if (as_package->solver) as_package->solver->note_motion(this, matrix);
-  tell_elements(this, calls, &eng_n::mise_a_jour, matrix);
+  if (as_package->solver) as_package->solver->record_motion(this, matrix);
+  call_elements(this, calls, &eng_n::mise_a_jour, matrix);
 }
 
-// By default the host hears of each element; a composite is one of them. In the other modes it hears of the
-// package as a whole, or of the packages below when this one isn't the host's.
+// See setMODE_SOLVE.
 void eng_s::transform(double (*matrix)[4]) {
   static nested_calls<> calls;
-  if (is_a_eng_cd() != 0) return tell_motion(matrix, getAPP());
+  if (is_a_eng_cd() != 0) return transform_object(matrix, getAPP());
   const bool is_extern = de_type_extern() != 0;
   if (MODE_SOLVE == 0 && !is_extern) {
-    tell_elements(this, calls, &eng_n::transform, matrix);
+    call_elements(this, calls, &eng_n::transform, matrix);
   } else if (getAPP() != nullptr) {
-    tell_motion(matrix, getAPP());
+    transform_object(matrix, getAPP());
   } else {
     for (eng_n* each : as_package->elements) {
-      const bool is_told = is_package(each) || (MODE_SOLVE == 3 && each->class_elem() == ZYR_EVALUATED);
-      if (is_told) tell_motion(matrix, each->getAPP());
+      const bool is_reported = is_package(each) || (MODE_SOLVE == 3 && each->class_elem() == ZYR_EVALUATED);
+      if (is_reported) transform_object(matrix, each->getAPP());
     }
   }
 }
 
-// Every member, and every dimension, needs its like in the other package.
+// Equal when each element and each dimension has an equal one in the other package.
 int eng_s::delta(eng_n* other, int flag) {
   if (other == nullptr) return 0;
   if (other->identify() != identify()) return 1;
   if (flag != 0 && other->is_specified_fixed() != is_specified_fixed()) return 1;
-  const bool is_as_large = std::abs(radius() - other->radius()) <= tolerances().linear &&
-                           std::abs(angle() - other->angle()) <= tolerances().angular();
-  if (!is_as_large) return 1;
+  const bool is_same_size = std::abs(radius() - other->radius()) <= tolerances().linear &&
+                            std::abs(angle() - other->angle()) <= tolerances().angular();
+  if (!is_same_size) return 1;
   eng_s* const package = static_cast<eng_s*>(other);
   const auto& elements = elements_of(package);
   if (elements.size() != as_package->elements.size()) return 1;
   const nested_comparison of_elements(this, package);
   for (eng_n* each : as_package->elements) {
-    if (std::ranges::none_of(elements,
-                             [&](eng_n* like) { return nested_comparison::delta(each, like) == 0; }))
+    if (std::ranges::none_of(
+            elements, [&](eng_n* candidate) { return nested_comparison::delta(each, candidate) == 0; }))
       return 1;
   }
   if (constraints_of(package).size() != as_package->constraints.size()) return 1;
   const auto dimensions = dimensions_of(package);
   for (eng_d* each : dimensions_of(this)) {
-    if (std::ranges::none_of(dimensions, [&](eng_d* like) { return each->delta(like) == 0; })) return 1;
+    if (std::ranges::none_of(dimensions, [&](eng_d* candidate) { return each->delta(candidate) == 0; }))
+      return 1;
   }
   return 0;
 }
 
-// --- In the solver of the package above ---
+// --- Its node in the solver of the package above ---
 
 g_node* eng_s::getnode() {
   eng_s* const owner = as_element->owner;
@@ -425,11 +426,11 @@ g_node* eng_s::getnode() {
 void eng_s::putnode(void*, type_HXL kind) {
   eng_s* const owner = as_element->owner;
   if (kind == M3D && owner != nullptr && owner->as_package->solver)
-    owner->as_package->solver->need_node(this);
+    owner->as_package->solver->require_node(this);
 }
 void eng_s::resetnode() {
   eng_s* const owner = as_element->owner;
-  if (owner != nullptr && owner->as_package->solver) owner->as_package->solver->forget(this);
+  if (owner != nullptr && owner->as_package->solver) owner->as_package->solver->remove(this);
 }
 void eng_s::fix_in_HXL() { eng_n::fix_in_HXL(); }
 void eng_s::unfix_in_HXL() { eng_n::unfix_in_HXL(); }
@@ -437,10 +438,10 @@ void eng_s::switch_fix_in_HXL() {
   putnode(nullptr, M3D);
   eng_n::switch_fix_in_HXL();
 }
-// Single elements go to the solver as they are, so nothing takes their place.
+// Without effect: the solver needs no wrappers for single elements.
 void eng_s::intercaler_paqtmp(eng_stmp*, g_node*) {}
 void eng_s::elimine_paqtmp(eng_stmp*, int) {}
-// Constraints themselves say that they were released to save a solve.
+// Without effect: released constraints are marked themselves.
 void eng_s::defcriteria(int, int, criteria**) {}
 
 // --- Its own solver ---
@@ -482,7 +483,7 @@ void eng_s::check(int mode) {
   if (mode == -1) DSP_COURANT = nullptr;
 }
 
-// --- Kept for the host ---
+// --- Stored for the host ---
 
 void eng_s::put_p3D2D(eng_pl* plane) { as_package->plane = plane; }
 eng_pl* eng_s::get_p3D2D() { return as_package->plane; }

@@ -1,14 +1,14 @@
 #pragma once
 
-// A package as its solver knows it.
+// A package as its solver knows it: the nodes of its elements and constraints.
 //
-// The solver moves bodies: what lies right below the package, be it a package, a composite or a single
-// element. Each constraint that enters gets nodes for its ends. An end that is part of a body lies in the
-// rigid set of that body. Nodes that nobody uses any more are erased, but for those of bodies: who has lost
-// its mates isn't new beside the part that takes their place.
+// The solver moves bodies. A body is a direct element of the package: a package, a composite or a single
+// element. When a constraint is attached, both of its ends get a node. An end that is part of a body is a
+// member of the rigid set of this body. Unused nodes are erased, except those of bodies: a body that has lost
+// all constraints must not count as new when the next one is added.
 //
-// The solver isn't tidied up after a solve. Each solve says what it needs, and only what differs is changed:
-// so the steps of a drag find the model as they have left it, and go on from there.
+// The solver keeps its model between solves. Each solve requests the state that it needs, and only the
+// differences are applied. So a drag step continues from the model that the step before has left.
 
 #include <array>
 #include <map>
@@ -20,9 +20,9 @@
 #include "engine/host.h"
 #include "facade/solver.h"
 
-// In whose rigid set an element lies in the solver of a package; null when it moves by itself.
+// The body to which an element belongs in the solver of the package; null when the element is itself a body.
 eng_n* body_of(eng_s* package, eng_n* element);
-// What the constraint holds there, be it bodies or single elements.
+// The bodies that a constraint joins, or fixes.
 std::vector<eng_n*> bodies_at(eng_s* package, eng_c* constraint);
 
 class package_solver {
@@ -38,60 +38,59 @@ class package_solver {
 
   // --- Constraints ---
 
-  void enter(eng_c& constraint);       // gives its ends nodes
-  void activate(eng_c& constraint);    // gives it a node of its own, or holds what it fixes
-  void deactivate(eng_c& constraint);  // takes that back
-  void leave(eng_c& constraint);
-  // Wholly, or as steps to come have it: only its ends are in the solver.
-  void enter_or_leave(eng_c& constraint, bool enters, bool is_whole);
+  void attach(eng_c& constraint);      // adds the nodes of its ends
+  void activate(eng_c& constraint);    // adds its own node, or fixes its element
+  void deactivate(eng_c& constraint);  // undoes this
+  void detach(eng_c& constraint);      // also releases the nodes of its ends
+  // Constraints of later steps of a sequential package are only attached (with_dimension false).
+  void update(eng_c& constraint, bool is_added, bool with_dimension);
 
-  bool has_evaluated_values = true;  // of all that have one
+  bool has_evaluated_values = true;  // no value has been added since the last evaluation
 
   // --- Elements ---
 
-  g_node* node_of(eng_n* element) const;  // null when it has none
-  g_node* need_node(eng_n* element);      // makes it; it stays until the element leaves
-  g_node* grasp(eng_n* element);          // makes it for the time of a drag, until let_go()
-  void let_go();
-  void forget(eng_n* element);  // it leaves the package, or ends
+  g_node* node_of(eng_n* element) const;     // null when it has none
+  g_node* require_node(eng_n* element);      // adds a node that remains until the element is removed
+  g_node* add_dragged_node(eng_n* element);  // adds a node that remains until end_drag()
+  void end_drag();
+  void remove(eng_n* element);  // from the package, or because it is deleted
 
-  // What is held stays where it is.
-  void hold(eng_n* element, bool is_held);
-  void hold_only(const std::vector<eng_n*>& elements);
-  bool holds(eng_n* element) const;
+  void set_fixed(eng_n* element, bool is_fixed);
+  void fix_only(const std::vector<eng_n*>& elements);
+  bool is_fixed(eng_n* element) const;
 
   void update_bodies();  // elements may have changed their owner
 
-  // What solves of packages below have moved, until this one has been solved; and how the package itself has
-  // been moved since the last evaluation.
-  void note_motion(eng_n* element, double (*matrix)[4]);
-  const double* motion_of(eng_n* element) const;  // since then; null: none
-  void forget_motions() {
+  // Motions since the last evaluation: of elements, by solves of the packages below, and of the package as a
+  // whole.
+  void record_motion(eng_n* element, double (*matrix)[4]);
+  const double* motion_of(eng_n* element) const;  // null: none
+  void clear_inner_motions() {
     std::erase_if(motions_, [this](auto& each) { return each.first != &package_; });
   }
-  void forget_own_motion() { motions_.erase(&package_); }
+  void clear_own_motion() { motions_.erase(&package_); }
 
  private:
-  struct entry {
+  struct node_entry {
     g_node* node = nullptr;
-    eng_n* body = nullptr;  // in whose set it lies
-    int users = 0;          // constraints that end on it
-    bool is_held = false;
-    bool is_kept = false;  // needed without a constraint
+    eng_n* body = nullptr;  // in whose rigid set the node is
+    int n_users = 0;        // constraints that end on it, and other users
+    bool is_fixed = false;
+    bool is_required = false;  // also without a constraint
   };
-  void hold(entry& its, bool is_held);
-  entry& use(eng_n* element);  // makes its node for the first user
-  void release(eng_n* element);
+  void set_fixed(node_entry& entry, bool is_fixed);
+  node_entry& add_user(eng_n* element);  // the first user adds the node
+  void remove_user(eng_n* element);
   void erase(eng_n* element);
-  void put_into_body(eng_n* element, entry& its);
+  void update_body(eng_n* element, node_entry& entry);
 
   eng_s& package_;
   std::unique_ptr<ZYRDimensionSystem3> solver_;
-  // What is asked of the solver comes in the order in which elements were made, wherever they lie in memory.
+  // In the order in which the elements were created: the result must not depend on their addresses.
   struct older {
     bool operator()(const eng_n* a, const eng_n* b) const;
   };
-  std::map<eng_n*, entry, older> entries_;
-  std::set<eng_n*, older> grasped_;
+  std::map<eng_n*, node_entry, older> entries_;
+  std::set<eng_n*, older> dragged_;
   std::unordered_map<eng_n*, std::array<double, 16>> motions_;
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the files of a solve share.
+// The stages of a solve. Start reading at eng_s::solve in solve.cpp.
 
 #include <utility>
 #include <vector>
@@ -10,7 +10,7 @@
 #include "engine/package/package.h"
 #include "foundation/transform_3d.h"
 
-// A value that holds as long as this object lives, also when an error ends it.
+// Changes a value until this object is destroyed.
 template <class Value>
 class scoped_value {
  public:
@@ -26,20 +26,31 @@ class scoped_value {
   Value before_;
 };
 
-// The solver of the package is at work: its questions and results are about this package. Meanwhile the host
-// may ask about the package, but not have it solved again.
+// --- solve.cpp: the packages in their order ---
+
+// Solves the packages below and then this one. Returns whether the packages above must not be solved. Adds
+// the leaf elements below to the list; the list is empty when a package below has stopped the solve.
+bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
+
+// Tells the solver which elements are fixed: those that the host has fixed, and the given ones.
+void update_fixed_elements(eng_s* package, std::vector<eng_n*> fixed);
+
+// --- evaluation.cpp: one evaluation by the solver ---
+
+// While this object exists, the solver of the package is working: its callbacks are about this package. The
+// host may query the package meanwhile, but not solve it again.
 class current_evaluation {
  public:
-  // The elements go where the solver says, or keep that until the step of a drag has succeeded.
-  enum class motions { applied, kept };
+  // Motions are applied to the elements, or stored until the drag step has succeeded.
+  enum class motions { applied, stored };
 
   explicit current_evaluation(eng_s* package, motions received = motions::applied)
       : received_(received),
         present_(present, this),
         package_(PAQUET_EVALUE, package),
-        is_at_work_(package->as_package->is_at_work, true) {
-    if (is_at_work_.before()) throw ZYRInputError();
-    waiting_error::forget();
+        is_busy_(package->as_package->is_busy, true) {
+    if (is_busy_.before()) throw ZYRInputError();
+    pending_error::discard();
   }
   void receive(eng_n* element, double (*motion)[4]);
 
@@ -49,40 +60,55 @@ class current_evaluation {
   const motions received_;
   scoped_value<current_evaluation*> present_;
   scoped_value<eng_s*> package_;
-  scoped_value<bool> is_at_work_;
+  scoped_value<bool> is_busy_;
 };
 
-// What the solver has moved, until it is certain that it stays there. Only then the host hears of it.
-class untold_motions {
+// Motions that the solver has found and the elements have made. The host is told when they are final; until
+// then they can be undone.
+class pending_motions {
  public:
-  explicit untold_motions(eng_s* package) : in_package_(package->as_package->untold, this) {}
-  ~untold_motions() { take_back(); }
+  explicit pending_motions(eng_s* package) : in_package_(package->as_package->pending, this) {}
+  ~pending_motions() { undo(); }
   void add(eng_n* element, const HXL3_transform_3d& motion);
-  void take_back();
-  void tell();
+  void undo();
+  void report();
   const auto& all() const { return list_; }
 
  private:
   std::vector<std::pair<eng_n*, HXL3_transform_3d>> list_;
-  scoped_value<untold_motions*> in_package_;
+  scoped_value<pending_motions*> in_package_;
 };
 
-// Solves the packages below and then this one. Answers whether the packages above are to stop, and adds all
-// leaf elements that were looked at; none when a package below wanted to stop.
-bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves);
+struct evaluation_result {
+  conflict_list conflicts;          // by the statuses of the solver
+  std::vector<eng_d*> unsatisfied;  // by the engine's own check
+};
+evaluation_result evaluate_and_check(eng_s* package);
+std::vector<eng_d*> find_unsatisfied(eng_s* package);  // of the active constraints
 
-// A constraint that is gone has led its elements to where a package above, which holds some of them, finds no
-// place for all.
-bool may_go_back(eng_s* package);
+// --- analysis.cpp ---
 
-// Tells the solver what stays where it is: what the host wants to, and these.
-void hold_what_stays(eng_s* package, std::vector<eng_n*> held);
+// The conflicts of the last evaluation. An alternative back-end may repeat the evaluation in relaxation mode,
+// which may move elements.
+conflict_list find_conflicts(eng_s* package);
 
-// What the last evaluation has left unsatisfied. An alternative back-end may repeat it in relaxation mode,
-// and move something.
-finding analyse(eng_s* package);
+// --- undo_last_solve.cpp ---
 
-// --- Drags ---
+// Whether the package should return to where it was before its last solve: a constraint that took part in
+// that solve was removed, and a package above that constrains the moved elements has conflicts since then.
+bool may_undo_last_solve(eng_s* package);
+// Returns whether the package has returned there. It doesn't when constraints would be unsatisfied.
+bool undo_last_solve(eng_s* package);
 
-void look_for_clashes_at_start(eng_s* package);
-bool drag_step(eng_s* package);  // answers whether the packages above are to stop
+// --- contact_reversal.cpp ---
+
+// Cylinders and spheres touch from inside or outside, as they were drawn.
+// Reverses contacts that the host hasn't specified, if that satisfies more constraints.
+void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result);
+// Restores the drawn contact when a changed value may allow it again.
+void restore_drawn_contacts(eng_s* package);
+
+// --- drag.cpp ---
+
+void check_clashes_at_start(eng_s* package);
+bool drag_step(eng_s* package);  // returns whether the packages above must not be solved

@@ -13,8 +13,8 @@ ZYRDimensionSystem3* DSP_COURANT = nullptr;
 
 namespace {
 
-std::string trace_file;  // empty until a trace needs it
-int kind_of_file = 0;    // of the solver for which it was named
+std::string trace_file;  // empty until the first trace
+int kind_of_file = 0;    // the kind of solver after which it was named
 int files_of_kind[3] = {};
 std::unique_ptr<std::ofstream> movements;
 
@@ -47,7 +47,7 @@ void write_vector(std::ostream& out, const char* label, const double* v) {
 
 // --- The trace file ---
 
-// It is closed after each write, so that it is complete whatever happens next.
+// The file is closed after each write, so that it is complete after a crash.
 std::ofstream open_trace(std::ios::openmode mode) { return std::ofstream(trace_file, std::ios::out | mode); }
 
 void forget_trace_file() { trace_file.clear(); }
@@ -64,7 +64,7 @@ int fichier_trace(int level) {
 
   const int kind = current_kind();
   if (has_text(TRACE_FILE)) {
-    if (trace_file.empty()) trace_file = TRACE_FILE;  // what has begun elsewhere goes on there
+    if (trace_file.empty()) trace_file = TRACE_FILE;  // an open trace file is continued there
   } else if (trace_file.empty() || kind != kind_of_file) {
     trace_file = next_free_file(kind);
     kind_of_file = kind;

@@ -1,7 +1,7 @@
 #pragma once
 
-// Files for those who look for faults. Nothing else tests the settings: every function here does nothing
-// unless its traces are on. The functions that hosts may call too stand at the end of host.h.
+// Trace files. Every function checks the settings itself and does nothing when its traces are off. The
+// functions that hosts may call are at the end of host.h.
 
 #include <fstream>
 
@@ -11,17 +11,17 @@
 
 inline bool traces_in_detail() { return fichier_trace(2) != 0; }
 
-// What the package works with, whose kind names the files.
+// Trace files are named after the kind of this solver.
 extern ZYRDimensionSystem3* DSP_COURANT;
 
-// Where a curve or surface was evaluated: a file for each.
+// The file for the evaluations of a curve or surface.
 std::ofstream open_samples(eng_n* element, const char* text);
 
 // --- The trace file, for whole trees ---
 
 std::ofstream open_trace(std::ios::openmode mode = std::ios::app);
-void forget_trace_file();  // the next trace begins another one
-void finish_trace_file();  // and takes the first number that is free
+void forget_trace_file();  // the next trace begins a new file
+void finish_trace_file();  // the next trace begins a new file with the first free number
 
-// Whether traces show composites by their parts.
+// Whether trees show the parts of composites.
 inline bool shows_parts() { return says_yes(SHOW_CD_AS_IS); }

@@ -1,4 +1,4 @@
-// A package with all that is below it, as an indented tree.
+// Writes a package and everything below it as an indented tree.
 
 #include <algorithm>
 #include <string>
@@ -21,14 +21,14 @@ namespace {
 
 constexpr int cell = 7;  // the width of a level
 
-bool with_names = false;  // once trees are appended
+bool with_names = false;  // set as soon as trees are appended to one file
 
 std::string name_after(const char* separator, void* app) {
   return with_names && host::functions.name != nullptr && app != nullptr ? separator + host::name_of(app)
                                                                          : "";
 }
 
-// What stands before a line of this depth. Flag k says whether the ancestor at depth k + 2 is the last child.
+// The text before a line of this depth. Flag k tells whether the ancestor at depth k + 2 is the last child.
 std::string prefix(int depth, const int* last_child, bool is_child) {
   std::string result(depth * cell, ' ');
   for (int i = 1; i < depth - 1; ++i)
@@ -37,7 +37,7 @@ std::string prefix(int depth, const int* last_child, bool is_child) {
   return result;
 }
 
-// The parts of composites, and copies of cones, are only shown on request.
+// The parts of composites and the copies of cones are shown only on request.
 bool is_shown(eng_n* element) { return shows_parts() || element->de_type_extra_cone() == 0; }
 bool is_shown(eng_c* constraint) {
   if (constraint->non_de_type_fixe() == 0) return false;
@@ -50,7 +50,7 @@ bool is_counted(eng_c* constraint) {
 
 void write_head(std::ostream& out) {
   const engine_tolerances t = tolerances();
-  // In Latin-1, like all texts.
+  // Latin-1, like all texts of the traces.
   out << "\n"
          "ARBORESCENCE DU NOEUD A EVALUER :\n"
          "-------------------------------  \n"
@@ -77,7 +77,7 @@ void write_head(std::ostream& out) {
       << t.linear << "\n tol\xe9rance de boite  (tolbox) : " << t.size << "\n\n";
 }
 
-// --- Sides and senses of a constraint, in an area of their own ---
+// --- Half spaces, alignment and orientation of a constraint, in an area of fixed width ---
 
 class marker_area {
  public:
@@ -91,13 +91,13 @@ class marker_area {
   std::string text_ = std::string(27, ' ');
 };
 
-constexpr int first_side = 0, second_side = 7, first_sense = 14, second_sense = 19;
+constexpr int first_side = 0, second_side = 7, first_alignment = 14, second_alignment = 19;
 
-int sense_of(eng_d* dimension) {
+int alignment_of(eng_d* dimension) {
   const ZYR_ALIGNED aligned = dimension->get_aligned();
   return aligned == ZYR_ANTI_ALIGN ? -1 : aligned == ZYR_ALIGNMENT_NOT_SPECIFIED ? 0 : 1;
 }
-int sense_of_surfaces(eng_d* dimension) {
+int orientation_of(eng_d* dimension) {
   const ZYR_orientation_cst orientation = dimension->get_orientation();
   return orientation == ZYR_ANY_ORIENTATION ? 0 : orientation == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1;
 }
@@ -108,7 +108,7 @@ struct traced_end {
   char text[3];
 
   bool has_sides() const { return kind == ZYR_PLANE || is_round(kind) || kind == ZYR_CONE; }
-  // Cylinders and spheres lie where their axes and centres do.
+  // A cylinder is placed by its axis, a sphere by its centre.
   bool is_point() const { return kind == ZYR_POINT || kind == ZYR_SPHERE; }
   bool is_line() const { return kind == ZYR_LINE || kind == ZYR_CYLINDER; }
 };
@@ -127,32 +127,33 @@ void mark_measured(marker_area& area, eng_d* dimension, ZYR_type_cst type, char 
       (!is_oriented && (a.is_line() || b.is_line())))
     return;
   if (is_converted) {
-    area.write(first_sense, "o", sense_of_surfaces(dimension));
+    area.write(first_alignment, "o", orientation_of(dimension));
     return;
   }
   eng_d* third = nullptr;
   eng_d* const sister = variant == ' ' ? nullptr : dimension->get_sister(third);
   const char* const name = is_oriented ? "o" : "a";
   if (variant == '3')
-    area.write(first_sense, name,
+    area.write(first_alignment, name,
                sister != nullptr && sister->get_orientation() == ZYR_ORIENTATION_ANTI_ALIGNED ? -1 : 1);
   else
-    area.write(first_sense, name, sense_of(dimension));
-  if (sister != nullptr) area.write(second_sense, "a", sense_of(sister));
+    area.write(first_alignment, name, alignment_of(dimension));
+  if (sister != nullptr) area.write(second_alignment, "a", alignment_of(sister));
 }
 
 void mark_coincidence(marker_area& area, eng_d* dimension, const traced_end& a, const traced_end& b) {
   const bool are_lines = a.is_line() && b.is_line();
   if (are_lines ||
       (a.kind == b.kind && a.kind != ZYR_CONE && a.kind != ZYR_POINT && a.kind != ZYR_AXIS_SYSTEM)) {
-    area.write(first_sense, "a", sense_of(dimension));
+    area.write(first_alignment, "a", alignment_of(dimension));
     return;
   }
-  const auto is_ball_or_cone = [](const traced_end& end) {
+  const auto is_sphere_or_cone = [](const traced_end& end) {
     return end.kind == ZYR_SPHERE || end.kind == ZYR_CONE;
   };
-  if (!(a.kind == ZYR_CIRCLE && is_ball_or_cone(b)) && !(b.kind == ZYR_CIRCLE && is_ball_or_cone(a))) return;
-  // The circle lies in a plane ahead of the centre or apex, or behind it.
+  if (!(a.kind == ZYR_CIRCLE && is_sphere_or_cone(b)) && !(b.kind == ZYR_CIRCLE && is_sphere_or_cone(a)))
+    return;
+  // The plane of the circle lies in front of the centre or apex, or behind it.
   eng_d* third = nullptr;
   eng_d* const sister = dimension->get_sister(third);
   if (sister == nullptr) return;
@@ -160,7 +161,7 @@ void mark_coincidence(marker_area& area, eng_d* dimension, const traced_end& a, 
   eng_n *first, *second;
   sister->lread(type, first, second);
   const int side = REFENGINE->get_space(sister, first->identify() == ZYR_PLANE ? first : second);
-  area.write(first_sense, "o", side == 0 ? 0 : side == 1 ? -1 : 1);
+  area.write(first_alignment, "o", side == 0 ? 0 : side == 1 ? -1 : 1);
 }
 
 std::string markers(eng_d* dimension, ZYR_type_cst type, char variant, const traced_end& a,
@@ -174,16 +175,17 @@ std::string markers(eng_d* dimension, ZYR_type_cst type, char variant, const tra
     case ZYR_PERPENDICULARITY: break;
     default:
       if (a.kind != ZYR_POINT && b.kind != ZYR_POINT && a.kind != ZYR_AXIS_SYSTEM)
-        area.write(first_sense, "a", sense_of(dimension));
+        area.write(first_alignment, "a", alignment_of(dimension));
   }
   return area.text();
 }
 
 // --- Constraints ---
 
-bool is_satisfied(eng_d* dimension) {
+bool is_group_satisfied(eng_d* dimension) {
   eng_md* const group = dimension->defined_with();
-  return holds(dimension) && (shows_parts() || group == nullptr || std::ranges::all_of(group->list(), holds));
+  return is_satisfied(dimension) &&
+         (shows_parts() || group == nullptr || std::ranges::all_of(group->list(), is_satisfied));
 }
 
 traced_end read_end(eng_n* element) {
@@ -195,7 +197,7 @@ traced_end read_end(eng_n* element) {
 }
 
 void write_constraint(std::ostream& out, eng_d* dimension, std::string line) {
-  const auto [first, second] = ends_seen(dimension);
+  const auto [first, second] = selected_ends(dimension);
   char text[4] = "";
   ZYR_type_cst type = ZYR_NO_CONSTRAINT;
   dimension->type_for_trace(text, type);
@@ -216,7 +218,7 @@ void write_constraint(std::ostream& out, eng_d* dimension, std::string line) {
     out << "  v= " << dimension->value();
     out.precision(precision);
   }
-  out << (type == ZYR_TANGENCY ? "       " : "   ") << (is_satisfied(dimension) ? "OK" : "KO")
+  out << (type == ZYR_TANGENCY ? "       " : "   ") << (is_group_satisfied(dimension) ? "OK" : "KO")
       << (dimension->is_ignored() != 0 ? "    IG" : "      ") << " " << itoc(dimension->getid());
   if (!has_value && type != ZYR_TANGENCY) out << name_after(" ->", dimension->getAPP());
   out << '\n'
@@ -226,7 +228,7 @@ void write_constraint(std::ostream& out, eng_d* dimension, std::string line) {
 
 // --- Elements ---
 
-// Gives the element the next number that is free.
+// Gives the element the next free number.
 template <typename Is_taken>
 void number(eng_n* element, int& count, Is_taken is_taken) {
   if (element->getnumero() != 0) {
@@ -241,7 +243,7 @@ void number(eng_n* element, int& count, Is_taken is_taken) {
 }  // namespace
 
 void eng_n::trace(int level, int& count, int* last_child) {
-  if (REFENGINE == nullptr || last_child == nullptr) return;  // only packages are asked themselves
+  if (REFENGINE == nullptr || last_child == nullptr) return;  // null is only allowed for packages
   number(this, count, [this](eng_n* other) { return other != nullptr && other->identify() == identify(); });
 
   const int depth = level + 1;
@@ -262,7 +264,7 @@ void eng_n::trace(int level, int& count, int* last_child) {
     return;
   }
 
-  // Further values stand below the first ones.
+  // The other values are written below the first ones.
   std::string further = prefix(depth, last_child, false);
   further.resize(cell * depth + 5 + std::to_string(getnumero()).size(), ' ');
   if (last_child[depth - 2] == 0) further[cell * (depth - 1)] = '+';
@@ -278,7 +280,7 @@ void eng_n::trace(int level, int& count, int* last_child) {
 }
 
 void eng_s::trace(int level, int& count, int* last_child) {
-  constexpr int deepest = 100;  // packages in packages; nobody reads on, and each takes some of the stack
+  constexpr int deepest = 100;  // limits the recursion, and deeper levels are unreadable
   if (REFENGINE == nullptr || level > deepest) return;
   if (level <= 0) {
     if (level == -1) forget_trace_file();

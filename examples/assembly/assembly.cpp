@@ -1,11 +1,11 @@
-// Two boxes on a table: HXL3 puts them in their places, and keeps them together while one is pushed.
+// Two boxes on a table. HXL3 places them, and keeps them together while one of them is dragged.
 
 #include <engine/host.h>
 
 #include <cstdio>
 #include <initializer_list>
 
-struct part {  // what the application has for itself
+struct part {  // an object of the application
   const char* name;
   double corner[3];
   eng_s body{this, M3D, nullptr, 0};
@@ -26,7 +26,7 @@ void put(eng_n& element, eng_s& package) {
 int main() {
   eng_a root(0.001, 1000, 1);  // the tolerance and the size of the model
   setREFENGINE(&root);
-  setMODE_SOLVE(1);  // tell each part once
+  setMODE_SOLVE(1);  // report each part once
   EngineTransform(move);
 
   part table{"table", {0, 0, 70}}, lower{"lower box", {40, 20, 90}}, upper{"upper box", {60, 70, 200}};
@@ -34,7 +34,7 @@ int main() {
   for (part* each : {&table, &lower, &upper}) put(each->body, assembly);
   table.body.specify_fix();
 
-  // The planes on which they meet. Normals look out of the part.
+  // The planes on which the parts meet. Normals point out of the part.
   double up[] = {0, 0, 1}, down[] = {0, 0, -1}, left[] = {-1, 0, 0}, lid[] = {40, 20, 120};
   eng_pl table_top(nullptr, table.corner, up), lower_top(nullptr, lid, up);
   eng_pl lower_bottom(nullptr, lower.corner, down), lower_side(nullptr, lower.corner, left);

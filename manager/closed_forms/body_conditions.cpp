@@ -116,7 +116,7 @@ class reader {
   bool read_angle(const HXL3_d_node& d, const ends& both) {
     double angle = 0.0;
     HXL3_g_node* const axis = d.angle_axis();
-    if (d.variable_link || (!axis && !is_zero(d.way_apart_from(*d.g_node_1())))) return false;
+    if (d.variable_link || (!axis && !is_zero(d.separation_direction(*d.g_node_1())))) return false;
     if (d.is_dimension(HXL3_PERPENDICULAR))
       angle = right_angle;
     else if (!d.is_dimension(HXL3_ANGLE) || !d.stated_value(angle))
@@ -146,12 +146,12 @@ class reader {
     } else if (!d.is_concentric() && !d.is_circle_on_plane_or_sphere()) {
       distance = g1.radius_or_none() + g2.radius_or_none();
     }
-    if (is_plane && distance != 0.0) distance *= d.side_ahead_of(locus);
-    const std::optional<HXL3_pla_3d> wall = d.wall_on(locus);
+    if (is_plane && distance != 0.0) distance *= d.side_of_other_end(locus);
+    const std::optional<HXL3_pla_3d> wall = d.side_plane_through(locus);
     const kind on = is_plane || wall ? kind::plane : locus.geometry->has_axis() ? kind::line : kind::point;
     into_.incidences.push_back({on, wall ? wall->normal : both.direction_of_locus(is_on_body), is_on_body,
                                 distance, both.moving.position(), both.known.position(),
-                                d.way_apart_from(both.node(d, false))});
+                                d.separation_direction(both.node(d, false))});
     if (on == kind::line && rank(g1) == rank(g2) && !d.implies_parallel())
       into_.incidences.back().other_direction = both.own;
     return true;
@@ -233,7 +233,7 @@ class reader {
         if (!is_tangent) return false;
         add_incidence(both, kind::plane, other.direction(), !is_circle_moving);
         into_.incidences.back().other_direction = circle.direction();
-        into_.incidences.back().rim = -circle.radius() * d.side_ahead_of(both.node(d, !is_circle_moving));
+        into_.incidences.back().rim = -circle.radius() * d.side_of_other_end(both.node(d, !is_circle_moving));
         return true;
       case kind::line:
         if (!is_tangent) return false;

@@ -189,11 +189,11 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, reach);
   const auto is_met = [&](HXL3_d_node* d) {
     if (!HXL3_asks_for_more(*d)) {
-      d->remember_met_by_ends();
+      d->mark_satisfied_by_ends();
       return true;
     }
     if (!d->is_satisfied()) return false;
-    d->remember_met();
+    d->mark_satisfied();
     return true;
   };
   const bool is_somewhere =  // a distance may be without end

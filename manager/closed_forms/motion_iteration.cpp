@@ -179,7 +179,7 @@ class motion_equations {
       if (radius <= HXL3_linear_resolution()) return false;
       body.geometry->move_radius_to(radius);
     }
-    motion_.translation -= body.idle_part(centre_ - start_centre_, own_direction());
+    motion_.translation -= body.invariant_part(centre_ - start_centre_, own_direction());
     if (!motion_.is_identity(HXL3_strict)) body.geometry->apply_current(motion_);
     for (const HXL3_tracked_contact& each : contacts) each.store();
     return true;

@@ -31,13 +31,13 @@ bool add_locus(const HXL3_d_node& d, const HXL3_g_node& known, std::vector<HXL3_
   switch (g.solving_kind()) {
     case kind::point: loci.push_back(HXL3_offset_surface::from(g.position(), distance)); break;
     case kind::line: {
-      const std::optional<HXL3_pla_3d> wall = d.wall_on(known);
+      const std::optional<HXL3_pla_3d> wall = d.side_plane_through(known);
       loci.push_back(wall ? HXL3_offset_surface::from(*wall, distance)
                           : HXL3_offset_surface::from(HXL3_ray_3d(g), distance));
       break;
     }
     case kind::plane:
-      loci.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_ahead_of(known) * distance));
+      loci.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), d.side_of_other_end(known) * distance));
       break;
     // A circle is where its plane intersects a sphere.
     case kind::circle: loci.push_back(HXL3_offset_surface::from(HXL3_pla_3d(g), 0.0)); [[fallthrough]];
@@ -45,7 +45,7 @@ bool add_locus(const HXL3_d_node& d, const HXL3_g_node& known, std::vector<HXL3_
     case kind::cylinder: return add_surface(HXL3_ray_3d(g));
     default: return false;
   }
-  loci.back().way_apart = d.way_apart_from(known);
+  loci.back().way_apart = d.separation_direction(known);
   return true;
 }
 

@@ -42,7 +42,7 @@ HXL3_g_node* set_with_fixed(HXL3_basic_g_node& member) {
   return g ? g->rigid_set() : nullptr;
 }
 
-bool has_unknown_value(const HXL3_v_node& v) { return v.variable_link && !v.variable_node()->is_told; }
+bool has_unknown_value(const HXL3_v_node& v) { return v.variable_link && !v.variable_node()->is_determined; }
 
 }  // namespace
 

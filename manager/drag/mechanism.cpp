@@ -60,9 +60,9 @@ void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry
   for (HXL3_g_node* node : dragged_geometry)
     if (!is_dragged(*node->set_or_self())) dragged_.push_back(node->set_or_self());
   find_linked(axis, drags_fixed);
-  if (linked_.numbers.empty()) super_sets_.find(linked_);
+  if (linked_.variables.empty()) super_sets_.find(linked_);
   if (!super_sets_.are_none()) find_linked(axis, drags_fixed);  // a super set has one level
-  moving_.numbers = linked_.numbers;
+  moving_.variables = linked_.variables;
 
   constexpr double of_points = 0.1;  // of the size, where all bodies are points
   size_ = linked_.size();
@@ -80,7 +80,7 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
   constraint_counts_.clear();
   const auto can_move = [&](HXL3_g_node* body) {
     if (axis && axis->set_or_self() == body && !is_dragged(*body)) return false;
-    return drags_fixed || body->solve_state != HXL3_solve_state::held ||
+    return drags_fixed || body->solve_state != HXL3_solve_state::determined ||
            (is_dragged(*body) && moves_about_members(*body));
   };
   const auto holds_on_some_side = [](HXL3_d_node& d) {
@@ -115,8 +115,8 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
     for_each_constraint_on(*linked_.bodies[i], [&](HXL3_d_node& d) {
       if (counts(d)) enter_constraint(d, levels_[i]);
     });
-    for (; next_variable < linked_.numbers.size(); ++next_variable)
-      for (const HXL3_cf_node& link : linked_.numbers[next_variable]->links)
+    for (; next_variable < linked_.variables.size(); ++next_variable)
+      for (const HXL3_cf_node& link : linked_.variables[next_variable]->links)
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, levels_[i]);
     constraint_counts_.push_back(linked_.constraints.size());
   }
@@ -125,8 +125,8 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
 void HXL3_dragged_mechanism::enter_variable(HXL3_variable_g_node& variable) {
   HXL3_v_node* main = variable.main_node();
   const bool is_radius = main && main->as_r_node();
-  if (is_radius || std::ranges::count(linked_.numbers, &variable) > 0) return;
-  linked_.numbers.push_back(&variable);
+  if (is_radius || std::ranges::count(linked_.variables, &variable) > 0) return;
+  linked_.variables.push_back(&variable);
   for (const HXL3_cf_node& link : variable.links) {
     HXL3_e_node* equation = link.partner.as_e_node();
     if (!equation || std::ranges::count(equations_, equation) > 0) continue;
@@ -142,7 +142,7 @@ void HXL3_dragged_mechanism::enter_variable(HXL3_variable_g_node& variable) {
 HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
   const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
   const bool is_by_need =
-      mode == HXL3_DRAG_MINIMUM_MOVE && linked_.numbers.empty() &&
+      mode == HXL3_DRAG_MINIMUM_MOVE && linked_.variables.empty() &&
       std::ranges::none_of(linked_.constraints, [](const HXL3_d_node* d) { return d->is_dependence(); });
   std::size_t count = is_by_need ? std::min(std::max<std::size_t>(1, 2 * before), all) : all;
   while (count > 0 && count < all && levels_[count] == levels_[count - 1]) ++count;
@@ -225,7 +225,7 @@ void HXL3_dragged_mechanism::solve(const std::function<void(HXL3_subdiagram&, HX
   {
     HXL3_subdiagram system(2.0 * std::numbers::pi * longest_arm_);
     for (HXL3_g_node* body : moving_.bodies) add(system, *body);
-    for (HXL3_variable_g_node* variable : moving_.numbers) add_variable(system, *variable);
+    for (HXL3_variable_g_node* variable : moving_.variables) add_variable(system, *variable);
     HXL3_build_rows(system, stated.nodes());
     HXL3_build_rows(system, equations_);
     if (!work(system)) return;

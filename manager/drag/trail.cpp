@@ -67,7 +67,7 @@ double HXL3_drag_trail::way_between(const step& a, const step& b, const HXL3_lin
 }
 
 void HXL3_drag_trail::step::restore(const HXL3_linked_bodies& moving) const {
-  for (std::size_t i = 0; i < moving.numbers.size(); ++i) moving.numbers[i]->set_value(values[i]);
+  for (std::size_t i = 0; i < moving.variables.size(); ++i) moving.variables[i]->set_value(values[i]);
   for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
     const HXL3_geometry_change change = change_to(i, *moving.bodies[i]);
     moving.bodies[i]->apply_motion(change.motion, change.value);
@@ -92,7 +92,8 @@ void HXL3_drag_trail::end_step(hand now, double gap, const HXL3_linked_bodies& m
   forget_last(std::exchange(taken_back_, 0));
   if (!steps_.empty() && apart(steps_.back().at, now) == 0.0) steps_.pop_back();
   steps_.push_back({std::move(now), gap});
-  for (const HXL3_variable_g_node* number : moving.numbers) steps_.back().values.push_back(number->value());
+  for (const HXL3_variable_g_node* variable : moving.variables)
+    steps_.back().values.push_back(variable->value());
   steps_.back().add_new(moving);
   thin_out();
 }

@@ -8,9 +8,8 @@
 
 #include "decompose/body_graph.h"
 #include "driver/idimension_system.h"
-#include "driver/left_out.h"
-#include "driver/moved_start.h"
 #include "driver/new_parts.h"
+#include "driver/placement_scopes.h"
 #include "driver/sparse_motion.h"
 #include "judge/contradictions.h"
 #include "linked/kept_sides.h"
@@ -32,7 +31,7 @@ bool HXL3_ends_on_evaluated(const HXL3_d_node& d) {
 
 bool HXL3_has_local_effect(HXL3_v_node& v) {
   const HXL3_d_node* d = v.as_d_node();
-  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_told) &&
+  return !v.as_e_node() && (!v.variable_link || v.variable_node()->is_determined) &&
          (!d || !HXL3_ends_on_evaluated(*d));
 }
 
@@ -103,7 +102,7 @@ void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) 
 // goes along, unless all constraints hold where it was put.
 void read_sides_where_put(HXL3_basic_g_node& node, const HXL3_construction_plan& plan) {
   HXL3_g_node* g = node.as_any_g_node();
-  const HXL3_g_node* const body = g && g->is_put_there ? HXL3_free_body_of(*g) : nullptr;
+  const HXL3_g_node* const body = g && g->was_moved_by_application ? HXL3_free_body_of(*g) : nullptr;
   if (!body) return;
   const std::span<HXL3_d_node* const> own = plan.step_placing(*body).constraints;
   for (const HXL3_h_node& half : g->h_nodes) {
@@ -138,8 +137,8 @@ class changed_placement : HXL3_driver_part {
     // A new constraint that holds between fixed ends is reported as well.
     for (HXL3_v_node* v : changes_.constraints())
       if (HXL3_d_node* d = v->as_d_node(); d && d->between_known) found_.moved.constraints.push_back(d);
-    found_.moved.numbers.insert(found_.moved.numbers.end(), variables->variables.begin(),
-                                variables->variables.end());
+    found_.moved.variables.insert(found_.moved.variables.end(), variables->variables.begin(),
+                                  variables->variables.end());
     found_.moved.equations = variables->equations;
     judge_blamed();
     return true;
@@ -154,10 +153,10 @@ class changed_placement : HXL3_driver_part {
     std::vector<HXL3_e_node*> changed;
     bool can_follow = true;
     const auto add_all_on = [&](HXL3_basic_g_node& node) {
-      HXL3_variable_g_node* number = node.as_variable_g_node();
-      if (!number) return;
+      HXL3_variable_g_node* variable = node.as_variable_g_node();
+      if (!variable) return;
       const std::size_t before = changed.size();
-      for (const HXL3_cf_node& link : number->links)
+      for (const HXL3_cf_node& link : variable->links)
         if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
       can_follow &= changed.size() > before;
     };
@@ -177,21 +176,22 @@ class changed_placement : HXL3_driver_part {
     if (changed.empty()) return HXL3_linked_variables();
     HXL3_linked_variables tied = HXL3_find_linked_variables(changed);
     std::vector<std::pair<bool, double>> before;  // whether it was determined, and its value
-    for (HXL3_variable_g_node* number : tied.variables) {
-      present_step_.bring(*number);
-      before.emplace_back(number->is_told, number->value());
-      number->is_told = false;
+    for (HXL3_variable_g_node* variable : tied.variables) {
+      present_step_.bring(*variable);
+      before.emplace_back(variable->is_determined, variable->value());
+      variable->is_determined = false;
     }
     if (!HXL3_propagate_equations(tied.equations)) return {};
     const bool is_same_graph =
         system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
     for (std::size_t i = 0; i < tied.variables.size(); ++i) {
-      HXL3_variable_g_node& number = *tied.variables[i];
-      const bool is_told = number.is_told, was_told = before[i].first,
-                 is_new = number.list() == &node_lists_.unknown_g_nodes;
-      is_plan_valid_ &= is_same_graph ? is_told == was_told : is_told && (was_told || is_new);
-      HXL3_v_node* driven = number.main_node();
-      if (!driven || number.value() == before[i].second) continue;
+      HXL3_variable_g_node& variable = *tied.variables[i];
+      const bool is_determined = variable.is_determined, was_determined = before[i].first,
+                 is_new = variable.list() == &node_lists_.unknown_g_nodes;
+      is_plan_valid_ &=
+          is_same_graph ? is_determined == was_determined : is_determined && (was_determined || is_new);
+      HXL3_v_node* driven = variable.main_node();
+      if (!driven || variable.value() == before[i].second) continue;
       if (HXL3_nodes_at(*driven).size() == 1) return {};  // fixed geometry can't follow
       changes_.note(*driven);
     }
@@ -299,8 +299,8 @@ class changed_placement : HXL3_driver_part {
     for (HXL3_basic_g_node* node : contradictions_.find_geometry_anew())
       if (HXL3_g_node* body = node->as_any_g_node())
         system_.last_solution.note_changed_freedoms({body});
-      else if (HXL3_variable_g_node* number = node->as_variable_g_node())
-        found_.moved.numbers.push_back(number);
+      else if (HXL3_variable_g_node* variable = node->as_variable_g_node())
+        found_.moved.variables.push_back(variable);
   }
 
   HXL3_evaluated& found_;

@@ -112,7 +112,7 @@ bool has_bad_status(const HXL3_g_node& node) {
 void read_again(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
-  for (HXL3_variable_g_node* variable : moving.numbers) variable->update_dependants();
+  for (HXL3_variable_g_node* variable : moving.variables) variable->update_dependants();
 }
 
 }  // namespace
@@ -172,7 +172,7 @@ HXL3_evaluated HXL3_drag::begin(std::unique_ptr<HXL3_hand> hand, const HXL3_drag
 void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [this](HXL3_g_node& node) { present_step_.bring(node); });
   for (HXL3_d_node* d : moving.constraints) present_step_.bring(*d);
-  for (HXL3_variable_g_node* variable : moving.numbers) present_step_.bring(*variable);
+  for (HXL3_variable_g_node* variable : moving.variables) present_step_.bring(*variable);
 }
 
 void HXL3_drag::go_on() {
@@ -200,7 +200,7 @@ bool HXL3_drag::undo_step() {
   const HXL3_linked_bodies& moving = session_->moving();
   HXL3_for_each_moving(moving, undo);
   for (HXL3_d_node* d : moving.constraints) undo(*d);
-  for (HXL3_variable_g_node* variable : moving.numbers) undo(*variable);
+  for (HXL3_variable_g_node* variable : moving.variables) undo(*variable);
   output();
   return true;
 }
@@ -214,7 +214,7 @@ void HXL3_drag::end() {
   const std::unique_ptr<HXL3_drag_session> ended = std::move(session_);
   if (!ended || system_.state != HXL3_driver_state::dragged) return;
   HXL3_linked_bodies unchanged = ended->moving();
-  unchanged.numbers.clear();  // these are evaluated anew
+  unchanged.variables.clear();  // these are evaluated anew
   for (HXL3_v_node* changed : node_lists_.changes.constraints())
     std::erase(unchanged.constraints, changed->as_d_node());
   if (ended->has_contradiction() || !unchanged.hold() ||

@@ -65,7 +65,7 @@ namespace {
 // Also after an undo, which takes back what was reported.
 bool is_placed(HXL3_basic_g_node& node) { return node.is_auxiliary() || node.is_placed() || node.is_fixed(); }
 
-bool is_well_defined(HXL3_basic_g_node& node) { return node.solve_state == HXL3_solve_state::held; }
+bool is_well_defined(HXL3_basic_g_node& node) { return node.solve_state == HXL3_solve_state::determined; }
 
 // A body that counts with six freedoms may still have motions that map its geometry onto itself, such as the
 // rotation of a line about itself.

@@ -7,7 +7,6 @@
 #include "driver/changed_placement.h"
 #include "driver/idimension_system.h"
 #include "driver/model_placement.h"
-#include "driver/moved_start.h"
 #include "driver/sparse_motion.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
@@ -65,9 +64,9 @@ void renew_constraints_of_moved(const HXL3_changes& changes) {
                                                        changes.constraints().end());
   for (HXL3_basic_g_node* node : changes.geometry()) {
     const HXL3_g_node* const g = node->as_any_g_node();
-    if (!g || !g->is_put_there || !HXL3_free_body_of(*node)) continue;
+    if (!g || !g->was_moved_by_application || !HXL3_free_body_of(*node)) continue;
     HXL3_for_each_d_node_at(*g, [&changed](HXL3_d_node& d) {
-      if (!changed.contains(&d)) d.has_held &= d.is_satisfied();
+      if (!changed.contains(&d)) d.was_satisfied &= d.is_satisfied();
     });
   }
 }
@@ -106,7 +105,7 @@ HXL3_evaluated HXL3_evaluation::place_all(const HXL3_evaluation_request& asked, 
   HXL3_moved_start start(node_lists_);
   // After a change, constraints that contradicted others may hold, or all geometry may be back.
   const bool may_all_hold = !contradictions_.is_empty() || system_.motion_history.has_left_plan();
-  if (asked.listed.empty() && system_.is_computed() && may_all_hold && HXL3_do_all_hold(node_lists_))
+  if (asked.listed.empty() && system_.is_computed() && may_all_hold && HXL3_all_satisfied(node_lists_))
     start.move_here();
   reset();
   HXL3_restore_creation_order(node_lists_);

@@ -17,8 +17,8 @@ void HXL3_evaluation::reset() {
   free_determined_sets();
   if (system_.state == HXL3_driver_state::reset) return;
   if (!plan_.is_complete) {  // then the next evaluation reads everything again
-    node_lists_.answers_about_geometry.forget_all();
-    node_lists_.answers_about_dimensions.forget_all();
+    node_lists_.geometry_answers.invalidate_all();
+    node_lists_.dimension_answers.invalidate_all();
   }
   system_.last_solution.take_changed_freedoms();
   system_.drag.forget();
@@ -95,7 +95,7 @@ void HXL3_evaluation::initialise_graph() {
 
   {
     // Sides are those from before the application's own solves have moved geometry within its set.
-    const HXL3_places_before before;
+    const HXL3_undo_set_motions before;
     system_.preproc = {};
     for (HXL3_d_node& d : node_lists_.d_nodes) {
       present_step_.bring(d);

@@ -24,8 +24,8 @@ HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double 
 
 HXL3_idimension_system::~HXL3_idimension_system() {
   evaluation.reset();
-  node_lists.answers_about_geometry.clear();
-  node_lists.answers_about_dimensions.clear();
+  node_lists.geometry_answers.clear();
+  node_lists.dimension_answers.clear();
   // Sets first: their members then stand alone.
   for (HXL3_set_g_node& set : HXL3_removable(HXL3_sets_of(node_lists.unknown_g_nodes))) set.destroy();
   node_lists.unknown_g_nodes.destroy_nodes();

@@ -41,7 +41,7 @@ bool HXL3_last_solution::keep_plan() {
 }
 
 void HXL3_last_solution::lose_track_of_changes() {
-  node_lists_.changes.lose_sight();
+  node_lists_.changes.stop_tracking();
   system_.chirality.mirror_places.clear();
 }
 

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "driver/accepted_dimensions.h"
+#include "driver/changed_placement.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
 #include "foundation/journal.h"
@@ -143,7 +144,7 @@ HXL3_variable_g_node* HXL3_model_building::add_v(void* application_pointer, HXL3
     if (d && !d->has_value()) return refuse("the dimension has no value");
     owner->update_from_application();
     if (HXL3_r_node* r = owner->as_r_node())
-      node_lists_.answers_about_geometry.forget(r->g_node());  // which asks for it
+      node_lists_.geometry_answers.invalidate(r->g_node());  // which asks for it
     if (HXL3_variable_g_node* present = owner->variable_node()) return present;
   }
   system_.last_solution.keep_plan();
@@ -235,8 +236,8 @@ void HXL3_model_building::erase_r(HXL3_r_node* r) {
   r->destroy();
 }
 void HXL3_model_building::erase_e(HXL3_e_node* e) {
-  const auto is_told = [](const HXL3_cf_node* link) { return link->variable().is_told; };
-  if (!e || contradictions_.names(*e) || !std::ranges::all_of(e->links(), is_told) ||
+  const auto is_determined = [](const HXL3_cf_node* link) { return link->variable().is_determined; };
+  if (!e || contradictions_.names(*e) || !std::ranges::all_of(e->links(), is_determined) ||
       !system_.last_solution.keep_plan())
     return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
@@ -249,7 +250,8 @@ void HXL3_model_building::erase_p(HXL3_p_node* p) { erase_node(p); }
 // Without the variable the constraint may lie between known geometry again.
 void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
   HXL3_v_node* driven = v ? v->main_node() : nullptr;
-  if (v && v->is_told && !(driven && contradictions_.names(*driven)) && system_.last_solution.keep_plan())
+  if (v && v->is_determined && !(driven && contradictions_.names(*driven)) &&
+      system_.last_solution.keep_plan())
     v->destroy();
   else
     erase_node(v);
@@ -393,7 +395,7 @@ bool HXL3_model_building::move_to_set(HXL3_g_node* g, HXL3_g_node* set) {
 
 void HXL3_model_building::set_option(HXL3_option option) {
   if (option < HXL3_OP_STATUS_240 || option > HXL3_OP_STATUS_CURRENT) return;
-  node_lists_.changes.lose_sight();
+  node_lists_.changes.stop_tracking();
   HXL3_current_globals().op_status_option = option == HXL3_OP_STATUS_CURRENT ? HXL3_OP_STATUS_260 : option;
 }
 
@@ -432,9 +434,8 @@ void HXL3_model_building::set_p3_mode(bool on) {
 namespace {
 
 bool has_lost_hold(const HXL3_d_node& d) {
-  const auto is_evaluated = [](const HXL3_g_node* end) { return end->has_type(HXL3_kinds_seen::evaluated); };
   return !d.between_known && !d.is_internal() && d.reported.current == HXL3_D_SOLVED &&
-         (is_evaluated(d.g_node_1()) || is_evaluated(d.g_node_2())) && !d.is_satisfied();
+         HXL3_ends_on_evaluated(d) && !d.is_satisfied();
 }
 
 }  // namespace
@@ -442,8 +443,8 @@ bool has_lost_hold(const HXL3_d_node& d) {
 void HXL3_model_building::update_cache() {
   const HXL3_timer timer("HXL3_idimension_system::update_cache");
   node_lists_.motions_within_sets.clear();
-  node_lists_.answers_about_geometry.ask_again();
-  node_lists_.answers_about_dimensions.ask_again();
+  node_lists_.geometry_answers.refresh();
+  node_lists_.dimension_answers.refresh();
   for (HXL3_e_node& e : node_lists_.e_nodes) e.update_from_application();
   if (node_lists_.changes.are_known() && node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     for (HXL3_d_node& d : node_lists_.d_nodes)

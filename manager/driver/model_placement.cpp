@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "driver/idimension_system.h"
-#include "driver/moved_start.h"
 #include "driver/new_parts.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
@@ -103,18 +102,18 @@ std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists, std::size_t m
 // An equation with a single new variable determines it, as long as all others keep their values.
 void determine_value(HXL3_d_node& d) {
   if (!is_newly_driven(d)) return;
-  HXL3_variable_g_node& number = *d.variable_node();
-  const auto is_new = [&number](const HXL3_cf_node* link) {
+  HXL3_variable_g_node& variable = *d.variable_node();
+  const auto is_new = [&variable](const HXL3_cf_node* link) {
     const HXL3_v_node* const driven = link->variable().main_node();
-    return &link->variable() != &number && driven && driven->reported.is_new();
+    return &link->variable() != &variable && driven && driven->reported.is_new();
   };
-  for (HXL3_cf_node& link : number.links) {
+  for (HXL3_cf_node& link : variable.links) {
     const HXL3_e_node* const e = link.partner.as_e_node();
     double x = 0.0;
     if (!e || std::ranges::any_of(e->links(), is_new) || !e->value_for(&link, x)) continue;
-    if (x < 0.0 && number.is_length()) continue;
-    number.set_value(x);
-    number.is_told = true;
+    if (x < 0.0 && variable.is_length()) continue;
+    variable.set_value(x);
+    variable.is_determined = true;
   }
 }
 
@@ -220,7 +219,7 @@ std::vector<HXL3_g_node*> HXL3_find_free_bodies(HXL3_node_lists& lists) {
 void HXL3_reshape_dependent_geometry(HXL3_node_lists& lists) {
   if (!lists.seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) g->reset_subtree(true);
+    if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) g->rebuild_shape(true);
   });
 }
 
@@ -229,7 +228,7 @@ void HXL3_choose_among_solutions(HXL3_idimension_system& system, HXL3_g_node_spa
   if (!do_all_share && listed.empty()) return;
   for (const HXL3_linked_nodes& nodes :
        HXL3_find_connected_components(system.node_lists, {}, &HXL3_v_node::is_satisfied)) {
-    const HXL3_linked_bodies group = nodes.with_numbers();
+    const HXL3_linked_bodies group = nodes.as_bodies();
     if (do_all_share) HXL3_share_motion(group);
     std::vector<HXL3_g_node*> references;
     for (HXL3_g_node* each : listed)

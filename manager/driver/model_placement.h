@@ -4,10 +4,9 @@
 #include <vector>
 
 #include "driver/driver_part.h"
-#include "driver/left_out.h"
+#include "driver/placement_scopes.h"
 #include "linked/linked_nodes.h"
 
-class HXL3_moved_start;
 struct HXL3_kept_state;
 
 // Places the whole model from where it was drawn. As long as this lives, all nodes are as a placement needs

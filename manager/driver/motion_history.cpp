@@ -139,7 +139,7 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
     measure_variables(moved);
     // Without a plan, other constraints may depend on them.
     const auto do_all_hold = [&] {
-      return moved.hold() && (plan_.is_complete || HXL3_do_all_hold(node_lists_));
+      return moved.hold() && (plan_.is_complete || HXL3_all_satisfied(node_lists_));
     };
     const HXL3_kept_sides all_sides = sides_of(moved.constraints);
     if (held_there(all_sides, do_all_hold)) {
@@ -173,10 +173,10 @@ void HXL3_motion_history::return_to_start(std::span<HXL3_g_node* const> bodies) 
 
 // Values that equations share out among constraints return with the geometry.
 void HXL3_motion_history::measure_variables(const HXL3_linked_bodies& moved) const {
-  for (HXL3_variable_g_node* number : moved.numbers) {
+  for (HXL3_variable_g_node* variable : moved.variables) {
     double x = 0.0;
-    present_step_.bring(*number);
-    if (!number->is_told && number->measured_value(x)) number->set_value(x);
+    present_step_.bring(*variable);
+    if (!variable->is_determined && variable->measured_value(x)) variable->set_value(x);
   }
 }
 
@@ -187,8 +187,8 @@ HXL3_linked_bodies HXL3_motion_history::moved_in_last(std::size_t count,
     for (const auto& [body, change] : each) moved.bodies.push_back(body);
   sort_each_once(moved.bodies);
   const auto add_equations = [&equations](const HXL3_v_node& v) {
-    if (const HXL3_variable_g_node* number = v.variable_node())
-      for (const HXL3_cf_node& link : number->links)
+    if (const HXL3_variable_g_node* variable = v.variable_node())
+      for (const HXL3_cf_node& link : variable->links)
         if (HXL3_e_node* e = link.partner.as_e_node()) equations.push_back(e);
   };
   for (HXL3_g_node* body : moved.bodies)
@@ -201,7 +201,7 @@ HXL3_linked_bodies HXL3_motion_history::moved_in_last(std::size_t count,
       });
     });
   HXL3_linked_variables tied = HXL3_find_linked_variables(equations);
-  moved.numbers = std::move(tied.variables);
+  moved.variables = std::move(tied.variables);
   moved.equations = std::move(tied.equations);
   return moved;
 }

@@ -66,7 +66,7 @@ bool has_radius_asked(const HXL3_g_node* node) {
 void return_to_where_all_held(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_connected_components(lists)) {
     if (std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied)) continue;
-    HXL3_trial back(each.with_numbers());
+    HXL3_trial back(each.as_bodies());
     back.before.places.undo_step();
     back.keep(std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied));
   }

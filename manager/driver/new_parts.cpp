@@ -141,19 +141,21 @@ bool may_contradict(HXL3_d_node& d) {
 // In one connected component, with the new constraints.
 class new_parts {
  public:
-  new_parts(HXL3_linked_bodies all, HXL3_effort effort) : all_(std::move(all)), effort_(effort) {
+  new_parts(HXL3_linked_bodies all, std::span<HXL3_d_node* const> new_constraints, HXL3_effort effort)
+      : all_(std::move(all)), effort_(effort) {
     std::ranges::sort(all_.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all_.constraints, {}, &HXL3_d_node::number);
+    std::ranges::copy_if(new_constraints, std::back_inserter(new_constraints_),
+                         [this](HXL3_d_node* d) { return std::ranges::count(all_.constraints, d) > 0; });
   }
 
-  bool join(std::span<HXL3_d_node* const> constraints) {
+  bool join() {
     if (std::ranges::any_of(all_.constraints, &HXL3_d_node::is_dependence) ||
         std::ranges::any_of(all_.bodies, &HXL3_g_node::can_bend))
       return false;
-    new_constraints_.assign(constraints.begin(), constraints.end());
     const double drawn_size = all_.size();
-    for (std::size_t i = 0; i < constraints.size(); ++i) {
-      const std::vector<HXL3_d_node*> unmet = find_unmet(constraints);
+    for (std::size_t i = 0; i < new_constraints_.size(); ++i) {
+      const std::vector<HXL3_d_node*> unmet = find_unmet(new_constraints_);
       if (unmet.empty()) break;
       if (!move_next(unmet)) return false;
     }
@@ -163,7 +165,6 @@ class new_parts {
   void go_back() const {
     for (const HXL3_kept_state& each : drawn_ | std::views::reverse) each.put_back();
   }
-  bool has(const HXL3_d_node* d) const { return std::ranges::count(all_.constraints, d) > 0; }
   bool have_moved() const { return !drawn_.empty(); }
 
  private:
@@ -227,7 +228,8 @@ class new_parts {
     HXL3_trial moved(group);
     if (!moved.keep(place(group))) return false;
     drawn_.push_back(moved.before);
-    were_joined_ |= std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->has_held; });
+    were_joined_ |=
+        std::ranges::any_of(group.constraints, [](const HXL3_d_node* d) { return d->was_satisfied; });
     return true;
   }
 
@@ -244,7 +246,7 @@ class new_parts {
     HXL3_kept_sides sides;
     for (HXL3_d_node* d : group.constraints) {
       if (HXL3_is_new_constraint(*d)) unmet.push_back(d);
-      if (d->has_held || std::ranges::count(new_constraints_, d) > 0) sides.keep(*d);
+      if (d->was_satisfied || std::ranges::count(new_constraints_, d) > 0) sides.keep(*d);
     }
     return unmet.size() < group.constraints.size() && place_by(unmet) && sides.update() &&
            place_by(group.constraints);
@@ -290,7 +292,7 @@ class new_parts {
 }  // namespace
 
 bool HXL3_is_new_constraint(const HXL3_d_node& d) {
-  return !d.between_known && !d.has_held && !d.is_satisfied();
+  return !d.between_known && !d.was_satisfied && !d.is_satisfied();
 }
 
 std::vector<HXL3_d_node*> HXL3_find_new_constraints(std::span<HXL3_d_node* const> constraints,
@@ -328,14 +330,9 @@ bool HXL3_join_new_parts(std::vector<HXL3_d_node*> constraints, HXL3_effort effo
                          [&is_known](HXL3_g_node* body) { return !is_known(*body); });
   std::vector<new_parts> components;
   for (const HXL3_linked_nodes& linked : HXL3_find_connected_components(ends, is_known))
-    components.emplace_back(linked.with_numbers(), effort);
-  const bool have_joined = std::ranges::all_of(components, [&constraints](new_parts& each) {
-    std::vector<HXL3_d_node*> own;
-    std::ranges::copy_if(constraints, std::back_inserter(own),
-                         [&each](const HXL3_d_node* d) { return each.has(d); });
-    return each.join(own);
-  });
-  if (have_joined && std::ranges::any_of(components, &new_parts::have_moved) &&
+    components.emplace_back(linked.as_bodies(), constraints, effort);
+  if (std::ranges::all_of(components, &new_parts::join) &&
+      std::ranges::any_of(components, &new_parts::have_moved) &&
       std::ranges::all_of(constraints, &HXL3_d_node::is_satisfied))
     return true;
   for (const new_parts& each : components) each.go_back();

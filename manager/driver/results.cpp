@@ -61,11 +61,9 @@ bool takes_more_at_this_value(HXL3_v_node* v) {
 
 // False when the freedoms of all bodies have to be found again.
 bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
-  const std::vector<HXL3_g_node*> unjudged = system_.last_solution.take_changed_freedoms();
-  const bool has_moved = !found.moved.bodies.empty() || !found.changes.are_none();
-  if (!found.has_new_plan && !has_moved && unjudged.empty()) return true;
-  HXL3_linked_bodies concerned = concerned_by(found.changes, found.moved);
+  const std::vector<HXL3_g_node*> known_to_change = system_.last_solution.take_changed_freedoms();
   if (!found.changes.are_known()) return false;
+  HXL3_linked_bodies concerned = concerned_by(found.changes, found.moved);
   // A value can free what was only held by touching others, and lock a linkage that only moved for its
   // proportions. And of a rigid set that can move, other members may stay now.
   const auto may_move_otherwise = [this](const HXL3_g_node* body) {
@@ -73,10 +71,11 @@ bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
            (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set ||
             plan_.step_placing(*body).bodies.size() > 1);
   };
-  if (!found.has_new_plan && unjudged.empty() && std::ranges::none_of(concerned.bodies, may_move_otherwise) &&
+  if (!found.has_new_plan && known_to_change.empty() &&
+      std::ranges::none_of(concerned.bodies, may_move_otherwise) &&
       std::ranges::none_of(found.changes.constraints(), takes_more_at_this_value))
     return true;
-  concerned.bodies.insert(concerned.bodies.end(), unjudged.begin(), unjudged.end());
+  concerned.bodies.insert(concerned.bodies.end(), known_to_change.begin(), known_to_change.end());
   return plan_.is_complete && judge_around(concerned, found);
 }
 
@@ -113,8 +112,8 @@ bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_eva
     for (HXL3_hr_node& entry : node.radius_entries)
       if (!entry.r_node.between_known) add(held.constraints, static_cast<HXL3_v_node*>(&entry.r_node));
   });
-  for (HXL3_variable_g_node* number : concerned.numbers)
-    add(variables.nodes, static_cast<HXL3_basic_g_node*>(number));
+  for (HXL3_variable_g_node* variable : concerned.variables)
+    add(variables.nodes, static_cast<HXL3_basic_g_node*>(variable));
   for (HXL3_e_node* e : concerned.equations) add(variables.constraints, static_cast<HXL3_v_node*>(e));
   for (HXL3_linked_nodes* part : {&held, &alone, &variables}) parts.push_back(std::move(*part));
 
@@ -165,7 +164,7 @@ void HXL3_evaluation::report(const HXL3_evaluated& found) {
     for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
     system_.output_statistics();
   }
-  node_lists_.changes.watch();
+  node_lists_.changes.start_tracking();
   system_.state = HXL3_driver_state::computed;
 }
 
@@ -173,7 +172,7 @@ void HXL3_evaluation::report_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();
   HXL3_for_each_moving(moved, [](HXL3_g_node& node) { node.output_to_application(); });
-  for (HXL3_variable_g_node* number : moved.numbers) number->output_to_application();
+  for (HXL3_variable_g_node* variable : moved.variables) variable->output_to_application();
 }
 
 // First where dimensions end, then where geometry is, then what became of each.

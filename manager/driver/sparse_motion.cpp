@@ -22,7 +22,7 @@ bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::
 bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
 // It isn't held to a single place.
 bool could_stay(const HXL3_g_node* body) {
-  return body->status.current != HXL3_G_WELL_DEFINED && body->solve_state != HXL3_solve_state::held;
+  return body->status.current != HXL3_G_WELL_DEFINED && body->solve_state != HXL3_solve_state::determined;
 }
 
 class sparse_motion : HXL3_driver_part {

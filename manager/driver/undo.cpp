@@ -84,7 +84,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   // What has held until now is as good as new where it no longer does: its value isn't wrong.
   for (HXL3_d_node& d : node_lists_.d_nodes)
-    if (!d.between_known) d.has_held = d.is_satisfied() || (d.has_held && !held.contains(&d));
+    if (!d.between_known) d.was_satisfied = d.is_satisfied() || (d.was_satisfied && !held.contains(&d));
   // Values stay as they were changed, and needn't hold where all stands now.
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
     if (v.reported.current == HXL3_D_SOLVED && !v.is_satisfied()) v.reported.current = HXL3_D_UNKNOWN;

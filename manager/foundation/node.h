@@ -5,18 +5,18 @@
 
 class HXL3_node_list;
 
-// Base of all that a model consists of. A node lives in one list, a ring that its nodes form
-// themselves: it enters at construction and leaves when it is destroyed or moved.
+// Base of all nodes of a model. A node is an element of one intrusive, circular, doubly linked list: it
+// enters at construction, and leaves when it is destroyed or moved.
 class HXL3_node {
  public:
-  // Enters the list at its front. A node without a list stands alone.
+  // Enters at the front. The list may be null.
   explicit HXL3_node(HXL3_node_list* list) : list_(list) { link(); }
   HXL3_node(const HXL3_node&) = delete;
   HXL3_node& operator=(const HXL3_node&) = delete;
 
-  // Does not leave the list: the life of a listed node ends by destroy().
+  // Doesn't leave the list: a listed node is deleted by destroy().
   virtual ~HXL3_node() = default;
-  // Takes the node out of its list and deletes it; deriving classes first release what hangs on it.
+  // Removes the node from its list and deletes it. Derived classes first release dependent nodes.
   virtual void destroy();
 
   HXL3_node_list* list() const { return list_; }
@@ -25,13 +25,13 @@ class HXL3_node {
 
   void move_to_front();
   void move_to_back();
-  void move_to_list(HXL3_node_list* list);  // to its front; who is in it stays
+  void move_to_list(HXL3_node_list* list);  // to its front, unless the node is in this list already
 
  protected:
-  void unlink();  // the end of a node that is part of another one
+  void unlink();  // for a node that is a member of another one
 
-  // What holds the node's list, for the typed owner() of a deriving class.
-  // The list was made with the same Owner.
+  // The owner of the list, for the typed owner() of a derived class. The list must have been made with this
+  // Owner.
   template <typename Owner>
   Owner* list_owner() const;
 
@@ -45,19 +45,19 @@ class HXL3_node {
 
 // A node that the application tells something about: geometry, a variable or a constraint. What only ties
 // these to one another does without.
-class HXL3_told_node : public HXL3_node {
+class HXL3_queried_node : public HXL3_node {
  public:
   using HXL3_node::HXL3_node;
 
   // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
   // then.
-  virtual bool ask_application() { return false; }
+  virtual bool query_application() { return false; }
 
-  std::int32_t last_answers = -1;  // place in HXL3_last_answers
+  std::int32_t answer_index = -1;  // place in HXL3_answer_cache
   std::int32_t last_step = 0;      // see HXL3_present_step
 };
 
-// The head of a ring of nodes. It doesn't own them: whoever ends a list ends its nodes first.
+// The head of a list. It doesn't own the nodes, which must be destroyed before it.
 class HXL3_node_list {
  public:
   HXL3_node_list() = default;
@@ -68,7 +68,7 @@ class HXL3_node_list {
   bool is_empty() const { return !first_; }
   int count() const;
 
-  // The nodes arrive one by one at the front of the other list, so in reverse order.
+  // Each node enters at the front of the other list, so their order is reversed.
   void move_all_to(HXL3_node_list& other);
   void destroy_nodes();
 
@@ -84,7 +84,7 @@ class HXL3_node_list {
 };
 
 inline void HXL3_node::move_to_back() {
-  if (!list_ || list_->first_ != this) move_to_front();  // from there the ring only has to begin at the next
+  if (!list_ || list_->first_ != this) move_to_front();  // then the list begins at the next node
   if (list_) list_->first_ = next_;
 }
 
@@ -93,10 +93,9 @@ Owner* HXL3_node::list_owner() const {
   return list_ ? static_cast<Owner*>(list_->owner_) : nullptr;
 }
 
-// Walks a ring from its first node. The next node is looked up when the step is taken, so a walk meets what
-// entered behind the current node, never what entered at the front. Neighbours can lie far apart in memory:
-// the next one is fetched while the caller looks at this one.
-// The current node must stay: see HXL3_removable.
+// Iterates from the first node. Nodes that enter behind the current one are visited, those that enter at the
+// front aren't. The current node must stay in the list: see HXL3_removable. Neighbours may lie far apart in
+// memory, so the next node is prefetched.
 template <typename Node>
 class HXL3_node_iterator {
  public:
@@ -117,7 +116,7 @@ class HXL3_node_iterator {
 
  private:
   static void fetch(const HXL3_node* node) {
-    constexpr int cache_line = 64, lines = 3;  // that hold what most walks ask for
+    constexpr int cache_line = 64, lines = 3;  // with the members that most loops read
     for (int i = 0; i < lines; ++i) __builtin_prefetch(reinterpret_cast<const char*>(node) + i * cache_line);
   }
 
@@ -125,7 +124,7 @@ class HXL3_node_iterator {
   HXL3_node* current = nullptr;
 };
 
-// A list that knows the class of its nodes, and of the object that holds it.
+// A list with the classes of its nodes and of its owner.
 template <typename Node, typename Owner = void>
 class HXL3_typed_list : public HXL3_node_list {
  public:

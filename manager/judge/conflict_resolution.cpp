@@ -31,8 +31,7 @@ bool contains(const constraints& some, const HXL3_v_node* v) { return std::range
 
 // The youngest constraint is tried first: it is mostly wrong.
 void put_in_order(HXL3_linked_nodes& component) {
-  std::ranges::sort(component.constraints, std::greater(),
-                    [](HXL3_v_node* v) { return HXL3_place_in_order(v); });
+  std::ranges::sort(component.constraints, std::greater(), [](HXL3_v_node* v) { return HXL3_order_key(v); });
   std::ranges::sort(component.nodes, {}, &HXL3_basic_g_node::number);
 }
 
@@ -120,7 +119,7 @@ class HXL3_conflict_resolution {
   // A few constraints that didn't hold as drawn are looked at as if they were new. Which direction is wrong
   // shows only where most constraints hold.
   bool prove_around_drawn_off(HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
-    const HXL3_trial only_a_look(component.with_numbers());
+    const HXL3_trial only_a_look(component.as_bodies());
     drawn.put_back();
     const constraints unmet = HXL3_find_unmet(component);
     return unmet.size() <= HXL3_most_searched && std::ranges::none_of(unmet, is_direction) &&
@@ -131,7 +130,7 @@ class HXL3_conflict_resolution {
   // bodies go there.
   bool search_around(constraints unmet, const HXL3_linked_nodes& component, bool again) {
     const std::size_t before = found_;
-    std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_place_in_order(v); });
+    std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_order_key(v); });
     HXL3_linked_nodes held = component;
     std::erase_if(held.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
     const bool are_many = unmet.size() > HXL3_most_searched;
@@ -212,7 +211,7 @@ void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> mates) {
     remove_set_aside(beside);
     resolution.resolve(beside, [&] {
       if (is_set_aside(*mate)) return constraints();
-      constraints found = HXL3_find_proven_conflict(beside.with_numbers());
+      constraints found = HXL3_find_proven_conflict(beside.as_bodies());
       // Others of a group may be anywhere.
       return std::ranges::any_of(found, is_group) ? constraints() : found;
     });
@@ -236,7 +235,7 @@ bool HXL3_contradictions::prove_all() {
     remove_set_aside(component);
     put_in_order(component);
     has_found |= resolution.resolve(component, [&] {
-      const constraints found = HXL3_find_proven_conflict(component.with_numbers());
+      const constraints found = HXL3_find_proven_conflict(component.as_bodies());
       const HXL3_as_drawn view;
       return std::ranges::any_of(found, may_be_wrong) ? constraints() : found;
     });
@@ -250,7 +249,7 @@ bool HXL3_contradictions::search(const HXL3_kept_state& placed) {
   std::vector<HXL3_kept_state> drawn;
   for (HXL3_linked_nodes& component : components) {
     remove_set_aside(component);
-    drawn.emplace_back(component.with_numbers());
+    drawn.emplace_back(component.as_bodies());
   }
   placed.put_back();
   HXL3_conflict_resolution resolution(*this);
@@ -286,7 +285,7 @@ std::optional<HXL3_conflict> HXL3_contradictions::prove_again(const HXL3_conflic
     component.constraints.insert(component.constraints.begin(), &culprit);
   HXL3_linked_nodes beside = find_between_same_bodies(*d);
   std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(component.constraints, v); });
-  constraints found = HXL3_find_proven_conflict(beside.with_numbers());
+  constraints found = HXL3_find_proven_conflict(beside.as_bodies());
   if (!contains(found, &culprit))
     found = HXL3_prove_conflict(culprit, HXL3_find_block_around(culprit, component));
   if (!contains(found, &culprit)) return {};

@@ -38,7 +38,7 @@ struct strategy {
 // Of many constraints, a conflict may lie on a cycle that isn't among the shortest.
 constraints prove_by_lengths(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
   if (block.constraints.size() <= HXL3_most_examined) return {};
-  return HXL3_find_length_conflict(block.with_numbers(), unmet);
+  return HXL3_find_length_conflict(block.as_bodies(), unmet);
 }
 
 constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
@@ -46,7 +46,7 @@ constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& b
     const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(unmet, block, through_known);
     const std::size_t count = std::min(longest_first.size(), std::max(HXL3_most_examined, on_shortest));
     const HXL3_linked_nodes nearby = block.with_only({longest_first.end() - count, longest_first.end()});
-    if (constraints found = HXL3_find_proven_conflict(nearby.with_numbers()); !found.empty()) return found;
+    if (constraints found = HXL3_find_proven_conflict(nearby.as_bodies()); !found.empty()) return found;
     if (count == block.constraints.size()) break;
   }
   return {};
@@ -91,11 +91,11 @@ bool close_loop(HXL3_v_node& last, const HXL3_linked_nodes& component) {
   constraints own = loop->others();
   if (!loop->closes(own)) return false;
   own.push_back(&last);
-  const HXL3_linked_bodies all = component.with_numbers();
+  const HXL3_linked_bodies all = component.as_bodies();
   if (std::ranges::any_of(all.bodies, HXL3_has_fixed_member)) return false;
   HXL3_trial closed(all);
   loop->go_to_solution();
-  HXL3_let_blocks_follow(all, component.with_only(std::move(own)).with_numbers(), closed.before.places);
+  HXL3_let_blocks_follow(all, component.with_only(std::move(own)).as_bodies(), closed.before.places);
   closed.before.sides.update();
   return closed.keep(all.hold() && !HXL3_have_turned_over_for_value(all.constraints));
 }
@@ -176,7 +176,7 @@ class verification {
         if (set.size() > before && slowly * (set.size() - before) < before) set = all_;
       }
       if (set.size() == before) {
-        if (before == all_.size() || !HXL3_have_turned_over_for_value(block_.with_numbers().constraints))
+        if (before == all_.size() || !HXL3_have_turned_over_for_value(block_.as_bodies().constraints))
           return true;
         set = all_;  // what has turned over takes part
       }
@@ -197,7 +197,7 @@ class verification {
   }
 
   bool descend_from_start() const {
-    HXL3_trial solution(block_.with_numbers());
+    HXL3_trial solution(block_.as_bodies());
     start_.put_back();
     return solution.keep(HXL3_descend_to_solution(block_));
   }
@@ -266,10 +266,10 @@ constraints HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& blo
 
 HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem) {
   HXL3_v_node& unmet = problem.unmet;
-  const HXL3_linked_bodies all = problem.component.with_numbers();
+  const HXL3_linked_bodies all = problem.component.as_bodies();
   // Bodies can follow the block around the constraint, but numbers can't.
   const HXL3_linked_nodes block =
-      all.numbers.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
+      all.variables.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
   if (constraints found = HXL3_prove_conflict(unmet, block); !found.empty()) return {found, true};
   if (close_loop(unmet, problem.component)) return {};
   const HXL3_kept_state start(all);
@@ -281,7 +281,7 @@ HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& pr
     if (found.empty() && !unmet.is_satisfied()) found = candidate;
   }
   if (found.empty())
-    HXL3_let_blocks_follow(all, block.with_numbers(), start.places);
+    HXL3_let_blocks_follow(all, block.as_bodies(), start.places);
   else
     start.put_back();
   return {found};

@@ -76,7 +76,7 @@ HXL3_linked_bodies HXL3_contradictions::newly_found() const {
   std::vector<HXL3_v_node*> found;
   for (const HXL3_conflict& each : conflicts_)
     if (!each.conditions) found.insert(found.end(), each.constraints.begin(), each.constraints.end());
-  return HXL3_with_nodes(std::move(found)).with_numbers();
+  return HXL3_with_nodes(std::move(found)).as_bodies();
 }
 
 std::vector<HXL3_basic_g_node*> HXL3_contradictions::find_geometry_anew() {

@@ -41,8 +41,8 @@ int HXL3_priority_of(HXL3_v_node& v) {
                                            : 0;
 }
 
-std::tuple<int, int, int, int> HXL3_place_in_order(HXL3_v_node* v) {
-  if (const HXL3_d_node* d = v->as_d_node()) return HXL3_place_in_order(*d);
+std::tuple<int, int, int, int> HXL3_order_key(HXL3_v_node* v) {
+  if (const HXL3_d_node* d = v->as_d_node()) return HXL3_order_key(*d);
   const HXL3_r_node* r = v->as_r_node();
   const int on = r ? r->g_node().number : std::numeric_limits<int>::max();
   return {on, on, 0, v->number};
@@ -62,7 +62,7 @@ HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
                       std::ranges::count_if(others, takes_part),  // it ends the most other conflicts
                       v == unmet,                                 // where most hold, it doesn't
                       deviation_of(*v),                           // it was drawn farthest off
-                      HXL3_place_in_order(v));                    // it joins the youngest geometry
+                      HXL3_order_key(v));                         // it joins the youngest geometry
   };
   return *std::ranges::max_element(conflict, {}, rank);
 }

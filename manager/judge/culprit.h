@@ -17,6 +17,6 @@ int HXL3_priority_of(HXL3_v_node& v);
 
 // Constraints are taken in the order of the geometry that they join, equations last: what is found mustn't
 // depend on the order in which constraints were made.
-std::tuple<int, int, int, int> HXL3_place_in_order(HXL3_v_node* v);
+std::tuple<int, int, int, int> HXL3_order_key(HXL3_v_node* v);
 
 HXL3_v_node* HXL3_find_drawn_farthest_off(const std::vector<HXL3_v_node*>& some);

@@ -47,7 +47,7 @@ constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked
 }  // namespace
 
 HXL3_linked_bodies HXL3_joined_by(const constraints& some, const HXL3_linked_nodes& linked) {
-  return linked.with_only(linked.with_dependences(some)).with_numbers();
+  return linked.with_only(linked.with_dependences(some)).as_bodies();
 }
 
 bool HXL3_solve_some(const constraints& some, const HXL3_linked_nodes& linked, HXL3_effort effort) {
@@ -77,7 +77,7 @@ bool HXL3_have_solution_nearby(const constraints& some, const HXL3_linked_nodes&
 
 bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* without) {
   std::erase(component.constraints, without);
-  HXL3_trial solution(component.with_numbers());
+  HXL3_trial solution(component.as_bodies());
   HXL3_minimise_residuals(component);
   return solution.keep(std::ranges::all_of(component.constraints, &HXL3_v_node::is_satisfied));
 }
@@ -90,7 +90,7 @@ constraints HXL3_find_unmet(const HXL3_linked_nodes& component) {
 }
 
 constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
-  const HXL3_linked_bodies all = component.with_numbers();
+  const HXL3_linked_bodies all = component.as_bodies();
   const HXL3_kept_state placed(all);
   const constraints as_placed = HXL3_find_unmet(component);
   drawn.put_back();
@@ -134,14 +134,14 @@ bool is_end_drawn_behind(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
     constraints own;
     std::ranges::copy_if(linked.constraints, std::back_inserter(own),
                          [end](HXL3_v_node* v) { return std::ranges::count(HXL3_nodes_at(*v), end) > 0; });
-    return HXL3_search_joint_place({.linked = HXL3_linked_nodes{{end}, own}.with_numbers()});
+    return HXL3_search_joint_place({.linked = HXL3_linked_nodes{{end}, own}.as_bodies()});
   });
 }
 
 }  // namespace
 
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
-  const HXL3_trial only_a_look(linked.with_numbers());
+  const HXL3_trial only_a_look(linked.as_bodies());
   const constraints unmet = HXL3_solve_most(linked);
   if (unmet.size() != 1 || !HXL3_descend_to_solution(linked, unmet.front())) return false;
   const constraints conflict = HXL3_find_opposed_to_unmet(*unmet.front(), linked);
@@ -150,7 +150,7 @@ bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
 }
 
 bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
-  const HXL3_trial only_a_look(linked.with_numbers());
+  const HXL3_trial only_a_look(linked.as_bodies());
   only_a_look.before.places.go_as_drawn();
   const constraints unmet = HXL3_find_unmet(linked);
   return unmet.size() == 1 && HXL3_is_determined_by_others(*unmet.front(), linked) &&

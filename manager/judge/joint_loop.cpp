@@ -164,7 +164,7 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
 void HXL3_joint_loop::restart_randomly(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                                        bool with_flips) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
-  const bool is_closing_new = !closing_.has_held && !closing_.is_corrected;
+  const bool is_closing_new = !closing_.was_satisfied && !closing_.has_new_value;
   for (std::size_t i = 0; i < chain_.size(); ++i) {
     HXL3_small_motion any;
     for (const HXL3_small_motion& freedom : joints_[i].freedoms)

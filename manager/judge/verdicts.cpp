@@ -67,27 +67,27 @@ class verdicts {
       case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
       case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;
     }
-    v.reported.current = HXL3_as_asked(found);
-    if (HXL3_d_node* d = v.as_d_node(); d && (!d->has_held || d->is_corrected)) {
+    v.reported.current = HXL3_reported_status(found);
+    if (HXL3_d_node* d = v.as_d_node(); d && (!d->was_satisfied || d->has_new_value)) {
       const bool holds = found == HXL3_D_SOLVED || d->is_satisfied();
-      d->has_held |= holds;
-      d->is_corrected &= !holds;
+      d->was_satisfied |= holds;
+      d->has_new_value &= !holds;
     }
   }
 
   void judge(HXL3_basic_g_node& node) {
     const HXL3_blame blame = blame_of(node);
     if (blame != HXL3_blame::none) {
-      node.solve_state = HXL3_solve_state::lost;
+      node.solve_state = HXL3_solve_state::failed;
       if (HXL3_g_node* g = node.as_any_g_node()) g->under_status.current = HXL3_G_UNKNOWN;
     }
     HXL3_g_node_status found =
-        node.solve_state == HXL3_solve_state::held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
+        node.solve_state == HXL3_solve_state::determined ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED;
     if (node.is_fixed())
       found = HXL3_G_FIXED;
     else if (blame != HXL3_blame::none)
       found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
-    node.status.current = HXL3_as_asked(found);
+    node.status.current = HXL3_reported_status(found);
   }
   // Its own, or that of the body that it belongs to.
   HXL3_blame blame_of(HXL3_basic_g_node& node) const {
@@ -99,7 +99,7 @@ class verdicts {
   }
 
   static void define(HXL3_basic_g_node& node, bool can_move, bool can_turn) {
-    node.solve_state = can_move ? HXL3_solve_state::placed : HXL3_solve_state::held;
+    node.solve_state = can_move ? HXL3_solve_state::placed : HXL3_solve_state::determined;
     if (HXL3_g_node* g = node.as_any_g_node())
       g->under_status.current = can_turn ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
   }
@@ -126,8 +126,8 @@ class verdicts {
   }
 
   bool is_held(HXL3_basic_g_node& node) const {
-    const HXL3_variable_g_node* number = node.as_variable_g_node();
-    return number ? number->is_told : node.solve_state == HXL3_solve_state::held;
+    const HXL3_variable_g_node* variable = node.as_variable_g_node();
+    return variable ? variable->is_determined : node.solve_state == HXL3_solve_state::determined;
   }
 
   // Without the constraints to other bodies. False where its state is known already.

@@ -15,7 +15,8 @@ class HXL3_kept_places {
  public:
   explicit HXL3_kept_places(const HXL3_linked_bodies& linked) : constraints_(linked.constraints) {
     places_.reserve(linked.bodies.size());
-    for (HXL3_variable_g_node* variable : linked.numbers) numbers_.emplace_back(variable, variable->value());
+    for (HXL3_variable_g_node* variable : linked.variables)
+      variables_.emplace_back(variable, variable->value());
     for (HXL3_g_node* body : linked.bodies)
       HXL3_for_each_in_body(*body, [this](const HXL3_g_node& node) {
         places_.emplace_back(node.geometry.get(), node.geometry->current_change());
@@ -27,7 +28,7 @@ class HXL3_kept_places {
   }
 
   void put_back() const {
-    put_numbers_back();
+    put_variables_back();
     for (const auto& [geometry, change] : places_) geometry->set_change(change);
     HXL3_update_dependent_geometries(constraints_);
     for (const auto& [end, change] : ends_) end->set_change(change);
@@ -38,7 +39,7 @@ class HXL3_kept_places {
   }
   // To where the evaluation step began, with these radii.
   void undo_step() const {
-    put_numbers_back();
+    put_variables_back();
     for (const auto& [geometry, change] : places_) {
       geometry->clear_change();
       geometry->set_value(change.value);
@@ -47,8 +48,8 @@ class HXL3_kept_places {
   }
 
  private:
-  void put_numbers_back() const {
-    for (const auto& [variable, value] : numbers_) variable->set_value(value);
+  void put_variables_back() const {
+    for (const auto& [variable, value] : variables_) variable->set_value(value);
   }
   // Updates what depends on the places.
   void begin_again() const {
@@ -65,6 +66,6 @@ class HXL3_kept_places {
 
   std::vector<HXL3_d_node*> constraints_;
   std::vector<std::pair<HXL3_geometry*, HXL3_geometry_change>> places_;
-  std::vector<std::pair<HXL3_variable_g_node*, double>> numbers_;
+  std::vector<std::pair<HXL3_variable_g_node*, double>> variables_;
   std::vector<std::pair<HXL3_dd_help_point*, HXL3_stored_place>> ends_;  // on curves and surfaces
 };

@@ -82,7 +82,7 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
   append(bodies, more.bodies);
   append(constraints, more.constraints);
-  append(numbers, more.numbers);
+  append(variables, more.variables);
   append(equations, more.equations);
   if (radii && more.radii)
     append(*radii, *more.radii);
@@ -113,7 +113,7 @@ bool HXL3_linked_bodies::hold() const {
     return true;
   };
   const auto is_met = [this](const HXL3_d_node* d) {
-    const bool has_value = !d->variable_link || !numbers.empty() || d->variable_node()->is_told;
+    const bool has_value = !d->variable_link || !variables.empty() || d->variable_node()->is_determined;
     return has_value && d->is_satisfied();
   };
   return std::ranges::all_of(constraints, is_met) && std::ranges::all_of(bodies, has_its_radius) &&
@@ -226,7 +226,7 @@ bool has_driven_radius(HXL3_g_node* body) {
 
 bool HXL3_linked_bodies::can_be_placed() const {
   const auto is_plain = [&](const HXL3_d_node* d) {
-    return (!d->variable_link || d->variable_node()->is_told) && !ties_point_to_spline(*d);
+    return (!d->variable_link || d->variable_node()->is_determined) && !ties_point_to_spline(*d);
   };
   return std::ranges::all_of(constraints, is_plain) && std::ranges::none_of(bodies, has_driven_radius);
 }

@@ -64,7 +64,7 @@ struct HXL3_linked_bodies {
   std::vector<HXL3_g_node*> bodies = {};
   std::vector<HXL3_d_node*> constraints = {};
   // Variables that are solved for with the bodies, and the equations between them.
-  std::vector<HXL3_variable_g_node*> numbers = {};
+  std::vector<HXL3_variable_g_node*> variables = {};
   std::vector<HXL3_e_node*> equations = {};
   // The radii that count; else all that are asked of the bodies.
   std::optional<std::vector<HXL3_r_node*>> radii = {};

@@ -53,7 +53,7 @@ std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_no
   return {found.begin(), found.end()};
 }
 
-bool HXL3_do_all_hold(const HXL3_node_lists& lists) {
+bool HXL3_all_satisfied(const HXL3_node_lists& lists) {
   bool result = true;
   HXL3_for_each_v_node(lists,
                        [&](HXL3_v_node& v) { result = result && (v.between_known || v.is_satisfied()); });
@@ -195,12 +195,12 @@ HXL3_linked_nodes HXL3_find_linked_with(std::span<HXL3_g_node* const> bodies, co
   return found;
 }
 
-HXL3_linked_bodies HXL3_linked_nodes::with_numbers() const {
+HXL3_linked_bodies HXL3_linked_nodes::as_bodies() const {
   HXL3_linked_bodies sorted;
   sorted.radii.emplace();
   for (HXL3_basic_g_node* node : nodes)
     if (HXL3_variable_g_node* variable = node->as_variable_g_node())
-      sorted.numbers.push_back(variable);
+      sorted.variables.push_back(variable);
     else if (HXL3_g_node* body = node->as_any_g_node())
       sorted.bodies.push_back(body);
   for (HXL3_v_node* v : constraints)
@@ -232,7 +232,7 @@ double HXL3_linked_nodes::usual_size() const {
   return sum / static_cast<double>(constraints.size());
 }
 
-double HXL3_linked_nodes::reach() const { return std::max(size(), with_numbers().longest_asked()); }
+double HXL3_linked_nodes::reach() const { return std::max(size(), as_bodies().longest_asked()); }
 
 std::vector<HXL3_v_node*> HXL3_linked_nodes::with_dependences(std::vector<HXL3_v_node*> some) const {
   std::vector<HXL3_d_node*> others;

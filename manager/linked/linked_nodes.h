@@ -18,10 +18,10 @@ struct HXL3_linked_nodes {
   std::vector<HXL3_basic_g_node*> nodes;
   std::vector<HXL3_v_node*> constraints;
 
-  HXL3_linked_bodies with_numbers() const;  // sorted by kind
-  double size() const;                      // of all geometry that the constraints join
-  double usual_size() const;                // of what one constraint joins, on average
-  double reach() const;                     // the size, or the longest target length
+  HXL3_linked_bodies as_bodies() const;  // sorted by kind
+  double size() const;                   // of all geometry that the constraints join
+  double usual_size() const;             // of what one constraint joins, on average
+  double reach() const;                  // the size, or the longest target length
   // The subgraph of these constraints.
   HXL3_linked_nodes with_only(std::vector<HXL3_v_node*> some) const;
   // Adds the constraints by which curves and surfaces in this subgraph depend on others.
@@ -33,7 +33,7 @@ struct HXL3_linked_nodes {
 std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
 std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some);
 
-bool HXL3_do_all_hold(const HXL3_node_lists& lists);
+bool HXL3_all_satisfied(const HXL3_node_lists& lists);
 
 // The connected components of the constraint graph, without isolated nodes. Nodes can be said to be known,
 // and constraints not to count.

@@ -155,7 +155,7 @@ bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1,
                                HXL3_help_point& place2) {
   if (!is_round(g1) || !is_round(g2) || HXL3_directions_parallel(g1, g2)) return false;
   const HXL3_dir_3d &n1 = g1.direction(), &n2 = g2.direction();
-  const HXL3_vec_3d tangent = cross(n1, n2), beside = HXL3_way_between_axes(g1, g2);
+  const HXL3_vec_3d tangent = cross(n1, n2), beside = HXL3_offset_between_axes(g1, g2);
   const facing_places shifted = nearest_along(g1, cross(tangent, n1), g2, cross(tangent, n2));
   const facing_places flat =
       nearest_along(g1, beside - dot(beside, n1) * n1, g2, beside - dot(beside, n2) * n2);

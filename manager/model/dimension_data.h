@@ -7,8 +7,8 @@
 #include <optional>
 
 #include "foundation/heap_optional.h"
-#include "model/bearings.h"
 #include "model/internal_dimension.h"
+#include "model/orientation_record.h"
 #include "values/alignment_code.h"
 #include "values/contact.h"
 
@@ -82,15 +82,15 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
 
   // How its ends lay apart before its value brought them together: from the first to the second, or the axis
   // of their angle. They part that way again, as it has turned with them since.
-  struct parting {
+  struct separation {
     HXL3_vec_3d way;
-    std::array<HXL3_bearings, 2> bodies;
+    std::array<HXL3_orientation_record, 2> bodies;
   };
-  const HXL3_heap_optional<parting>& last_parting() const { return last_parting_; }
+  const HXL3_heap_optional<separation>& last_separation() const { return last_separation_; }
 
   HXL3_drawn_sides& sides() { return *this; }
   const HXL3_drawn_sides& sides() const { return *this; }
-  bool joins_images = false;  // of a symmetry: an end lies in the mirror, so both are one
+  bool images_coincide = false;  // of a symmetry: an end lies in the mirror, so both are one
   // It is measured at its places, which are given, though others are nearer.
   bool keeps_places = false;
   bool has_parameter_nodes = false;                  // of its places, which are solved for then
@@ -147,7 +147,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
  private:
   const HXL3_dimension_end* end_for(const HXL3_geometry& g) const;
   HXL3_dimension_end* end_for(const HXL3_geometry& g);
-  void note_parting();  // before they come together
+  void record_separation();  // before they come together
   HXL3_help_need help_need(const HXL3_dimension_end& end) const;
   bool reload_half_space(HXL3_dimension_end& end);  // the same answer
   bool reload_end(HXL3_dimension_end& end);         // the same; the places depend on the half spaces
@@ -159,7 +159,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides {
   std::optional<double> value_holder_;
   HXL3_dimension_request request_;
   std::array<HXL3_dimension_end, 2> ends_;
-  HXL3_heap_optional<parting> last_parting_;
+  HXL3_heap_optional<separation> last_separation_;
   const HXL3_d_node* node_;  // null for constraints that aren't dimensions
   void* application_pointer_;
   std::int32_t type_ = HXL3_DISTANCE;

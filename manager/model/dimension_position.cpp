@@ -54,7 +54,7 @@ class seen_from_here {
       across_ = normal - dot(normal, axis) * axis;
       is_apart_ = true;
     } else {
-      across_ = HXL3_way_between_axes(g1, g2);
+      across_ = HXL3_offset_between_axes(g1, g2);
       const double around =
           std::min(5.0 * distance(g1.position(), g2.position()), HXL3_current_globals().model_size);
       is_apart_ = HXL3_direction_sine(g1, g2) * around < length(across_);

@@ -6,7 +6,7 @@
 #include "foundation/journal.h"
 #include "foundation/transform_3d.h"
 #include "interface/application.h"
-#include "model/last_answers.h"
+#include "model/answer_cache.h"
 
 namespace {
 
@@ -26,15 +26,17 @@ HXL3_journal_output<Value> output(Value* place) {
 
 template <typename Answer>
 void note(const Answer& answer, Answer (*question)(void*), void* about) {
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note(answer, question, about);
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording())
+    cache->record_answer(answer, question, about);
 }
 template <typename Answer>
 requires std::is_enum_v<Answer>
 void note(const Answer& answer, Answer (*question)(void*, void*), void* about, void* end) {
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note(answer, question, about, end);
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording())
+    cache->record_answer(answer, question, about, end);
 }
 void note(const auto&...) {
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down()) all->note_other();
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording()) cache->record_unrepeatable();
 }
 
 // Arguments that the application writes are given as outputs.
@@ -75,14 +77,14 @@ triple ask_triple(const char* name, read_triple* callback, void* geometry) {
 }
 HXL3_vec_3d ask_point(const char* name, read_triple* callback, void* geometry) {
   const triple answer = ask_triple(name, callback, geometry);
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
-    all->note_point(answer.values, callback, geometry);
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording())
+    cache->record_point(answer.values, callback, geometry);
   return answer.vector();
 }
 HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometry) {
   const triple answer = ask_triple(name, callback, geometry);
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
-    all->note_direction(answer.values, callback, geometry);
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording())
+    cache->record_direction(answer.values, callback, geometry);
   return answer.direction();
 }
 
@@ -382,9 +384,9 @@ HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void*
       [&] { return where = ::HXL3_dimension_point(answer.values, dimension, geometry); }, write_point,
       dimension, geometry);
   if (where == HXL3_DIM_TO_HELP_POINT) point = answer.vector();
-  if (HXL3_last_answers* all = HXL3_last_answers::taken_down())
-    where == HXL3_DIM_TO_HELP_POINT ? all->note_other()
-                                    : all->note_end(where, ::HXL3_dimension_point, dimension, geometry);
+  if (HXL3_answer_cache* cache = HXL3_answer_cache::recording())
+    where == HXL3_DIM_TO_HELP_POINT ? cache->record_unrepeatable()
+                                    : cache->record_end(where, ::HXL3_dimension_point, dimension, geometry);
   return where;
 }
 

@@ -81,7 +81,7 @@ bool HXL3_touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, do
   if (kind1 != kind::circle || (kind2 != kind::line && kind2 != kind::circle))
     return HXL3_closest_distance(g1, g2, distance);
   HXL3_vec_3d on_first, on_second;
-  const bool run_alike = HXL3_cir_3d(g1).touching_pair(on_first, on_second, HXL3_new_geo_3d(g2));
+  const bool run_alike = HXL3_cir_3d(g1).parallel_tangent_pair(on_first, on_second, HXL3_new_geo_3d(g2));
   distance = length(on_second - on_first);
   return run_alike;
 }

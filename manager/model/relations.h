@@ -47,7 +47,7 @@ inline bool HXL3_directions_opposed(const HXL3_geometry& g1, const HXL3_geometry
   return HXL3_direction_cosine(g1, g2) < -HXL3_angular_resolution();
 }
 // From one axis to the other halfway between their points. Where they cross, if they lean, may be far off.
-inline HXL3_vec_3d HXL3_way_between_axes(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+inline HXL3_vec_3d HXL3_offset_between_axes(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   const HXL3_vec_3d way = g2.position() - g1.position();
   return way - 0.5 * (dot(way, g1.direction()) * g1.direction() + dot(way, g2.direction()) * g2.direction());
 }

@@ -2,23 +2,23 @@
 
 #include "nodes/node_lists.h"
 
-HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_told_node(list) {
+HXL3_basic_g_node::HXL3_basic_g_node(HXL3_g_node_list* list) : HXL3_queried_node(list) {
   if (!list || !list->owner()) return;
   number = ++HXL3_current_graph().node_count;
-  HXL3_current_graph().answers_about_geometry.enter(*this);
+  HXL3_current_graph().geometry_answers.add(*this);
 }
 
 HXL3_basic_g_node::~HXL3_basic_g_node() {
-  if (last_answers >= 0) HXL3_current_graph().answers_about_geometry.leave_out(*this);
+  if (answer_index >= 0) HXL3_current_graph().geometry_answers.remove(*this);
 }
 
 // --- An evaluation ---
 
 void HXL3_basic_g_node::update_dependants() {
-  if (last_answers < 0)
-    ask_application();
+  if (answer_index < 0)
+    query_application();
   else
-    HXL3_current_graph().answers_about_geometry.ask_again(*this);
+    HXL3_current_graph().geometry_answers.refresh(*this);
 }
 
 void HXL3_basic_g_node::reset() {

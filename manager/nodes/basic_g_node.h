@@ -17,7 +17,7 @@ class HXL3_variable_g_node;
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
 // Whatever the solver can place. The kinds answer the as_… views of what they are.
-class HXL3_basic_g_node : public HXL3_told_node {
+class HXL3_basic_g_node : public HXL3_queried_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
   ~HXL3_basic_g_node() override;
@@ -59,9 +59,9 @@ class HXL3_basic_g_node : public HXL3_told_node {
   HXL3_g_node_type type = HXL3_g_node_type::none;  // as it is solved: never ellipse, torus or cone
   HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
   bool is_itself_fixed = false;
-  std::int32_t number = 0;  // in order of creation, from 1; 0 outside a model
+  std::int32_t number = 0;      // in order of creation, from 1; 0 outside a model
   std::int32_t plan_index = 0;  // in the construction plan (order/construction_plan.h)
-  std::int32_t tag = 0;     // the number of its body, while these are joined (decompose/body_graph.h)
+  std::int32_t tag = 0;         // the number of its body, while these are joined (decompose/body_graph.h)
   HXL3_status_history<HXL3_g_node_status> status;
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically
 };

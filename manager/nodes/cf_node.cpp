@@ -10,7 +10,7 @@
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_v_node& driven)
     : HXL3_node(&variable.links), partner(driven) {
   driven.variable_link = this;
-  HXL3_current_graph().answers_about_dimensions.forget(driven);
+  HXL3_current_graph().dimension_answers.invalidate(driven);
 }
 
 HXL3_cf_node::HXL3_cf_node(HXL3_variable_g_node& variable, HXL3_e_node& equation, double coefficient)

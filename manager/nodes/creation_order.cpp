@@ -42,7 +42,7 @@ void put_dependants_in_order(const HXL3_g_node_list& geometry) {
     for (const HXL3_h_node& half : newer->h_nodes)
       if (half.d_node().other_end(newer)->number <= newer->number) there.push_back(&half.d_node());
     if (there.size() > 1)
-      std::ranges::sort(there, std::greater(), [](const HXL3_d_node* d) { return HXL3_place_in_order(*d); });
+      std::ranges::sort(there, std::greater(), [](const HXL3_d_node* d) { return HXL3_order_key(*d); });
     for (HXL3_d_node* d : there) {
       d->move_to_back();
       for (HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()}) half->move_to_back();
@@ -52,7 +52,7 @@ void put_dependants_in_order(const HXL3_g_node_list& geometry) {
 
 }  // namespace
 
-std::tuple<int, int, int, int> HXL3_place_in_order(const HXL3_d_node& d) {
+std::tuple<int, int, int, int> HXL3_order_key(const HXL3_d_node& d) {
   const int number1 = d.g_node_1()->number, number2 = d.g_node_2()->number;
   return {std::max(number1, number2), std::min(number1, number2), d.dimension_type(), d.number};
 }

@@ -11,4 +11,4 @@ struct HXL3_node_lists;
 void HXL3_restore_creation_order(HXL3_node_lists& lists);
 // Constraints come as the geometry does that they join: in which order these were mated says nothing about
 // where all belong.
-std::tuple<int, int, int, int> HXL3_place_in_order(const HXL3_d_node& d);
+std::tuple<int, int, int, int> HXL3_order_key(const HXL3_d_node& d);

@@ -47,10 +47,10 @@ HXL3_g_node::HXL3_g_node(void* application_pointer, HXL3_g_node_list* list, HXL3
     geometry->update_cache();
     return false;
   };
-  if (last_answers < 0)
+  if (answer_index < 0)
     read();
   else
-    HXL3_current_graph().answers_about_geometry.take_down(*this, read);
+    HXL3_current_graph().geometry_answers.record(*this, read);
 }
 
 HXL3_g_node::~HXL3_g_node() {

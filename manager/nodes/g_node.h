@@ -49,7 +49,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   void reset() override;
   void start_step() override;
-  bool ask_application() override;
+  bool query_application() override;
   void accept_status() override;
   void swap_status(HXL3_undo_mode which) override;
   void report_status(HXL3_undo_mode since) override;
@@ -71,7 +71,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- Rigid sets ---
 
-  HXL3_set_g_node* rigid_set() const { return holding_set; }
+  HXL3_set_g_node* rigid_set() const { return containing_set; }
   HXL3_g_node* set_or_self();
   bool same_rigid_set(const HXL3_g_node& other) const;
   bool is_rigid_with(const HXL3_g_node& other) const;  // since both are fixed, or in one rigid set
@@ -96,21 +96,21 @@ class HXL3_g_node : public HXL3_basic_g_node {
   int list_radius_nodes(int room, HXL3_r_node** nodes, void** pointers);
 
   // Has a shape that follows other geometry made anew, while that is being placed.
-  void reset_subtree(bool with_dimensions);
+  void rebuild_shape(bool with_dimensions);
 
   // --- Moving ---
 
   virtual HXL3_vec_3d centroid() const { return geometry->position(); }  // where it turns without going away
   // The part of a shift that changes nothing: along a line that runs so, or within such a plane.
-  HXL3_vec_3d idle_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction);
+  HXL3_vec_3d invariant_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction);
   void apply_motion(const HXL3_transform_3d& motion, double radius_change);
   void apply_move_record();  // puts it where the application has asked for
 
   // What is asked for most often stands together.
   HXL3_status_history<HXL3_g_node_status> under_status;
-  bool is_put_there = false;  // by the application, since the last evaluation
+  bool was_moved_by_application = false;  // by the application, since the last evaluation
   std::unique_ptr<HXL3_geometry> geometry;
-  HXL3_set_g_node* holding_set = nullptr;
+  HXL3_set_g_node* containing_set = nullptr;
   HXL3_si_node* set_entry = nullptr;                                // in the list of that
   h_node_list h_nodes{this};                                        // the halves of its constraints
   HXL3_typed_list<HXL3_hr_node, HXL3_g_node> radius_entries{this};  // the radius nodes on this geometry

@@ -35,15 +35,15 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 
 }  // namespace
 
-bool HXL3_g_node::ask_application() {
+bool HXL3_g_node::query_application() {
   const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
   if (is_news) HXL3_current_graph().changes.note(*this);
   const auto within =
       application_pointer() ? HXL3_frustum::HXL3_motion_within_set(application_pointer()) : std::nullopt;
   if (within) HXL3_current_graph().motions_within_sets.emplace(this, *within);
-  is_put_there = is_news && !within && !status.is_new();
+  was_moved_by_application = is_news && !within && !status.is_new();
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
-  return is_put_there || within;  // next time it no longer is
+  return was_moved_by_application || within;  // next time it no longer is
 }
 
 void HXL3_g_node::erase_auxiliary() {
@@ -89,11 +89,11 @@ void HXL3_g_node::output_to_application() {
   if (!geometry->has_changed()) return geometry->output_to_application();
   const bool is_resized = geometry->has_radius() && geometry->current_value() != 0.0;
   geometry->output_to_application();
-  HXL3_last_answers& answers = HXL3_current_graph().answers_about_geometry;
+  HXL3_answer_cache& answers = HXL3_current_graph().geometry_answers;
   if (is_resized)
-    answers.forget(*this);
+    answers.invalidate(*this);
   else
-    answers.expect(*this, geometry->source_data());
+    answers.expect_position(*this, geometry->source_data());
 }
 
 // --- Undo ---
@@ -159,7 +159,7 @@ void HXL3_g_node::apply_move_record() {
 
 // --- Moving ---
 
-HXL3_vec_3d HXL3_g_node::idle_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction) {
+HXL3_vec_3d HXL3_g_node::invariant_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction) {
   if (as_set_g_node() || geometry->n_position_dof() == 3) return {};
   const HXL3_vec_3d along = dot(shift, own_direction) * own_direction;
   return geometry->is_plane() ? shift - along : along;
@@ -186,7 +186,7 @@ void reload_dimensions(const HXL3_g_node& node) {
 
 }  // namespace
 
-void HXL3_g_node::reset_subtree(bool with_dimensions) {
+void HXL3_g_node::rebuild_shape(bool with_dimensions) {
   rebuild_geometry();
   geometry->clear_change();
   if (with_dimensions) reload_dimensions(*this);

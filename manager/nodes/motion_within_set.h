@@ -14,16 +14,16 @@ inline const HXL3_transform_3d* HXL3_motion_within_set(HXL3_g_node& g) {
 }
 
 // As long as this lives, what has moved within its set is back where it was before.
-class HXL3_places_before {
+class HXL3_undo_set_motions {
  public:
-  HXL3_places_before() {
+  HXL3_undo_set_motions() {
     for (const auto& [g, motion] : HXL3_current_graph().motions_within_sets) take_back(*g, motion);
   }
-  ~HXL3_places_before() {
+  ~HXL3_undo_set_motions() {
     for (const auto& [g, change] : kept_) g->geometry->set_change(change);
   }
-  HXL3_places_before(const HXL3_places_before&) = delete;
-  HXL3_places_before& operator=(const HXL3_places_before&) = delete;
+  HXL3_undo_set_motions(const HXL3_undo_set_motions&) = delete;
+  HXL3_undo_set_motions& operator=(const HXL3_undo_set_motions&) = delete;
 
  private:
   void take_back(HXL3_g_node& g, const HXL3_transform_3d& motion) {

@@ -7,7 +7,7 @@
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
 #include "foundation/transform_3d.h"
-#include "model/last_answers.h"
+#include "model/answer_cache.h"
 #include "nodes/basic_g_node.h"
 #include "nodes/kinds_seen.h"
 
@@ -34,8 +34,8 @@ class HXL3_changes {
   }
   void leave_out(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
   void leave_out(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
-  void watch() { *this = {}, are_known_ = true; }  // from now on
-  void lose_sight() {
+  void start_tracking() { *this = {}, are_known_ = true; }  // from now on
+  void stop_tracking() {
     if (are_known_) *this = {};
   }
 
@@ -58,8 +58,8 @@ struct HXL3_node_lists {
   int node_count = 0;  // of all geometry and constraints that were ever made
 
   HXL3_changes changes;
-  HXL3_last_answers answers_about_geometry;  // variables and their like, too
-  HXL3_last_answers answers_about_dimensions;
+  HXL3_answer_cache geometry_answers;  // variables and their like, too
+  HXL3_answer_cache dimension_answers;
   // How the application's own solves have moved geometry within its rigid set, since the last evaluation.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model, when the evaluation began

@@ -94,7 +94,7 @@ void HXL3_set_g_node::reset() {
 
 void HXL3_set_g_node::collect_member_changes() {
   if (!is_placed() || is_fixed()) return;
-  solve_state = HXL3_solve_state::held;
+  solve_state = HXL3_solve_state::determined;
   under_status.current = HXL3_G_UNKNOWN;
   for (const HXL3_si_node& entry : member_list) {
     const HXL3_g_node& member = entry.member;

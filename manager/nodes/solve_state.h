@@ -8,9 +8,9 @@
 // How far an evaluation has come with geometry, or a variable. What became of it in the end is its status.
 enum class HXL3_solve_state : std::int32_t {
   unsolved,  // where every evaluation starts
-  lost,      // has found no place, and stays where it was
+  failed,    // has found no place, and stays where it was
   placed,
-  held,  // placed where it can't leave
+  determined,  // placed where it can't leave
 };
 
 // What the last evaluation has found, until the present one judges in its end. An undo returns to one of the
@@ -36,5 +36,5 @@ class HXL3_status_history {
 };
 
 // As far as the application wants them to be told apart.
-HXL3_g_node_status HXL3_as_asked(HXL3_g_node_status found);
-HXL3_d_node_status HXL3_as_asked(HXL3_d_node_status found);
+HXL3_g_node_status HXL3_reported_status(HXL3_g_node_status found);
+HXL3_d_node_status HXL3_reported_status(HXL3_d_node_status found);

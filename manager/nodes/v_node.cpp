@@ -6,7 +6,7 @@
 #include "nodes/set_g_node.h"
 
 HXL3_v_node::HXL3_v_node(HXL3_node_list& list, bool is_internal)
-    : HXL3_told_node(&list), number(++HXL3_current_graph().node_count), is_internal_(is_internal) {}
+    : HXL3_queried_node(&list), number(++HXL3_current_graph().node_count), is_internal_(is_internal) {}
 
 HXL3_v_node::~HXL3_v_node() = default;
 
@@ -23,19 +23,19 @@ void HXL3_v_node::start_step() {
 }
 
 void HXL3_v_node::update_from_application() {
-  if (last_answers < 0)
-    ask_application();
+  if (answer_index < 0)
+    query_application();
   else
-    HXL3_current_graph().answers_about_dimensions.ask_again(*this);
+    HXL3_current_graph().dimension_answers.refresh(*this);
 }
 
-bool HXL3_v_node::ask_application() {
+bool HXL3_v_node::query_application() {
   bool is_changed = variable_link && variable_link->refresh_coefficient();
   if (data_ && data_->reload_cache())
     is_changed |= !variable_link || as_d_node();  // a radius has only a value
   if (is_changed && !is_internal()) {
     HXL3_current_graph().changes.note(*this);
-    is_corrected = !reported.is_new();
+    has_new_value = !reported.is_new();
   }
   return false;
 }
@@ -66,11 +66,11 @@ void HXL3_v_node::update_internal_status() {
 
   HXL3_d_node_status found = HXL3_D_UNKNOWN;
   if (is_known) found = common_rigid_set() ? HXL3_D_BETWEEN_SET_MEMBERS : HXL3_D_BETWEEN_FIXED;
-  found = HXL3_as_asked(found);
+  found = HXL3_reported_status(found);
   has_changed |= is_known && found != reported.current;
   if (!has_changed) return;
 
-  HXL3_current_graph().answers_about_dimensions.forget(*this);  // between known geometry it isn't asked
+  HXL3_current_graph().dimension_answers.invalidate(*this);  // between known geometry it isn't asked
   reported.save_as_previous();
   reported.current = found;
   report_status(HXL3_UNDO_TO_PREVIOUS);
@@ -86,7 +86,7 @@ HXL3_variable_g_node* HXL3_v_node::variable_node() const {
 bool HXL3_v_node::unlink_variable(HXL3_cf_node* link) {
   if (variable_link != link) return false;
   variable_link = nullptr;
-  HXL3_current_graph().answers_about_dimensions.forget(*this);
+  HXL3_current_graph().dimension_answers.invalidate(*this);
   return true;
 }
 

@@ -15,7 +15,7 @@ class HXL3_r_node;
 // Base of all constraints: dimensions, radii and equations. It carries what was asked for (the dimension
 // data), the variable that may drive it, and its status. What is done to constraints of any kind goes through
 // here; the bodies of the base are those of a constraint without ends.
-class HXL3_v_node : public HXL3_told_node {
+class HXL3_v_node : public HXL3_queried_node {
  public:
   // --- What it is ---
 
@@ -33,7 +33,7 @@ class HXL3_v_node : public HXL3_told_node {
   virtual void reset();
   virtual void start_step();
   void update_from_application();  // re-reads what it asks for, if that is news
-  bool ask_application() override;
+  bool query_application() override;
   virtual void refresh_between_known() {}
   virtual void report_status(HXL3_undo_mode since);
   virtual void output_help_points() {}
@@ -68,7 +68,7 @@ class HXL3_v_node : public HXL3_told_node {
   HXL3_cf_node* variable_link = nullptr;  // to the variable that drives the value
   HXL3_status_history<HXL3_d_node_status> reported;
   bool between_known = false;  // both ends are known: left out of evaluations
-  bool is_corrected = false;   // its value, since it was judged, and it hasn't held since then
+  bool has_new_value = false;  // its value, since it was judged, and it hasn't held since then
   const std::int32_t number;   // in order of creation
 
  private:

@@ -94,12 +94,12 @@ std::vector<int> HXL3_dependent_geometries::all_columns() const {
 }
 
 void HXL3_dependent_geometries::follow() const {
-  for (const shape& each : shapes_) each.node->reset_subtree(false);
+  for (const shape& each : shapes_) each.node->rebuild_shape(false);
 }
 
 void HXL3_update_dependent_geometries(std::span<HXL3_d_node* const> constraints) {
   if (!HXL3_current_graph().seen.has_geometry(HXL3_kinds_seen::evaluated)) return;
   HXL3_g_node* last = nullptr;
   for (const HXL3_d_node* d : constraints)
-    if (d->is_dependence() && d->g_node_1() != last) (last = d->g_node_1())->reset_subtree(false);
+    if (d->is_dependence() && d->g_node_1() != last) (last = d->g_node_1())->rebuild_shape(false);
 }

@@ -58,7 +58,7 @@ HXL3_linked_bodies HXL3_construction_plan::linked_in(const HXL3_construction_ste
                             {steps.constraints.begin(), steps.constraints.end()}};
   for (int i = steps.number; i < steps.end && !variables_.empty(); ++i)
     if (const HXL3_linked_variables* with = variables_of(step(i))) {
-      linked.numbers.insert(linked.numbers.end(), with->variables.begin(), with->variables.end());
+      linked.variables.insert(linked.variables.end(), with->variables.begin(), with->variables.end());
       linked.equations.insert(linked.equations.end(), with->equations.begin(), with->equations.end());
     }
   return linked;
@@ -80,7 +80,7 @@ bool HXL3_construction_plan::determines(const HXL3_g_node& body) const {
 
 bool HXL3_construction_plan::determines(HXL3_basic_g_node& node) const {
   const HXL3_g_node* body = node.as_any_g_node();
-  return body ? determines(*body) : node.as_variable_g_node()->is_told;
+  return body ? determines(*body) : node.as_variable_g_node()->is_determined;
 }
 
 bool HXL3_construction_plan::has_underdetermined_steps() const {
@@ -152,7 +152,7 @@ void HXL3_construction_plan::mark_placed(std::span<HXL3_g_node* const> bodies) c
   for (HXL3_g_node* body : bodies)
     if (body && contains(*body))
       HXL3_for_each_in_body(*body, [is_determined = determines(*body)](HXL3_g_node& node) {
-        node.solve_state = is_determined ? HXL3_solve_state::held : HXL3_solve_state::placed;
+        node.solve_state = is_determined ? HXL3_solve_state::determined : HXL3_solve_state::placed;
         node.under_status.current = HXL3_G_UNKNOWN;
       });
 }

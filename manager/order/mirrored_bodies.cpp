@@ -91,7 +91,7 @@ class mirrored_bodies {
     if (!linked.hold())
       return seen.keep(HXL3_place_group(linked, builder_.solver.size) == HXL3_placed::there);
     for (HXL3_g_node* body : linked.bodies) HXL3_flip_back(*body, linked.constraints);
-    for (HXL3_d_node* d : linked.constraints) d->remember_met();
+    for (HXL3_d_node* d : linked.constraints) d->mark_satisfied();
     return seen.keep(true);
   }
 

@@ -230,7 +230,7 @@ class plan_execution {
     if (const HXL3_linked_variables* with = plan_.variables_of(next))
       for (HXL3_variable_g_node* variable : with->variables) {
         prepare_(*variable);
-        moved.numbers.push_back(variable);
+        moved.variables.push_back(variable);
       }
   }
   void prepare(HXL3_g_node& body) {

@@ -42,8 +42,8 @@ bool search_incrementally(const HXL3_linked_bodies& linked) {
 
 void solve_component(const HXL3_linked_nodes& nodes, const block_solver& solve, bool is_incremental) {
   if (std::ranges::all_of(nodes.constraints, &HXL3_v_node::is_satisfied)) return;
-  HXL3_linked_bodies linked = nodes.with_numbers();
-  const bool has_variables = !linked.numbers.empty();
+  HXL3_linked_bodies linked = nodes.as_bodies();
+  const bool has_variables = !linked.variables.empty();
   if (!has_variables && !linked.can_be_placed()) return;
   if (is_incremental && linked.bodies.size() > HXL3_few && HXL3_were_mostly_drawn_off(linked) &&
       HXL3_is_one_held_off(nodes))

@@ -65,7 +65,7 @@ HXL3_placed HXL3_step_solver::solve_from_here(const HXL3_construction_step& step
   const HXL3_linked_bodies linked = plan_.linked_in(step);
   HXL3_assume_open_sides(linked.constraints);
   // After a change, only the super sets are solved anew whose constraints don't hold.
-  if (had_places && linked.bodies.size() > HXL3_few && linked.numbers.empty() &&
+  if (had_places && linked.bodies.size() > HXL3_few && linked.variables.empty() &&
       HXL3_place_by_super_sets(linked, plan_.super_sets_of(step, size)))
     return HXL3_placed::there;
   return HXL3_place_group(linked, linked.size(), !step.is_determined());

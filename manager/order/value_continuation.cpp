@@ -37,6 +37,6 @@ void HXL3_value_continuation::go_to(double share) {
       constraint->clear_value_holder();
     else
       *constraint->value_holder() = from + share * (to - from);
-    constraint->ask_application();  // whether it holds is evaluated again
+    constraint->query_application();  // whether it holds is evaluated again
   }
 }

@@ -17,7 +17,7 @@ namespace {
 // and start from there. From their old places, lengths that are to be equal can all converge to zero.
 bool solve_beside_neighbour(const HXL3_linked_bodies& component, const HXL3_construction_plan& plan,
                             double size) {
-  if (!std::ranges::all_of(component.constraints, &HXL3_d_node::has_held)) return false;
+  if (!std::ranges::all_of(component.constraints, &HXL3_d_node::was_satisfied)) return false;
   std::vector<HXL3_g_node*> neighbours;
   for (const HXL3_d_node* d : component.constraints)
     for (HXL3_g_node* end : d->ends()) {
@@ -52,20 +52,21 @@ bool HXL3_place_bodies_with_variables(HXL3_construction_plan& plan, const HXL3_n
   const double size = HXL3_characteristic_length(lists.bounding_box);
   const auto is_known = [&plan](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
-    return body ? plan.contains(*body) : node.as_variable_g_node()->is_told;
+    return body ? plan.contains(*body) : node.as_variable_g_node()->is_determined;
   };
   for (const HXL3_linked_nodes& nodes : HXL3_find_connected_components(lists, is_known)) {
-    const HXL3_linked_bodies component = nodes.with_numbers();
-    if (component.numbers.empty()) continue;
+    const HXL3_linked_bodies component = nodes.as_bodies();
+    if (component.variables.empty()) continue;
     plan.is_mobility_local = false;
     if (std::ranges::any_of(component.bodies, HXL3_has_fixed_member) ||
         (!solve_beside_neighbour(component, plan, size) &&
          HXL3_place_group(component, size) != HXL3_placed::there))
       return false;
-    for (HXL3_variable_g_node* variable : component.numbers) variable->solve_state = HXL3_solve_state::placed;
+    for (HXL3_variable_g_node* variable : component.variables)
+      variable->solve_state = HXL3_solve_state::placed;
     if (component.bodies.empty()) continue;
     plan.add_step(HXL3_step_kind::coupled, plan.step_count(), component.bodies, component.constraints,
-                  {component.numbers, component.equations});
+                  {component.variables, component.equations});
     plan.mark_placed(component.bodies);
   }
   return true;

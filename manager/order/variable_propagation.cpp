@@ -28,14 +28,14 @@ namespace {
 
 // Null when the only unknown of the equation has no value, or only one that a length can't have.
 const HXL3_variable_g_node* solve_for_unknown(const HXL3_e_node& e) {
-  const auto link =
-      std::ranges::find_if(e.links(), [](const HXL3_cf_node* each) { return !each->variable().is_told; });
+  const auto link = std::ranges::find_if(
+      e.links(), [](const HXL3_cf_node* each) { return !each->variable().is_determined; });
   HXL3_variable_g_node& unknown = (*link)->variable();
   double x = 0.0;
   if (!e.value_for(*link, x) || (unknown.is_length() && x < 0.0)) return nullptr;
   unknown.set_value(x);
-  unknown.is_told = true;
-  unknown.solve_state = HXL3_solve_state::held;
+  unknown.is_determined = true;
+  unknown.solve_state = HXL3_solve_state::determined;
   return &unknown;
 }
 
@@ -45,7 +45,7 @@ bool HXL3_propagate_equations(std::span<HXL3_e_node* const> equations) {
   std::unordered_map<const HXL3_e_node*, std::size_t> unknown_count;
   std::vector<const HXL3_e_node*> ready;
   for (const HXL3_e_node* e : equations)
-    for (const HXL3_cf_node* link : e->links()) link->variable().is_told = false;
+    for (const HXL3_cf_node* link : e->links()) link->variable().is_determined = false;
   for (const HXL3_e_node* e : equations)
     if ((unknown_count[e] = e->links().size()) == 1) ready.push_back(e);
   while (!ready.empty()) {

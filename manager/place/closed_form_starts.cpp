@@ -99,7 +99,7 @@ class closed_form_starts {
   void slide_back() {
     HXL3_geometry& g = *body_.geometry;
     const HXL3_vec_3d now = body_.centroid(), before = g.current_transform().inverse().apply_to_point(now);
-    g.apply_current(HXL3_transform_3d::translation_by(body_.idle_part(before - now, g.direction())));
+    g.apply_current(HXL3_transform_3d::translation_by(body_.invariant_part(before - now, g.direction())));
   }
   double motion() const { return HXL3_total_motion(alone_.bodies, size_); }
 

@@ -92,7 +92,7 @@ bool turn_to_pin(const arm& left, const arm& right) {
 }  // namespace
 
 bool HXL3_place_hinged_pair(const HXL3_linked_bodies& linked, double size) {
-  if (linked.bodies.size() != 2 || !linked.numbers.empty()) return false;
+  if (linked.bodies.size() != 2 || !linked.variables.empty()) return false;
   HXL3_trial turned(linked);
   std::array<arm, 2> arms{arm{linked.bodies[0]}, arm{linked.bodies[1]}};
   if (!find_arms(linked, arms) || !arms[0].find_hinge(size) || !arms[1].find_hinge(size) ||

@@ -153,7 +153,7 @@ struct strategy {
 };
 
 bool is_thorough_from_step(const problem& p) {
-  return is_thorough(p) && starts_at_step(p) && p.linked.numbers.empty();
+  return is_thorough(p) && starts_at_step(p) && p.linked.variables.empty();
 }
 bool are_two_bodies(const problem& p) {
   const auto joins_both = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() == 2; };
@@ -212,7 +212,7 @@ outcome run(std::span<const strategy> strategies, HXL3_joint_solver& solver) {
 }  // namespace
 
 bool HXL3_were_mostly_drawn_off(const HXL3_linked_bodies& linked) {
-  return linked.bodies.size() > found_at_once && linked.numbers.empty() &&
+  return linked.bodies.size() > found_at_once && linked.variables.empty() &&
          HXL3_have_sides(linked.constraints) && !do_most_hold(linked);
 }
 

@@ -41,7 +41,7 @@ bool HXL3_joint_solver::descend(const method& iterate) {
     HXL3_subdiagram system(reach_);
     for (HXL3_g_node* body : linked.bodies)
       if (!options.held.contains(body)) system.add_unknown(*body);
-    for (HXL3_variable_g_node* variable : linked.numbers) system.add_unknown(*variable);
+    for (HXL3_variable_g_node* variable : linked.variables) system.add_unknown(*variable);
     HXL3_build_rows(system, stated.nodes());
     HXL3_build_rows(system, held_members_.nodes());
     HXL3_normal_equations normal(system);

@@ -111,7 +111,7 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     return {};
   }
   HXL3_refine_common_contacts(around.bodies, around.constraints);
-  for (HXL3_d_node* d : around.constraints) d->remember_met();
+  for (HXL3_d_node* d : around.constraints) d->mark_satisfied();
   std::vector<HXL3_g_node*> moved;
   for (std::size_t i = 0; i < before.size(); ++i) {
     const HXL3_geometry& g = *around.bodies[i]->geometry;

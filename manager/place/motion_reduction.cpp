@@ -97,7 +97,7 @@ class motion_reduction {
   // What the constraints leave open.
   enum class freedom { none, of_all_as_one, other };
   freedom find_freedom() const {
-    if (solver_.are_many() || !linked_.numbers.empty()) return freedom::other;
+    if (solver_.are_many() || !linked_.variables.empty()) return freedom::other;
     const HXL3_same_bodies same(linked_.constraints, solver_.size);
     const HXL3_g_node* const leader = same.representative_of(linked_.bodies.front());
     const auto is_led = [&](HXL3_g_node* body) { return same.representative_of(body) == leader; };
@@ -172,7 +172,7 @@ class motion_reduction {
   }
   bool descend_with_returned(const body_set& returned, const body_set& held) {
     return solver_.find_nearer([&] {
-      HXL3_linked_bodies others{.constraints = linked_.constraints, .numbers = linked_.numbers};
+      HXL3_linked_bodies others{.constraints = linked_.constraints, .variables = linked_.variables};
       for (HXL3_g_node* body : linked_.bodies)
         if (!returned.contains(body)) others.bodies.push_back(body);
       const HXL3_kept_places reached(others);
@@ -190,7 +190,7 @@ class motion_reduction {
   // What joins only held bodies won't change in the descent.
   bool can_hold_beside(const body_set& held) const {
     const auto is_held = [&held](const HXL3_g_node* body) { return held.contains(body); };
-    return held.empty() || !linked_.numbers.empty() ||
+    return held.empty() || !linked_.variables.empty() ||
            std::ranges::all_of(linked_.constraints, [&is_held](HXL3_d_node* d) {
              return !std::ranges::all_of(HXL3_free_bodies_at(*d), is_held) || d->is_satisfied();
            });
@@ -198,7 +198,7 @@ class motion_reduction {
 
   // Each of more bodies, while all other bodies stay: such as a bolt that has spun on its way.
   void return_each() {
-    if (solver_.are_many() || solver_.problem.start == HXL3_start::here || !linked_.numbers.empty() ||
+    if (solver_.are_many() || solver_.problem.start == HXL3_start::here || !linked_.variables.empty() ||
         std::ranges::any_of(linked_.bodies, &HXL3_g_node::can_bend))
       return;
     for (HXL3_g_node* body : linked_.bodies) {

@@ -54,7 +54,7 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   // Equations don't tell all sides and senses.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_satisfied()) return HXL3_placed::lost;
-    d->remember_met();
+    d->mark_satisfied();
   }
   return HXL3_placed::there;
 }

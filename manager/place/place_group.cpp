@@ -40,7 +40,7 @@ class group_solver {
       add_body(*body);
       for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
     }
-    for (HXL3_variable_g_node* variable : linked.numbers) system_.add_unknown(*variable);
+    for (HXL3_variable_g_node* variable : linked.variables) system_.add_unknown(*variable);
     weights_.resize(system_.unknown_count(), 1.0);
     HXL3_build_rows_as_drawn(system_, rows);
   }
@@ -117,10 +117,10 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
   HXL3_let_members_follow(linked.bodies);
   if (!std::ranges::all_of(linked.constraints, is_satisfied) ||
       !std::ranges::all_of(linked.equations, &HXL3_e_node::is_satisfied) ||
-      !std::ranges::all_of(linked.numbers, is_possible))
+      !std::ranges::all_of(linked.variables, is_possible))
     return false;
   for (HXL3_g_node* body : linked.bodies) HXL3_flip_back(*body, linked.constraints);
-  for (HXL3_d_node* d : linked.constraints) d->remember_met();
+  for (HXL3_d_node* d : linked.constraints) d->mark_satisfied();
   return true;
 }
 
@@ -166,7 +166,7 @@ bool are_two_sets(const HXL3_linked_bodies& linked) {
 }  // namespace
 
 HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
-  if (may_be_loose && linked.numbers.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+  if (may_be_loose && linked.variables.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
     return HXL3_placed::there;
   if (are_two_sets(linked)) {
     if (HXL3_place_hinged_pair(linked, size)) return HXL3_placed::there;

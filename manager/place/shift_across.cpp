@@ -58,7 +58,7 @@ class shift_search {
       return leads_to_solution(shift);
     };
     if (!shifted.keep(std::ranges::any_of(solutions_, is_solution))) return false;
-    for (HXL3_d_node* d : linked_.constraints) d->remember_met();
+    for (HXL3_d_node* d : linked_.constraints) d->mark_satisfied();
     return true;
   }
 
@@ -89,7 +89,7 @@ class shift_search {
     height& added = heights_.emplace_back(
         height{dot(other->geometry->position() - plane->geometry->position(), normal), {}, no_shift()});
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
-    const double drawn = d.side_ahead_of(*plane);
+    const double drawn = d.side_of_other_end(*plane);
     for (const double sign : {1.0, -1.0})
       if (side ? (sign > 0.0) == (side == HXL3_HALF_SPACE_POSITIVE) : !keeps_side(d) || sign == drawn)
         added.targets.push_back(sign * *target);
@@ -111,7 +111,7 @@ class shift_search {
         HXL3_axial_kinds | HXL3_kind_bit(point) | HXL3_kind_bit(plane) | HXL3_kind_bit(sphere);
     const HXL3_geometry& g = *other.geometry;
     double value = 0.0;
-    if (!other.has_type(with_height) || (d.variable_link && !d.variable_node()->is_told)) return {};
+    if (!other.has_type(with_height) || (d.variable_link && !d.variable_node()->is_determined)) return {};
     if (d.is_dimension(HXL3_TANGENT)) return g.radius_or_none();
     if (d.is_dimension(HXL3_COINCIDENT) && !g.has_radius()) return 0.0;
     if (!d.is_dimension(HXL3_DISTANCE) || !d.stated_value(value)) return {};
@@ -224,7 +224,7 @@ class shift_search {
 };
 
 bool can_turn(HXL3_g_node* body) { return body->as_set_g_node() || body->geometry->has_direction(); }
-bool is_new(const HXL3_d_node* d) { return !d->has_held; }
+bool is_new(const HXL3_d_node* d) { return !d->was_satisfied; }
 bool has_side(const HXL3_d_node* d) {
   return !d->is_coincident() &&
          std::ranges::any_of(d->ends(), [](const HXL3_g_node* end) { return end->geometry->is_plane(); });

@@ -74,7 +74,7 @@ class shift_equations {
     const double sense = dot(normal, at->along) > 0.0 ? 1.0 : -1.0;
     const double gap = dot(second.geometry->position() - first.geometry->position(), normal);
     at->differences.push_back(
-        {number_of(first), number_of(second), sense * (d.side_ahead_of(first) * target - gap)});
+        {number_of(first), number_of(second), sense * (d.side_of_other_end(first) * target - gap)});
     return true;
   }
 
@@ -131,7 +131,7 @@ bool HXL3_shift_onto_planes(std::span<HXL3_g_node* const> bodies, std::span<HXL3
   if (constraints.empty() || !found.find(constraints)) return false;
   found.take(1.0);
   if (std::ranges::all_of(constraints, &HXL3_d_node::is_satisfied)) {
-    for (HXL3_d_node* d : constraints) d->remember_met();
+    for (HXL3_d_node* d : constraints) d->mark_satisfied();
     return true;
   }
   found.take(-1.0);

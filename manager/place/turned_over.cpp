@@ -23,7 +23,7 @@ bool has_moved_within_set(const HXL3_d_node& d) {
 
 // On any side, unless the application has chosen one.
 bool holds_as_drawn(const HXL3_d_node& d) {
-  if (d.has_held && has_moved_within_set(d)) return true;  // it did before an end moved within its set
+  if (d.was_satisfied && has_moved_within_set(d)) return true;  // it did before an end moved within its set
   const HXL3_as_drawn view;
   double target = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
@@ -33,7 +33,7 @@ bool holds_as_drawn(const HXL3_d_node& d) {
          HXL3_equal_lengths(drawn, target);
 }
 // At least with an earlier value.
-bool has_ever_held(const HXL3_d_node& d) { return d.has_held || holds_as_drawn(d); }
+bool has_ever_held(const HXL3_d_node& d) { return d.was_satisfied || holds_as_drawn(d); }
 
 // Of both ends of a constraint, as signs: the sense of their directions, if these are parallel, and the side
 // of a plane on which the other end lies.
@@ -100,8 +100,8 @@ allowed_flips find_allowed_flips(std::span<HXL3_d_node* const> constraints) {
     if (holds_as_drawn(*d)) continue;
     if (!d->has_value() || d->dimension_data()->alignment() || d->half_space_code() != 0)
       return allowed_flips::all;
-    if (!d->has_held)
-      found = std::max(found, d->is_corrected ? allowed_flips::sides_of_loose : allowed_flips::all_of_loose);
+    if (!d->was_satisfied)
+      found = std::max(found, d->has_new_value ? allowed_flips::sides_of_loose : allowed_flips::all_of_loose);
   }
   return found;
 }

@@ -54,7 +54,7 @@ void HXL3_common_planes::note(HXL3_d_node& d) {
   HXL3_dimension_data* record = d.dimension_data();
   if (!record || d.source() != &d || d.joins_points()) return;
   if (const HXL3_g_node* mirror = d.symmetry_plane())
-    record->joins_images = lies_in(*d.g_node_1(), *mirror) || lies_in(*d.g_node_2(), *mirror);
+    record->images_coincide = lies_in(*d.g_node_1(), *mirror) || lies_in(*d.g_node_2(), *mirror);
   const bool can_lie_flat = (d.is_dimension(HXL3_DISTANCE) || d.is_dimension(HXL3_TANGENT)) &&
                             d.g_node_1()->has_type(flat) && d.g_node_2()->has_type(flat);
   HXL3_g_node* plane = can_lie_flat ? find_common_plane(d) : nullptr;

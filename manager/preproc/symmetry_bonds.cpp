@@ -111,7 +111,7 @@ class symmetry_bond_search {
   static bool are_alike(const HXL3_d_node& a, const HXL3_d_node& b) {
     const HXL3_dimension_data *data_a = a.dimension_data(), *data_b = b.dimension_data();
     const auto is_plain = [](const HXL3_d_node& d, const HXL3_dimension_data* data) {
-      return data && (!d.variable_link || d.variable_node()->is_told) && !d.angle_axis() &&
+      return data && (!d.variable_link || d.variable_node()->is_determined) && !d.angle_axis() &&
              !d.symmetry_plane() && !data->has_parameter_nodes && data->n_help_points() == 0 &&
              !data->half_space(*d.g_node_1()->geometry) && !data->half_space(*d.g_node_2()->geometry);
     };

@@ -53,8 +53,8 @@ class solver : public ZYRConstraintSolver {
 
 solver& at(ZYRConstraintSolver* which) { return static_cast<solver&>(*which); }
 
-// What it only remembers.
-#define REMEMBER(Result, name, ...)        \
+// Functions that only record the call.
+#define RECORD(Result, name, ...)          \
   Result do_##name(__VA_ARGS__) override { \
     calls_of_back_end().push_back(#name);  \
     return static_cast<Result>(0);         \
@@ -93,66 +93,66 @@ class bridge : public plug {
   }
   HXL3_d_node_status do_status(S, d_node*) override { return HXL3_D_SOLVED; }
 
-  REMEMBER(void, set_option, S, HXL3_option)
-  REMEMBER(d_node*, add_d, S, void*, g_node*, g_node*, g_node*)
-  REMEMBER(d_node*, add_d, S, void*, p_node*, p_node*)
-  REMEMBER(r_node*, add_r, S, void*, g_node*)
-  REMEMBER(void, fix, S, p_node*)
-  REMEMBER(p_node*, parameter_node, S, void*, g_node*, d_node*)
-  REMEMBER(void, erase, S, g_node*)
-  REMEMBER(void, erase, S, r_node*)
-  REMEMBER(void, erase, S, v_node*)
-  REMEMBER(void, erase, S, e_node*)
-  REMEMBER(void, erase, S, p_node*)
-  REMEMBER(v_node*, add_v, S, void*, d_node*)
-  REMEMBER(v_node*, add_v, S, void*, r_node*)
-  REMEMBER(v_node*, add_v, S, void*)
-  REMEMBER(e_node*, add_e, S, void*)
-  REMEMBER(e_node*, add_e, S, void*, double)
-  REMEMBER(int, add_v_to_e, S, void*, e_node*, v_node*)
-  REMEMBER(int, add_v_to_e, S, double, e_node*, v_node*)
-  REMEMBER(void, set_resolution, S, double, double)
-  REMEMBER(void, get_resolution, S, double*, double*)
-  REMEMBER(HXL3_g_node_status, status, S, g_node*)
-  REMEMBER(HXL3_d_node_status, status, S, r_node*)
-  REMEMBER(HXL3_g_node_status, status, S, v_node*)
-  REMEMBER(HXL3_d_node_status, status, S, e_node*)
-  REMEMBER(HXL3_g_node_status, status, S, p_node*)
-  REMEMBER(HXL3_consbal_status, constraint_balance, S, int*, int*, int*)
-  REMEMBER(int, underdefined_status, S, g_node*)
-  REMEMBER(HXL3_dof_result_status, underdefined_dof, S, g_node*, int*, int*, int*, int*, HXL3_dof_status*,
-           double*, HXL3_dof_status*, double*, HXL3_dof_status*, double*, HXL3_dof_status*, double*,
-           HXL3_dof_status*, double*, HXL3_dof_status*, double*)
-  REMEMBER(int, transform, S, g_node*, double (*)[4], double*)
-  REMEMBER(double, value, S, v_node*)
-  REMEMBER(void, help_point, S, g_node*, d_node*, double*)
-  REMEMBER(double, help_parameter, S, g_node*, d_node*)
-  REMEMBER(void, help_parameters, S, g_node*, d_node*, double*, double*)
-  REMEMBER(void, evaluate, S, int, g_node**, HXL3_evaluate_mode)
-  REMEMBER(HXL3_solve_type, re_evaluate, S, int, HXL3_evaluate_mode)
-  REMEMBER(HXL3_solve_type, re_evaluate, S, int, g_node**, int, HXL3_evaluate_mode)
-  REMEMBER(HXL3_chirality_status, enquire_chirality, S, g_node*, int*, int*)
-  REMEMBER(HXL3_chirality_status, change_chirality, S, g_node*, int*, int*)
-  REMEMBER(void, reset, S)
-  REMEMBER(HXL3_m_and_e_outcome, move_and_evaluate, S, int, g_node**, double (**)[4], double*,
-           HXL3_move_eval_mode)
-  REMEMBER(HXL3_solve_type, dynamic_evaluate, S, int, g_node**, double (*)[4], HXL3_drag_result*,
-           HXL3_drag_transformation, HXL3_drag_mode, HXL3_drag_option)
-  REMEMBER(HXL3_solve_type, dynamic_evaluate, S, g_node*, double*, double*, HXL3_drag_result*, HXL3_drag_mode,
-           HXL3_drag_option)
-  REMEMBER(HXL3_solve_type, dynamic_evaluate, S, int, g_node**, double*, double*, HXL3_drag_result*,
-           HXL3_drag_mode, HXL3_drag_option)
-  REMEMBER(void, undo_evaluation, S, HXL3_undo_mode)
-  REMEMBER(HXL3_check_result, check, S, void*, g_node*, g_node*)
-  REMEMBER(int, debug_xmit, S, const char*, int)
-  REMEMBER(int, journal, S, const char*)
-  REMEMBER(void, set_p3_mode, S, int)
-  REMEMBER(int, old_re_evaluate, S, int)
-  REMEMBER(int, old_transform_and_evaluate, S, int, g_node**, double (*)[4], HXL3_drag_mode,
-           HXL3_drag_result*, HXL3_drag_transformation)
-  REMEMBER(int, old_transform_and_evaluate, S, g_node*, double*, double*, HXL3_drag_mode, HXL3_drag_result*)
-  REMEMBER(void, IsRedundant_, S, d_node*, int&, int&, d_node**&, int&, d_node**&)
-  REMEMBER(void, GetRedundancy_, S, d_node*, int&, int&, void**&, int&, void**&)
+  RECORD(void, set_option, S, HXL3_option)
+  RECORD(d_node*, add_d, S, void*, g_node*, g_node*, g_node*)
+  RECORD(d_node*, add_d, S, void*, p_node*, p_node*)
+  RECORD(r_node*, add_r, S, void*, g_node*)
+  RECORD(void, fix, S, p_node*)
+  RECORD(p_node*, parameter_node, S, void*, g_node*, d_node*)
+  RECORD(void, erase, S, g_node*)
+  RECORD(void, erase, S, r_node*)
+  RECORD(void, erase, S, v_node*)
+  RECORD(void, erase, S, e_node*)
+  RECORD(void, erase, S, p_node*)
+  RECORD(v_node*, add_v, S, void*, d_node*)
+  RECORD(v_node*, add_v, S, void*, r_node*)
+  RECORD(v_node*, add_v, S, void*)
+  RECORD(e_node*, add_e, S, void*)
+  RECORD(e_node*, add_e, S, void*, double)
+  RECORD(int, add_v_to_e, S, void*, e_node*, v_node*)
+  RECORD(int, add_v_to_e, S, double, e_node*, v_node*)
+  RECORD(void, set_resolution, S, double, double)
+  RECORD(void, get_resolution, S, double*, double*)
+  RECORD(HXL3_g_node_status, status, S, g_node*)
+  RECORD(HXL3_d_node_status, status, S, r_node*)
+  RECORD(HXL3_g_node_status, status, S, v_node*)
+  RECORD(HXL3_d_node_status, status, S, e_node*)
+  RECORD(HXL3_g_node_status, status, S, p_node*)
+  RECORD(HXL3_consbal_status, constraint_balance, S, int*, int*, int*)
+  RECORD(int, underdefined_status, S, g_node*)
+  RECORD(HXL3_dof_result_status, underdefined_dof, S, g_node*, int*, int*, int*, int*, HXL3_dof_status*,
+         double*, HXL3_dof_status*, double*, HXL3_dof_status*, double*, HXL3_dof_status*, double*,
+         HXL3_dof_status*, double*, HXL3_dof_status*, double*)
+  RECORD(int, transform, S, g_node*, double (*)[4], double*)
+  RECORD(double, value, S, v_node*)
+  RECORD(void, help_point, S, g_node*, d_node*, double*)
+  RECORD(double, help_parameter, S, g_node*, d_node*)
+  RECORD(void, help_parameters, S, g_node*, d_node*, double*, double*)
+  RECORD(void, evaluate, S, int, g_node**, HXL3_evaluate_mode)
+  RECORD(HXL3_solve_type, re_evaluate, S, int, HXL3_evaluate_mode)
+  RECORD(HXL3_solve_type, re_evaluate, S, int, g_node**, int, HXL3_evaluate_mode)
+  RECORD(HXL3_chirality_status, enquire_chirality, S, g_node*, int*, int*)
+  RECORD(HXL3_chirality_status, change_chirality, S, g_node*, int*, int*)
+  RECORD(void, reset, S)
+  RECORD(HXL3_m_and_e_outcome, move_and_evaluate, S, int, g_node**, double (**)[4], double*,
+         HXL3_move_eval_mode)
+  RECORD(HXL3_solve_type, dynamic_evaluate, S, int, g_node**, double (*)[4], HXL3_drag_result*,
+         HXL3_drag_transformation, HXL3_drag_mode, HXL3_drag_option)
+  RECORD(HXL3_solve_type, dynamic_evaluate, S, g_node*, double*, double*, HXL3_drag_result*, HXL3_drag_mode,
+         HXL3_drag_option)
+  RECORD(HXL3_solve_type, dynamic_evaluate, S, int, g_node**, double*, double*, HXL3_drag_result*,
+         HXL3_drag_mode, HXL3_drag_option)
+  RECORD(void, undo_evaluation, S, HXL3_undo_mode)
+  RECORD(HXL3_check_result, check, S, void*, g_node*, g_node*)
+  RECORD(int, debug_xmit, S, const char*, int)
+  RECORD(int, journal, S, const char*)
+  RECORD(void, set_p3_mode, S, int)
+  RECORD(int, old_re_evaluate, S, int)
+  RECORD(int, old_transform_and_evaluate, S, int, g_node**, double (*)[4], HXL3_drag_mode, HXL3_drag_result*,
+         HXL3_drag_transformation)
+  RECORD(int, old_transform_and_evaluate, S, g_node*, double*, double*, HXL3_drag_mode, HXL3_drag_result*)
+  RECORD(void, IsRedundant_, S, d_node*, int&, int&, d_node**&, int&, d_node**&)
+  RECORD(void, GetRedundancy_, S, d_node*, int&, int&, void**&, int&, void**&)
 };
 
 }  // namespace

@@ -1,7 +1,7 @@
 #pragma once
 
-// A small alternative solver, as another company might deliver it: it lays points on points, and remembers
-// what it was asked to do.
+// A small alternative solver, as another company might deliver it. It makes points coincide, and records its
+// calls.
 
 #include <string>
 #include <vector>

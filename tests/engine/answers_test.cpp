@@ -7,8 +7,8 @@ namespace {
 
 using plug = ZYRDimensionSystem3Plug;
 
-// A solver may ask before anybody has said where a dimension ends, or about nothing at all.
-TEST(answers, lie_in_the_middle_where_nothing_is_known) {
+// A solver may ask for parameters before they were set, or pass a null handle.
+TEST(answers, default_to_the_middle_of_a_curve_or_surface) {
   eng_a root(0.001, 1000, 1);
   setREFENGINE(&root);
   eng_cu curve(nullptr, 2, 6, nullptr);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-// The same in every run, and a few hundred lengths away from the origin.
+// The same vectors in every run, up to 500 from the origin.
 class random_vectors {
  public:
   vec point() { return {number(), number(), number()}; }
@@ -37,7 +37,7 @@ vec moved(matrix m, const vec& v, bool is_point) {
   return {result.x, result.y, result.z};
 }
 
-TEST(host_mathematics, angles_are_read_back_whatever_they_are) {
+TEST(host_mathematics, angles_are_measured_accurately) {
   random_vectors random;
   for (const double angle : {0.0, 1e-9, 1e-6, 0.5, pi / 2 - 1e-8, pi / 2, pi / 2 + 1e-8, 3.0, pi - 1e-9, pi})
     for (int i = 0; i < 20; ++i) {
@@ -50,7 +50,7 @@ TEST(host_mathematics, angles_are_read_back_whatever_they_are) {
     }
 }
 
-TEST(host_mathematics, a_frame_is_right_handed_and_always_the_same) {
+TEST(host_mathematics, a_frame_is_right_handed_and_repeatable) {
   random_vectors random;
   for (int i = 0; i < 50; ++i) {
     const vec direction = i == 0 ? vec{0, 0, 2} : i == 1 ? vec{1, 1, 1} : random.point();
@@ -66,7 +66,7 @@ TEST(host_mathematics, a_frame_is_right_handed_and_always_the_same) {
   }
 }
 
-TEST(host_mathematics, lengths_between_points_lines_and_planes) {
+TEST(host_mathematics, distances_between_points_lines_and_planes) {
   double p[] = {3, 4, 5}, q[] = {3, 4, 17};
   double x_axis[] = {-7, 0, 0, 2, 0, 0}, above[] = {1, 1, 6, 0, 3, 0};
   double floor[] = {0, 0, 0, 0, 0, 1}, ceiling[] = {9, 9, 5, 0, 0, -2}, slope[] = {0, 0, 1, 1, 0, 1};
@@ -76,10 +76,10 @@ TEST(host_mathematics, lengths_between_points_lines_and_planes) {
   EXPECT_DOUBLE_EQ(dist_pt_pl(p, ceiling), 0);
   EXPECT_DOUBLE_EQ(dist_pt_pl(q, floor), 17);
   EXPECT_DOUBLE_EQ(dist_pl_dt(floor, above), 6);
-  EXPECT_DOUBLE_EQ(dist_pl_dt(floor, slope), 1) << "it crosses, so its point counts";
+  EXPECT_DOUBLE_EQ(dist_pl_dt(floor, slope), 1) << "the line crosses the plane, so its point counts";
   EXPECT_DOUBLE_EQ(dist_pl_pl(floor, ceiling), 5);
   EXPECT_DOUBLE_EQ(dist_dt_dt(0.001, x_axis, above), 6);
-  EXPECT_DOUBLE_EQ(x_axis[3], 1) << "the host gets its directions back with a length of 1";
+  EXPECT_DOUBLE_EQ(x_axis[3], 1) << "directions are normalised in place";
 
   for (double* line : {no_direction, static_cast<double*>(nullptr)}) {
     EXPECT_EQ(dist_pt_dt(p, line), 0);
@@ -90,7 +90,7 @@ TEST(host_mathematics, lengths_between_points_lines_and_planes) {
   }
 }
 
-// Lines that cross far away, at all angles down to the least that can be told from parallel.
+// Lines that cross far away, at all angles down to the least one that isn't considered parallel.
 TEST(host_mathematics, lines_are_closest_on_their_common_normal) {
   random_vectors random;
   for (const double angle : {1e-5, 1e-3, 0.04, 1.0, pi / 2, pi - 0.04, pi - 1e-5})
@@ -109,7 +109,7 @@ TEST(host_mathematics, lines_are_closest_on_their_common_normal) {
     }
 }
 
-TEST(host_mathematics, a_line_meets_a_plane_that_it_does_not_run_along) {
+TEST(host_mathematics, a_line_intersects_a_plane_unless_they_are_parallel) {
   double p[] = {0, 0, 2}, normal[] = {0, 0, 1}, q[] = {1, 1, 0}, up[] = {1, 0, 1}, along[] = {1, 0, 1e-5};
   double meeting[] = {8, 8, 8};
   EXPECT_EQ(xpln_ln(0.001, p, normal, q, along, meeting), 0);
@@ -119,7 +119,7 @@ TEST(host_mathematics, a_line_meets_a_plane_that_it_does_not_run_along) {
   EXPECT_EQ((vec{meeting[0], meeting[1], meeting[2]}), (vec{3, 1, 2}));
 }
 
-TEST(host_mathematics, a_ray_is_moved_onto_another_by_a_rotation_whatever_the_angle) {
+TEST(host_mathematics, a_ray_is_moved_onto_another_by_the_smallest_rotation) {
   random_vectors random;
   for (const double angle : {0.0, 1e-13, 1e-8, 1e-5, 1e-4, 1e-3, 2.0, pi - 1e-3, pi - 1e-5, pi - 1e-13, pi})
     for (int i = 0; i < 20; ++i) {
@@ -131,9 +131,9 @@ TEST(host_mathematics, a_ray_is_moved_onto_another_by_a_rotation_whatever_the_an
       EXPECT_LT(length(moved(m, d0, false) - d1), 1e-14) << angle;
       const vec x = moved(m, {1, 0, 0}, false), y = moved(m, {0, 1, 0}, false),
                 z = moved(m, {0, 0, 1}, false);
-      EXPECT_LT(length(cross(x, y) - z), 1e-14) << "no rotation at " << angle;
+      EXPECT_LT(length(cross(x, y) - z), 1e-14) << "not a rotation at " << angle;
       EXPECT_NEAR(std::acos(std::clamp((x.x + y.y + z.z - 1) / 2, -1.0, 1.0)), angle, 1e-7)
-          << "not the shortest";
+          << "not the smallest rotation";
 
       back = m;
       rotation_inv(*back.rows);
@@ -154,14 +154,14 @@ TEST(host_mathematics, a_frame_becomes_the_coordinate_axes) {
 
   double flat[] = {1, 2, 3, 2, 4, 6, 0, 0, 1};
   inverse_mat(flat);
-  EXPECT_EQ(flat[1], 2) << "what has no inverse stays";
+  EXPECT_EQ(flat[1], 2) << "a singular matrix is unchanged";
 }
 
-TEST(host_mathematics, what_moves_nothing_in_a_model_of_this_size) {
+TEST(host_mathematics, the_identity_is_recognised_within_the_tolerance) {
   const double tolerance = 0.001, size = 1000;
   const struct {
-    motion moves;
-    int nothing;
+    motion tested;
+    int is_identity;
   } table[] = {
       {{}, 1},
       {motion::translation({0, 0.0005, 0}), 1},
@@ -170,7 +170,8 @@ TEST(host_mathematics, what_moves_nothing_in_a_model_of_this_size) {
       {motion::rotation({}, {1, 1, 1}, 2e-6), 0},
       {motion::rotation({}, {0, 0, 1}, pi), 0},
   };
-  for (const auto& [moves, nothing] : table) EXPECT_EQ(egal_id2(of(moves).rows, tolerance, size), nothing);
+  for (const auto& [tested, is_identity] : table)
+    EXPECT_EQ(egal_id2(of(tested).rows, tolerance, size), is_identity);
   EXPECT_EQ(egal_id2(of({}).rows, tolerance, 0), 0);
 }
 

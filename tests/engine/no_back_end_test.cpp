@@ -5,8 +5,8 @@
 
 namespace {
 
-// A package that asks for an alternative solver can be told to do without.
-TEST(no_back_end, is_an_error_that_the_host_can_mend) {
+// A package that requires an alternative solver can still choose the built-in one.
+TEST(no_back_end, is_an_error_that_the_host_can_handle) {
   using plug = ZYRDimensionSystem3Plug;
   EXPECT_EQ(plug::IsAvailable(), 0);
   EXPECT_EQ(plug::IsAvailableAndEnv(), 0);

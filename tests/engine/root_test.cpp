@@ -2,7 +2,7 @@
 
 #include "engine/host.h"
 
-TEST(root, adds_up_the_steps_of_a_drag) {
+TEST(root, accumulates_the_steps_of_a_drag) {
   eng_a root(0.001, 1000, 1);
   double first[] = {0, -1, 0, 1, 1, 0, 0, 2, 0, 0, 1, 3, 0, 0, 0, 1};
   double second[] = {1, 0, 0, 5, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};

@@ -1,4 +1,4 @@
-// Runs twice: as it is, and with every variable set.
+// CTest runs this program twice: with the usual environment, and with every variable set.
 
 #include <gtest/gtest.h>
 
@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(settings, are_what_the_environment_said_when_the_library_was_loaded) {
+TEST(settings, are_read_from_the_environment) {
   const struct {
     const char* variable;
     char* setting;

@@ -1,4 +1,4 @@
-// This program finds an alternative solver beside it, so all its packages use that one.
+// This program has an alternative solver next to it, so all its packages use that one.
 
 #include "back_end/back_end.h"
 
@@ -13,7 +13,7 @@ namespace {
 
 int n_calls(const char* name) { return static_cast<int>(std::ranges::count(calls_of_back_end(), name)); }
 
-TEST(back_end, takes_the_place_of_the_manager) {
+TEST(back_end, replaces_the_built_in_solver) {
   calls_of_back_end().clear();
   {
     host cad;
@@ -37,8 +37,9 @@ TEST(back_end, takes_the_place_of_the_manager) {
   EXPECT_EQ(n_calls("Delete"), 1);
 }
 
-// This one lays all on each other: that does for a distance, where the plane is shifted by it.
-TEST(back_end, gets_a_distance_as_a_coincidence_where_it_has_failed) {
+// The back-end of this test makes every pair of ends coincide. For a distance from a plane, it needs the
+// parallel plane.
+TEST(back_end, receives_an_unsatisfied_distance_as_a_coincidence) {
   host cad;
   object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const lamp = cad.point(cad.body(), {3, 0, 1});
   cad.fix(floor->owner);
@@ -48,7 +49,7 @@ TEST(back_end, gets_a_distance_as_a_coincidence_where_it_has_failed) {
   EXPECT_EQ(floor->owner->package()->nelem(), 1);
 }
 
-TEST(back_end, is_left_out_where_the_settings_say_so) {
+TEST(back_end, is_not_used_when_the_settings_disable_it) {
   char off[] = "1", built_in[] = "0";
   for (char** const setting : {&PQV_MIGRATION_OFF, &SOLVER_FORCED}) {
     *setting = setting == &SOLVER_FORCED ? built_in : off;

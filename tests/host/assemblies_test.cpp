@@ -15,7 +15,7 @@
 
 namespace {
 
-// A box on a table, held by its bottom and a side.
+// A box on a table, with constraints on its bottom and one side.
 struct boxes : host {
   object* table = body();
   object* top = plane(table, {0, 0, 1}, {0, 0, 1});
@@ -31,7 +31,7 @@ struct boxes : host {
   }
 };
 
-TEST(assembly, is_solved_and_left_alone_then) {
+TEST(assembly, is_not_moved_by_a_second_solve) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
   EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
@@ -41,7 +41,7 @@ TEST(assembly, is_solved_and_left_alone_then) {
   EXPECT_EQ(cad.side->n_moves, n_moves);
 }
 
-TEST(assembly, moves_as_one_body_in_the_one_above) {
+TEST(assembly, moves_as_a_rigid_body_in_the_package_above) {
   host cad;
   object *floor = cad.body(), *lamp = cad.body();
   object *foot = cad.body(lamp), *arm = cad.body(lamp);
@@ -53,7 +53,7 @@ TEST(assembly, moves_as_one_body_in_the_one_above) {
   cad.coincide(pin, hole);
   cad.coincide(ground, sole);
   EXPECT_TRUE(cad.solve());
-  // Now only the lamp as a whole can give way.
+  // The two parts of the lamp are rigid in the assembly: these constraints can only move the whole lamp.
   cad.distance(ground, cad.point(arm, hole->at), 20);
   const vec before = hole->at - pin->at;
   cad.coincide(cad.plane(floor, {0, 0, 3}, {0, 0, 1}), sole);
@@ -61,8 +61,8 @@ TEST(assembly, moves_as_one_body_in_the_one_above) {
   EXPECT_NEAR(length(hole->at - pin->at), length(before), 1e-6);
 }
 
-// The slide has gone past the wall when the assembly above is solved.
-TEST(assembly, keeps_its_side_where_a_part_of_it_has_moved) {
+// A solve of the press moves its slide past the wall, before the assembly above is solved.
+TEST(assembly, keeps_half_spaces_when_an_inner_solve_has_moved_an_end) {
   host cad;
   object *const wall = cad.body(), *const press = cad.body(), *const frame = cad.body(press),
                 *const slide = cad.body(press);
@@ -76,11 +76,12 @@ TEST(assembly, keeps_its_side_where_a_part_of_it_has_moved) {
   EXPECT_NEAR(face->at.x, 5, 1e-6);
 }
 
-// A lift in a house goes up, with a lamp that three wires hold above it, and a book that leans on its shelf.
-// A wrong mate of some other part changes nothing of that.
-TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
+// A cabin moves up within the package of a house. A lamp that hangs on the cabin by three wires must follow,
+// and so must a book on a shelf of the cabin. An unsatisfiable constraint on another part must not change
+// that.
+TEST(assembly, moves_connected_parts_along_with_an_inner_part) {
   const vec right{1, 0, 0}, up{0, 0, 1};
-  for (const bool has_wrong_mate : {false, true}) {
+  for (const bool has_conflict : {false, true}) {
     host cad;
     object *const house = cad.body(), *const shaft = cad.body(house), *const cabin = cad.body(house),
                   *const wall = cad.body(), *const shelf = cad.body(), *const book = cad.body();
@@ -94,7 +95,7 @@ TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
     cad.coincide(cad.plane(cabin, {0, 0, 2}, up), cad.plane(shelf, {0, 0, 2}, up));
     cad.coincide(cad.plane(shelf, {3, 0, 2}, right), cad.plane(book, {3, 0, 2}, right));
     object* const corner = cad.point(book, {3, 1, 2});
-    if (has_wrong_mate) {
+    if (has_conflict) {
       object *const other = cad.body(), *const side = cad.plane(wall, {}, {0, 1, 0});
       cad.distance(side, cad.plane(other, {0, 3, 0}, {0, 1, 0}), 3);
       cad.distance(side, cad.plane(other, {0, 9, 0}, {0, 1, 0}), 7);
@@ -102,13 +103,14 @@ TEST(assembly, takes_along_what_hangs_on_a_part_of_it) {
     cad.solve();
     height->dimension->value(height->value = 15);
     cad.solve();
-    EXPECT_NEAR(lamp->at.z, 13, 1e-6) << has_wrong_mate;
-    EXPECT_NEAR(corner->at.z, 12, 1e-6) << has_wrong_mate;
+    EXPECT_NEAR(lamp->at.z, 13, 1e-6) << has_conflict;
+    EXPECT_NEAR(corner->at.z, 12, 1e-6) << has_conflict;
   }
 }
 
-// One end of a rod is pinned to a table that slides there and back, and the other leans on a slope.
-TEST(assembly, returns_with_a_part_of_it) {
+// One end of a rod is joined to a table that slides to another position and back. The other end lies on a
+// slope.
+TEST(assembly, returns_when_an_inner_part_returns) {
   const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
   host cad;
   object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
@@ -129,20 +131,21 @@ TEST(assembly, returns_with_a_part_of_it) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
-// A rod is pinned to a table, or to the frame in which that slides, and leans on a slope. Where a mate within
-// the bench leads it too far away, all are back once that is deleted. Else they stay where it has led them.
-TEST(assembly, returns_when_a_wrong_mate_in_a_part_of_it_is_deleted) {
+// A rod is joined to a table, or to the frame in which the table slides, and lies on a slope. A constraint in
+// the package of the bench moves them. If the rod can't follow, all parts return when this constraint is
+// deleted. Otherwise they stay.
+TEST(assembly, returns_when_a_conflicting_inner_constraint_is_deleted) {
   const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
-  for (const bool goes_as_a_whole : {false, true})
+  for (const bool is_frame_moved : {false, true})
     for (const double x : {4, 40}) {
-      SCOPED_TRACE(x + 100 * goes_as_a_whole);
+      SCOPED_TRACE(x + 100 * is_frame_moved);
       host cad;
       object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
                     *const table = cad.body(bench), *const rod = cad.body();
       cad.fix(floor), cad.fix(frame);
-      object* const carrier = goes_as_a_whole ? frame : table;
-      for (const vec& way : {right, up, cross(up, right)})
-        cad.coincide(cad.plane(floor, {}, way), cad.plane(goes_as_a_whole ? table : frame, {}, way));
+      object* const carrier = is_frame_moved ? frame : table;
+      for (const vec& normal : {right, up, cross(up, right)})
+        cad.coincide(cad.plane(floor, {}, normal), cad.plane(is_frame_moved ? table : frame, {}, normal));
       cad.coincide(cad.line(frame, {}, right), cad.line(table, {}, right));
       cad.coincide(cad.plane(frame, {}, up), cad.plane(table, {}, up));
       object* const foot = cad.point(rod, end);
@@ -153,28 +156,29 @@ TEST(assembly, returns_when_a_wrong_mate_in_a_part_of_it_is_deleted) {
       constraint* const wrong =
           cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), x);
       EXPECT_EQ(bool(cad.solve()), x == 4);
-      bench->package()->setuptodate(0);  // for some other change
+      bench->package()->setuptodate(0);  // as if another constraint had changed
       EXPECT_EQ(bool(cad.solve()), x == 4);
-      const vec stays = x == 4 ? foot->at : end;
-      const double apart = x == 4 ? 4 : 2;
+      const vec expected = x == 4 ? foot->at : end;
+      const double distance = x == 4 ? 4 : 2;
       wrong->dimension.reset();
       cad.solve();
       EXPECT_TRUE(cad.reported.empty());
-      EXPECT_LT(length(foot->at - stays), 1e-6);
-      EXPECT_NEAR(wrong->second->at.x - wrong->first->at.x, apart, 1e-6);
+      EXPECT_LT(length(foot->at - expected), 1e-6);
+      EXPECT_NEAR(wrong->second->at.x - wrong->first->at.x, distance, 1e-6);
     }
 }
 
-// Of a cupboard that can't be where it is asked to be, a drawer is no longer held. It has no part in that.
-TEST(assembly, leaves_alone_what_has_lost_its_mate_beside_a_contradiction) {
+// The constraint on a drawer is deleted, while the position of its cupboard is in conflict. The drawer must
+// not move.
+TEST(assembly, does_not_move_an_unconstrained_part_beside_a_conflict) {
   host cad;
   object *const wall = cad.body(), *const cupboard = cad.body(), *const frame = cad.body(cupboard),
                 *const drawer = cad.body(cupboard);
   cad.fix(wall), cad.fix(frame);
   object *const side = cad.plane(frame, {}, {1, 0, 0}), *const knob = cad.point(drawer, {3, 2, 1});
-  constraint* const mate = cad.coincide(cad.point(frame, {5, 2, 1}), knob);
+  constraint* const place = cad.coincide(cad.point(frame, {5, 2, 1}), knob);
   EXPECT_TRUE(cad.solve());
-  mate->dimension.reset();
+  place->dimension.reset();
   for (const double x : {4, 6}) cad.distance(cad.plane(wall, {}, {1, 0, 0}), side, x);
   for (int i = 0; i < 2; ++i) {
     EXPECT_FALSE(cad.solve());
@@ -182,8 +186,9 @@ TEST(assembly, leaves_alone_what_has_lost_its_mate_beside_a_contradiction) {
   }
 }
 
-TEST(assembly, leaves_its_parts_where_a_deleted_mate_has_led_them) {
-  for (const bool was_solved : {true, false}) {  // else another one is deleted before it could lead anywhere
+TEST(assembly, keeps_the_positions_of_a_deleted_constraint) {
+  // Otherwise another constraint is deleted before it was solved.
+  for (const bool was_solved : {true, false}) {
     host cad;
     const vec up{0, 0, 1};
     object *const floor = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
@@ -207,17 +212,17 @@ TEST(assembly, leaves_its_parts_where_a_deleted_mate_has_led_them) {
   }
 }
 
-// A table slides on its frame, but it is bolted to the wall: so the frame goes, and a rod with it that leans
-// on a slope and is pinned to the table. It doesn't reach as far as the table is asked to go in between.
-TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
+// A table slides on its frame and is fastened to a wall, so that the frame moves instead. A rod is joined to
+// the table and lies on a slope. At the value 40, the rod can't reach the slope.
+TEST(assembly, returns_its_parts_after_it_has_moved_as_a_whole) {
   const vec right{1, 0, 0}, up{0, 0, 1}, end{7, 1, -4};
   host cad;
   object *const wall = cad.body(), *const bench = cad.body(), *const frame = cad.body(bench),
                 *const table = cad.body(bench), *const rod = cad.body(bench);
   cad.fix(wall);
   cad.fix(frame);
-  for (const vec& way : {right, up, cross(up, right)})
-    cad.coincide(cad.plane(wall, {}, way), cad.plane(table, {}, way));
+  for (const vec& normal : {right, up, cross(up, right)})
+    cad.coincide(cad.plane(wall, {}, normal), cad.plane(table, {}, normal));
   cad.coincide(cad.line(frame, {}, right), cad.line(table, {}, right));
   cad.coincide(cad.plane(frame, {}, up), cad.plane(table, {}, up));
   constraint* const place = cad.distance(cad.plane(frame, {}, right), cad.plane(table, {2, 0, 0}, right), 2);
@@ -233,29 +238,29 @@ TEST(assembly, leads_its_parts_back_though_it_has_moved_as_a_whole) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
-// A shelf has been taken off its posts. The one that takes its place comes to where these stand.
-TEST(assembly, stays_when_a_part_is_replaced) {
+// A shelf is removed from its posts. The next shelf must move to the posts, not the posts to the shelf.
+TEST(assembly, does_not_move_when_a_part_is_replaced) {
   host cad;
   const vec up{0, 0, 1}, right{1, 0, 0}, front{0, 1, 0};
   object *const left = cad.body(), *const other = cad.body(), *const shelf = cad.body();
   object *const head = cad.plane(left, {0, 0, 40}, up), *const edge = cad.plane(other, {60, 0, 0}, right),
                 *const back = cad.plane(other, {60, 5, 0}, front);
-  constraint* const mates[]{cad.coincide(head, cad.plane(shelf, {9, 2, 45}, up)),
-                            cad.coincide(edge, cad.plane(shelf, {70, 2, 45}, right))};
+  constraint* const supports[]{cad.coincide(head, cad.plane(shelf, {9, 2, 45}, up)),
+                               cad.coincide(edge, cad.plane(shelf, {70, 2, 45}, right))};
   EXPECT_TRUE(cad.solve());
-  for (constraint* each : mates) each->dimension.reset();
-  const std::vector<vec> stood{head->at, edge->at, back->at};
+  for (constraint* each : supports) each->dimension.reset();
+  const std::vector<vec> before{head->at, edge->at, back->at};
 
   object* const next = cad.body();
   cad.coincide(head, cad.plane(next, {-8, 30, 11}, unit(vec{0.3, 0.1, 1})));
   cad.coincide(edge, cad.plane(next, {2, 30, 11}, unit(vec{1, 0.2, -0.32})));
   cad.distance(back, cad.point(next, {-3, 20, 12}), 4);
   EXPECT_TRUE(cad.solve());
-  EXPECT_LT(length(head->at - stood[0]) + length(edge->at - stood[1]) + length(back->at - stood[2]), 1e-9);
+  EXPECT_LT(length(head->at - before[0]) + length(edge->at - before[1]) + length(back->at - before[2]), 1e-9);
 }
 
-// A door on two hinges, read from a file with few digits. Its faces say the same once more.
-TEST(assembly, takes_what_is_said_twice_and_rounded) {
+// A door on two hinges, read from a file with few digits. The constraints on its faces are redundant.
+TEST(assembly, accepts_redundant_constraints_with_rounding_errors) {
   host cad;
   object *const frame = cad.body(), *const door = cad.body();
   cad.fix(frame);
@@ -269,7 +274,7 @@ TEST(assembly, takes_what_is_said_twice_and_rounded) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, tells_what_fails_and_tells_it_again) {
+TEST(assembly, reports_an_unsatisfied_constraint_in_every_solve) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
   constraint* const other = cad.distance(cad.edge, cad.side, 7);
@@ -281,7 +286,7 @@ TEST(assembly, tells_what_fails_and_tells_it_again) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, releases_what_matters_least_and_takes_it_back) {
+TEST(assembly, releases_the_least_important_constraint_and_restores_it) {
   boxes cad;
   setMODE_SOLVE(2);
   constraint* const other = cad.distance(cad.edge, cad.side, 7);
@@ -290,7 +295,7 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
     cad.solve();
     EXPECT_NEAR(cad.side->at.x, 4, 1e-6);
     EXPECT_TRUE(cad.reported.empty());
-    ASSERT_GE(cad.ignored.size(), 2);  // with what it contradicts
+    ASSERT_GE(cad.ignored.size(), 2);  // with the constraints that conflict with it
     EXPECT_EQ(cad.ignored[0], other);
   }
   EXPECT_EQ(other->dimension->get_status(), ZYR_OVER_DEFINED);
@@ -305,7 +310,7 @@ TEST(assembly, releases_what_matters_least_and_takes_it_back) {
   EXPECT_EQ(other->dimension->get_status(), ZYR_NOTHING_TO_REPORT);
 }
 
-TEST(assembly, releases_no_more_where_it_contradicts_itself_in_several_places) {
+TEST(assembly, releases_one_constraint_of_each_conflict) {
   boxes cad;
   setMODE_SOLVE(2);
   object *const wall = cad.plane(cad.table, {}, {0, 1, 0}), *const back =
@@ -320,8 +325,8 @@ TEST(assembly, releases_no_more_where_it_contradicts_itself_in_several_places) {
   EXPECT_TRUE(std::is_permutation(wrong.begin(), wrong.end(), cad.ignored.begin()));
 }
 
-// One of two distances is in the way: both go, and the lamp stays where the other one would have moved it.
-TEST(assembly, releases_a_group_as_one) {
+// One of two distances is in conflict. Both are released, so the lamp doesn't move by the other one either.
+TEST(assembly, releases_a_group_as_a_whole) {
   host cad;
   setMODE_SOLVE(2);
   object *const room = cad.body(), *const lamp = cad.point(cad.body(), {3, 4, 5});
@@ -338,7 +343,7 @@ TEST(assembly, releases_a_group_as_one) {
   EXPECT_NEAR(length(lamp->at - vec{5, 4, 5}), 0, 1e-5);
 }
 
-TEST(assembly, is_placed_step_by_step) {
+TEST(assembly, is_solved_in_steps) {
   host cad;
   std::vector<object*> tops, bottoms;
   for (double i = 0; i < 4; ++i) {
@@ -353,7 +358,7 @@ TEST(assembly, is_placed_step_by_step) {
   EXPECT_EQ(tops[0]->n_moves, 0);
 }
 
-TEST(assembly, keeps_its_order_in_a_row_where_each_part_is_placed_after_the_last) {
+TEST(assembly, keeps_the_order_of_parts_in_a_sequence) {
   host cad;
   std::vector<object*> faces;
   for (double x : {0, 2, 4}) faces.push_back(cad.plane(cad.body(), {x, 0, 0}, {1, 0, 0}));
@@ -368,7 +373,7 @@ TEST(assembly, keeps_its_order_in_a_row_where_each_part_is_placed_after_the_last
   }
 }
 
-TEST(assembly, hands_on_what_the_host_throws) {
+TEST(assembly, passes_exceptions_of_callbacks_to_the_host) {
   boxes cad;
   cad.when_moved = [](object*) { throw std::runtime_error("not now"); };
   EXPECT_THROW(cad.solve(), std::runtime_error);
@@ -376,7 +381,7 @@ TEST(assembly, hands_on_what_the_host_throws) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, hands_on_what_the_host_throws_when_a_constraint_is_added) {
+TEST(assembly, passes_exceptions_to_the_host_when_a_constraint_is_added) {
   host cad;
   std::function<void()> when_asked = [] { throw std::runtime_error("not now"); };
   object* const wire = cad.curve(cad.body(), 0, 9, [&when_asked](double t) {
@@ -392,7 +397,7 @@ TEST(assembly, hands_on_what_the_host_throws_when_a_constraint_is_added) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, stays_as_it_is_above_a_package_that_wants_to_stop) {
+TEST(assembly, is_not_solved_above_a_package_that_stops) {
   host cad;
   object *floor = cad.body(), *lamp = cad.body();
   object* ground = cad.plane(floor, {0, 0, 0}, {0, 0, 1});
@@ -409,14 +414,14 @@ TEST(assembly, stays_as_it_is_above_a_package_that_wants_to_stop) {
   EXPECT_EQ(sole->n_moves, 0);
 }
 
-TEST(assembly, is_told_as_a_whole_when_the_host_wants_it) {
+TEST(assembly, reports_a_package_once_in_solve_mode_1) {
   boxes cad;
   setMODE_SOLVE(1);
   EXPECT_TRUE(cad.solve());
   EXPECT_EQ(cad.box->n_moves, 1);
 }
 
-TEST(assembly, asks_where_the_host_has_put_an_element) {
+TEST(assembly, reads_the_location_of_external_elements) {
   host cad;
   eng_pt mark(&cad, nullptr);
   eng_s* const package = cad.assembly()->package();
@@ -429,7 +434,7 @@ TEST(assembly, asks_where_the_host_has_put_an_element) {
   EXPECT_EQ(mark.value().z, 3);
 }
 
-TEST(assembly, is_never_put_into_itself) {
+TEST(assembly, is_never_added_to_itself) {
   host cad;
   object *outer = cad.body(), *inner = cad.body(outer);
   for (object* into : {outer, inner})
@@ -439,7 +444,7 @@ TEST(assembly, is_never_put_into_itself) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, leaves_a_package_to_the_host) {
+TEST(assembly, lets_the_host_solve_external_packages) {
   host cad;
   static void* solved = nullptr;
   externpaq package(&cad, nullptr, nullptr, 0, nullptr, 0);
@@ -473,7 +478,7 @@ freedoms freedoms_of(host& cad, object* body) {
   return result;
 }
 
-TEST(assembly, tells_how_a_body_can_still_move) {
+TEST(assembly, reports_the_remaining_freedoms_of_a_body) {
   boxes cad;  // slides on the table along its edge
   EXPECT_TRUE(cad.solve());
   const freedoms found = freedoms_of(cad, cad.box);
@@ -482,8 +487,9 @@ TEST(assembly, tells_how_a_body_can_still_move) {
   EXPECT_NEAR(std::abs(found.first_translation.y), 1, 1e-9);
 }
 
-// A door that was drawn in its place, and is locked later. No solve has anything to do.
-TEST(assembly, knows_what_stays_without_a_solve) {
+// A door that was drawn in its place, and is fixed later. All constraints are satisfied, so nothing is ever
+// solved.
+TEST(assembly, knows_fixed_elements_without_a_solve) {
   host cad;
   object *const frame = cad.body(), *const leaf = cad.body();
   const vec up{0, 0, 1};
@@ -498,7 +504,7 @@ TEST(assembly, knows_what_stays_without_a_solve) {
   EXPECT_EQ(freedoms_of(cad, leaf).rotations, 0);
 }
 
-// The user has moved it, and the application tells of that.
+// The user has moved a body, and the host tells the engine.
 void put(object* body, const motion& by) {
   double matrix[4][4] = {};
   for (int i = 0; i < 3; ++i) {
@@ -510,52 +516,53 @@ void put(object* body, const motion& by) {
   body->move(by);
 }
 
-void put_back(object* body) {  // to where it was drawn
+void put_back(object* body) {  // to its first position
   const auto& [x, y, z] = body->moved.rows;
   motion back{{vec{x.x, y.x, z.x}, vec{x.y, y.y, z.y}, vec{x.z, y.z, z.z}}, {}};
   back.shift = -1 * back.turn(body->moved.shift);
   put(body, back);
 }
 
-TEST(assembly, puts_right_what_the_host_has_moved) {
+TEST(assembly, satisfies_constraints_after_a_motion_by_the_host) {
   boxes cad;
   EXPECT_TRUE(cad.solve());
   put(cad.box, motion::translation({0, 0, 10}));
   EXPECT_TRUE(cad.solve());
 }
 
-// What touches another part is led to its other side, or round in it. Then the user takes that back.
-TEST(assembly, stays_where_the_host_has_put_it_back) {
-  for (const bool is_ball_in_cone : {false, true}) {
+// A solve moves a part that touches another one to its other side, or around in it. Then the host undoes all
+// motions.
+TEST(assembly, stays_where_the_host_has_undone_motions) {
+  for (const bool is_sphere_in_cone : {false, true}) {
     host cad;
     setMODE_SOLVE(1);
-    object *plate = cad.body(), *guest = cad.body(), *neighbour = cad.body();
-    if (is_ball_in_cone)
+    object *plate = cad.body(), *part = cad.body(), *neighbour = cad.body();
+    if (is_sphere_in_cone)
       cad.join(ZYR_TANGENCY, cad.cone(plate, {}, {0, 0, 1}, std::numbers::pi / 6),
-               cad.sphere(guest, {0, 0, 8}, 4));
+               cad.sphere(part, {0, 0, 8}, 4));
     else
-      cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(guest, {0, 0, 4}, {0, 1, 0}, 4),
+      cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(part, {0, 0, 4}, {0, 1, 0}, 4),
                     cad.plane(plate, {}, {0, 0, 1}));
     object* const wall = cad.plane(neighbour, {20, 0, 0}, {1, 0, 0});
     cad.distance(wall, cad.plane(plate, {}, {1, 0, 0}), 20);
-    cad.parallel(wall, cad.plane(guest, {0, 0, 8}, {1, 0, 0}));
+    cad.parallel(wall, cad.plane(part, {0, 0, 8}, {1, 0, 0}));
     EXPECT_TRUE(cad.solve());
-    if (is_ball_in_cone)
+    if (is_sphere_in_cone)
       put(neighbour, motion::rotation({0, 20, 0}, {1, 2, -1}, 1.2));
     else
       put(plate, motion::translation({0, 0, 18}));
     EXPECT_TRUE(cad.solve());
-    for (object* each : {plate, guest, neighbour}) put_back(each);
+    for (object* each : {plate, part, neighbour}) put_back(each);
     EXPECT_TRUE(cad.solve());
-    for (const object* each : {plate, guest, neighbour})
+    for (const object* each : {plate, part, neighbour})
       for (const vec& place : {vec{}, vec{9, 0, 0}, vec{0, 9, 0}})
         EXPECT_LT(length(each->moved(place) - place), 1e-6);
   }
 }
 
-// The angle of a joint only says how far it is bent, not to which side: that stays. Neither does a wheel that
-// turns freely at its end come out on the other side.
-TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
+// The angle of a joint has no sign, so the side to which the arm is bent must not change. Nor may a wheel
+// that rotates freely at its end be turned over.
+TEST(assembly, keeps_the_side_of_a_bent_arm_when_it_is_turned) {
   const vec up{0, 0, 1}, side{0, 1, 0}, elbow{50, 0, 0};
   const double bend = 0.4;
   for (const bool is_drawn_bent_down : {false, true}) {
@@ -587,8 +594,8 @@ TEST(assembly, keeps_an_arm_bent_beyond_the_joint_that_turns) {
   }
 }
 
-// Its parts may slide along their pins: nothing but the way there says how far.
-TEST(assembly, keeps_a_lift_together_that_was_drawn_askew) {
+// The parts may slide along their pins. No constraint limits that, only the shortest motion does.
+TEST(assembly, does_not_scatter_the_parts_of_a_scissor_lift) {
   const vec up{0, 0, 1}, across{0, 1, 0};
   for (const double angle : {0.56, 1.52}) {
     host cad;
@@ -623,8 +630,9 @@ TEST(assembly, keeps_a_lift_together_that_was_drawn_askew) {
   }
 }
 
-// The machine is solved anew each time, since something in it fails. The lamp on it follows all the same.
-TEST(assembly, follows_a_package_that_fails) {
+// The machine is in conflict and therefore solved every time. The lamp that is joined to it must follow its
+// motions.
+TEST(assembly, follows_an_inner_package_in_conflict) {
   host cad;
   object *const machine = cad.body(), *const bed = cad.body(machine), *const slide = cad.body(machine);
   object *const wall = cad.plane(bed, {}, {1, 0, 0}), *const foot = cad.body(machine);
@@ -643,7 +651,7 @@ TEST(assembly, follows_a_package_that_fails) {
   }
 }
 
-TEST(assembly, holds_values_that_only_the_host_knows) {
+TEST(assembly, reads_values_from_the_host) {
   boxes cad;
   EngineDimValue([](void* dimension) { return static_cast<constraint*>(dimension)->value; });
   constraint* const height = cad.constrain(ZYR_CODE_DISTANCE, cad.top, cad.point(cad.body(), {3, 4, 8}));
@@ -658,8 +666,8 @@ TEST(assembly, holds_values_that_only_the_host_knows) {
   EngineDimValue(nullptr);
 }
 
-// The engine's objects know each other, and the host deletes them as it likes.
-TEST(assembly, may_be_deleted_in_every_order) {
+// The objects of the engine refer to each other, and the host may delete them in any order.
+TEST(assembly, may_be_deleted_in_any_order) {
   std::array<std::size_t, 5> order;
   std::iota(order.begin(), order.end(), 0);
   do {
@@ -696,7 +704,7 @@ TEST(assembly, may_be_deleted_in_every_order) {
   } while (std::next_permutation(order.begin(), order.end()));
 }
 
-TEST(assembly, may_be_nested_as_deep_as_it_likes) {
+TEST(assembly, may_be_nested_deeply) {
   run_with_small_stack([] {
     constexpr int levels = 5000;
     host cad;
@@ -709,9 +717,9 @@ TEST(assembly, may_be_nested_as_deep_as_it_likes) {
   });
 }
 
-// Packages of the host may have their own ways. They are asked and told like ours, however deep they are
-// nested.
-TEST(assembly, asks_packages_of_the_host) {
+// A host may override the virtual functions of packages. They are called at every level, however deeply
+// packages are nested.
+TEST(assembly, calls_overridden_functions_of_packages) {
   struct package : eng_s {
     int n_calls = 0;
 
@@ -742,7 +750,7 @@ TEST(assembly, asks_packages_of_the_host) {
       eng_c* constraint = &apart;
       packages.back()->defcst(1, 1, &constraint);
     }
-    bool is_each_called() {
+    bool are_all_called() {
       return std::ranges::all_of(packages,
                                  [](const auto& each) { return std::exchange(each->n_calls, 0) > 0; });
     }
@@ -753,19 +761,19 @@ TEST(assembly, asks_packages_of_the_host) {
     setREFENGINE(&root);
     for (const int levels : {3, 5000}) {
       nest a(levels), b(levels);
-      EXPECT_TRUE(a.is_each_called());  // the constraint doesn't hold
+      EXPECT_TRUE(a.are_all_called());  // the constraint isn't satisfied
       eng_s& outer = *a.packages.front();
 
       double up[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 10}, {0, 0, 0, 1}};
       outer.mise_a_jour(up);
-      EXPECT_TRUE(a.is_each_called());
+      EXPECT_TRUE(a.are_all_called());
       EXPECT_EQ(a.point.value().z, 13);
       outer.transform(up);
-      EXPECT_TRUE(a.is_each_called());
+      EXPECT_TRUE(a.are_all_called());
       EXPECT_EQ(outer.delta(b.packages.front().get(), 0), 1);
-      EXPECT_TRUE(a.is_each_called());
+      EXPECT_TRUE(a.are_all_called());
       b.packages.front()->move(up);
-      EXPECT_TRUE(b.is_each_called());
+      EXPECT_TRUE(b.are_all_called());
       EXPECT_EQ(outer.delta(b.packages.front().get(), 0), 0);
 
       int n;
@@ -773,11 +781,11 @@ TEST(assembly, asks_packages_of_the_host) {
       EXPECT_EQ(outer.isuptodate(n, stale), 0);
       EXPECT_TRUE(n == 1 && stale[0] == &a.apart);
       delete[] stale;
-      EXPECT_TRUE(a.is_each_called());
+      EXPECT_TRUE(a.are_all_called());
       for (const auto& each : a.packages) each->setMAXn(7);
       a.packages.back()->setnumero(7);
       EXPECT_EQ(outer.numberednode(7), a.packages.back().get());
-      EXPECT_TRUE(a.is_each_called());
+      EXPECT_TRUE(a.are_all_called());
     }
   });
 }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-TEST(composites, axis_systems_are_laid_on_each_other) {
+TEST(composites, axis_systems_coincide) {
   host cad;
   object *table = cad.body(), *box = cad.body();
   object* there = cad.axis_system(table, {1, 2, 3}, {0, 1, 0}, {0, 0, 1});
@@ -24,7 +24,7 @@ TEST(composites, axis_systems_are_laid_on_each_other) {
   EXPECT_NEAR(length(corner->at - here->at), 1, 1e-9);
 }
 
-TEST(composites, look_the_same_way_where_they_coincide) {
+TEST(composites, are_aligned_when_they_coincide) {
   for (const double tilt : {0.5, 2.0, 3.0}) {
     host cad;
     object *const ground = cad.body(), *const body = cad.body();
@@ -35,12 +35,12 @@ TEST(composites, look_the_same_way_where_they_coincide) {
     cad.join(ZYR_COINCIDENCE, cone, hat);
     cad.join(ZYR_COINCIDENCE, cad.axis_system(cad.body(), {7, 8, 9}, there, across),
              cad.axis_system(ground, {}, {1, 0, 0}, {0, 1, 0}));
-    EXPECT_TRUE(cad.solve()) << tilt;  // axis systems are compared with their senses
+    EXPECT_TRUE(cad.solve()) << tilt;  // the check includes the directions
     EXPECT_NEAR(dot(cone->along, hat->along), 1, 1e-6) << tilt;
   }
 }
 
-TEST(composites, a_ring_lies_on_a_ball) {
+TEST(composites, a_circle_lies_on_a_sphere) {
   host cad;
   object *ground = cad.body(), *ring = cad.body();
   object* ball = cad.sphere(ground, {0, 0, 0}, 5);
@@ -50,7 +50,7 @@ TEST(composites, a_ring_lies_on_a_ball) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(composites, meet_a_ball_that_its_own_assembly_has_just_moved) {
+TEST(composites, touch_a_sphere_that_an_inner_solve_has_moved) {
   constexpr auto with_ring = [](host& cad, object* ground, object* ball) {
     cad.join(ZYR_COINCIDENCE, cad.circle(ground, {0, 0, 0}, {0, 0, 1}, 3), ball);
   };
@@ -72,10 +72,10 @@ TEST(composites, meet_a_ball_that_its_own_assembly_has_just_moved) {
   }
 }
 
-// Also when the host has moved them closer to the other contact meanwhile.
-TEST(composites, touch_where_they_were_drawn) {
+// Also after the host has moved them closer to the opposite contact.
+TEST(composites, keep_the_contact_of_the_drawing) {
   constexpr vec z{0, 0, 1};
-  for (const double gap : {40, 20}) {  // outside, and one within the other
+  for (const double gap : {40, 20}) {  // 40: from outside; 20: one within the other
     for (const bool is_ball : {false, true}) {
       SCOPED_TRACE(gap);
       host cad;
@@ -85,9 +85,9 @@ TEST(composites, touch_where_they_were_drawn) {
       cad.fix(ground);
       cad.constrain(ZYR_CODE_TANGENCY, large,
                     is_ball ? cad.sphere(ground, {}, 10) : cad.cylinder(ground, {}, z, 10));
-      for (const double put : {0., 60 - gap}) {
-        if (put > 0) {
-          double there[4][4] = {{1, 0, 0, put - large->at.x}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+      for (const double moved_to : {0., 60 - gap}) {
+        if (moved_to > 0) {
+          double there[4][4] = {{1, 0, 0, moved_to - large->at.x}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
           body->element->move_opt(there);
           body->move(motion::translation({there[0][3], 0, 0}));
         }
@@ -98,8 +98,8 @@ TEST(composites, touch_where_they_were_drawn) {
   }
 }
 
-// The axes lean, and pass each other far from where the roller was drawn.
-TEST(composites, go_on_touching_when_that_is_asked_again) {
+// The axes are skew, and their closest points are far from where the roller was drawn.
+TEST(composites, accept_a_redundant_contact) {
   host cad;
   object *const ground = cad.body(), *const body = cad.body(),
                 *const post = cad.cylinder(ground, {}, {0, 1, 0}, 3),
@@ -112,39 +112,39 @@ TEST(composites, go_on_touching_when_that_is_asked_again) {
   EXPECT_EQ(roller->n_moves, 1);
 }
 
-// Two rollers, each beside a post of the ground, drawn so close that they seem to be around it.
-TEST(composites, touch_the_other_way_where_others_leave_only_that) {
+// Two rollers next to two posts on the ground, drawn so close that the posts seem to be inside.
+TEST(composites, reverse_a_contact_that_conflicts_with_other_constraints) {
   constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
-  for (const bool is_asked_for : {false, true}) {
-    SCOPED_TRACE(is_asked_for);
+  for (const bool is_specified : {false, true}) {
+    SCOPED_TRACE(is_specified);
     host cad;
     object *const ground = cad.body(), *const body = cad.body();
     cad.fix(ground);
     for (const double along : {0., 20.}) {
       constraint* const touch = cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {0, along, 0}, z, 1),
                                               cad.cylinder(body, {3.5, along, 0}, z, 4));
-      if (is_asked_for) touch->dimension->set_orientation(ZYR_ORIENTATION_ALIGNED);
+      if (is_specified) touch->dimension->set_orientation(ZYR_ORIENTATION_ALIGNED);
     }
     cad.coincide(cad.plane(ground, {5, 0, 0}, x), cad.plane(body, {3.5, 0, 0}, x));
     cad.coincide(cad.plane(ground, {}, y), cad.plane(body, {}, y));
     constraint* const height = cad.distance(cad.plane(body, {}, z), cad.plane(cad.body(), 5 * z, z), 5);
-    for (const double value : {5., 6.}) {  // which has nothing to do with it
+    for (const double value : {5., 6.}) {  // an unrelated change
       height->dimension->value(height->value = value);
       cad.solve();
-      EXPECT_EQ(cad.reported.empty(), !is_asked_for) << value;
+      EXPECT_EQ(cad.reported.empty(), !is_specified) << value;
     }
   }
 }
 
-// It touches a pin of radius 1 from around it, and keeps its direction.
+// A ring around a pin of radius 1, which touches it from inside and keeps its direction.
 struct ring_around_pin {
-  explicit ring_around_pin(double asked_height) {
+  explicit ring_around_pin(double initial_height) {
     constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
     cad.fix(ground);
     around = cad.cylinder(ring, {3, 0, 0}, z, 4);
     cad.constrain(ZYR_CODE_TANGENCY, cad.cylinder(ground, {}, z, 1), around);
     cad.parallel(cad.plane(ground, {}, x), cad.plane(ring, {}, x));
-    height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), asked_height);
+    height = cad.distance(cad.plane(ground, {0, -20, 0}, y), cad.plane(ring, {}, y), initial_height);
   }
 
   host cad;
@@ -153,7 +153,7 @@ struct ring_around_pin {
   constraint* height;
 };
 
-TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
+TEST(composites, restore_the_drawn_contact_when_a_value_allows_it) {
   ring_around_pin model(20);
   for (const auto& [value, from_axis] : {std::pair(20., 3.), {24., 5.}, {24.5, 5.}, {20., 3.}}) {
     model.height->dimension->value(model.height->value = value);
@@ -162,7 +162,7 @@ TEST(composites, touch_as_drawn_again_when_a_value_allows_it) {
   }
 }
 
-TEST(composites, go_on_touching_as_they_do_when_more_is_asked) {
+TEST(composites, keep_a_reversed_contact_when_a_constraint_is_added) {
   ring_around_pin model(24);
   auto& [cad, ground, ring, around, height] = model;
   EXPECT_TRUE(cad.solve());
@@ -173,7 +173,7 @@ TEST(composites, go_on_touching_as_they_do_when_more_is_asked) {
   EXPECT_NEAR(length(around->at - outside), 1, 1e-6);
 }
 
-TEST(composites, are_the_same_where_they_are_as_large) {
+TEST(composites, are_equal_only_with_the_same_size) {
   host cad;
   const auto differs = [](object* a, object* b) { return a->element->delta(b->element.get(), 0) != 0; };
   const vec at{1, 2, 3}, up{0, 0, 1};
@@ -183,46 +183,46 @@ TEST(composites, are_the_same_where_they_are_as_large) {
   EXPECT_TRUE(differs(cad.sphere(cad.body(), at, 1), cad.sphere(cad.body(), {1, 2, 4}, 1)));
 }
 
-// Of a cone that opens upwards by 30 degrees, with whatever can touch it.
-TEST(cones, are_touched_as_asked) {
+// A cone that opens upwards with a half angle of 30 degrees, and all elements that can touch it.
+TEST(cones, touch_every_kind_of_element) {
   const struct {
     const char* what;
     ZYR_type_cst type;
     object* (*other)(host& cad, object* owner);
   } table[] = {
-      {"a plane touches it", ZYR_TANGENCY,
+      {"plane, tangent", ZYR_TANGENCY,
        [](host& cad, object* o) {
          return cad.plane(o, {4, 0, 1}, {1, 0.2, 0});
        }},
-      {"a point lies on it", ZYR_COINCIDENCE,
+      {"point, coincident", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.point(o, {4, 1, 1});
        }},
-      {"a line lies on it", ZYR_COINCIDENCE,
+      {"line, coincident", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.line(o, {4, 1, 1}, {0.5, 0, 1});
        }},
-      {"a line is parallel to it", ZYR_PARALLELISM,
+      {"line, parallel", ZYR_PARALLELISM,
        [](host& cad, object* o) {
          return cad.line(o, {4, 1, 1}, {0.5, 0, 1});
        }},
-      {"it stands on a ring", ZYR_COINCIDENCE,
+      {"circle, coincident", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.circle(o, {1, 1, 7}, {0, 0.1, 1}, 2);
        }},
-      {"a ball lies in it", ZYR_TANGENCY,
+      {"sphere, tangent", ZYR_TANGENCY,
        [](host& cad, object* o) {
          return cad.sphere(o, {1, 1, 7}, 1);
        }},
-      {"a ring comes from behind its apex", ZYR_COINCIDENCE,
+      {"circle, drawn behind the apex", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.circle(o, {1, 1, -7}, {0, 0.1, 1}, 2);
        }},
-      {"a ball comes from behind its apex", ZYR_TANGENCY,
+      {"sphere, drawn behind the apex", ZYR_TANGENCY,
        [](host& cad, object* o) {
          return cad.sphere(o, {1, 1, -7}, 1);
        }},
-      {"another cone is laid on it", ZYR_COINCIDENCE,
+      {"cone, coincident", ZYR_COINCIDENCE,
        [](host& cad, object* o) {
          return cad.cone(o, {1, 1, 7}, {0, 0.1, 1}, 0.2);
        }},
@@ -244,7 +244,7 @@ TEST(cones, are_touched_as_asked) {
   }
 }
 
-TEST(cones, are_moved_once_with_their_unit) {
+TEST(cones, are_moved_once_with_their_package) {
   constexpr vec x{1, 0, 0}, z{0, 0, 1};
   host cad;
   object *const unit = cad.body(), *const cup = cad.body(unit), *const lid = cad.body(unit);
@@ -259,8 +259,8 @@ TEST(cones, are_moved_once_with_their_unit) {
   EXPECT_LT(length(above->at - vec{3, 4, 0}), 1e-9);
 }
 
-// A solve turns the faces that touch them only as closely as it has to.
-TEST(cones, leave_all_in_place_far_from_the_origin_when_nothing_has_changed) {
+// The solve aligns the tangent planes only within the tolerance. The remaining error must not cause motions.
+TEST(cones, do_not_move_far_from_the_origin_when_nothing_has_changed) {
   constexpr double half = 0.5;
   constexpr vec o{1e5, -1e5, 1e5}, x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
   const vec on_x{-std::sin(half), 0, std::cos(half)}, on_z{std::cos(half), 0, -std::sin(half)};
@@ -291,7 +291,7 @@ TEST(cones, leave_all_in_place_far_from_the_origin_when_nothing_has_changed) {
   }
 }
 
-TEST(cones, are_touched_where_a_drag_has_led) {
+TEST(cones, keep_a_contact_after_a_drag) {
   for (const ZYR_type_cst type : {ZYR_COINCIDENCE, ZYR_TANGENCY, ZYR_DISTANCE})
     for (const bool is_rod : {false, true}) {
       if (is_rod && type != ZYR_TANGENCY) continue;
@@ -314,7 +314,7 @@ TEST(cones, are_touched_where_a_drag_has_led) {
     }
 }
 
-// Drawn upside down, it lies where the cone opens once it looks the other way.
+// The ring was drawn upside down. Another constraint turns it over, and then it lies in the cone.
 TEST(cones, hold_a_ring_that_another_constraint_turns_over) {
   host cad;
   object *const ground = cad.body(), *const body = cad.body();
@@ -327,8 +327,8 @@ TEST(cones, hold_a_ring_that_another_constraint_turns_over) {
   EXPECT_LT(length(ring->at - vec{0, 0, std::sqrt(3.0)}), 1e-5);
 }
 
-// The same tip is above the ring or below, which only one way to look allows.
-TEST(cones, hold_a_ring_whichever_way_another_constraint_leaves_it) {
+// The tip of the body is above the ring or below it. Each case allows only one direction of the ring.
+TEST(cones, hold_a_ring_in_the_direction_that_other_constraints_require) {
   constexpr vec up{0, 0, 1};
   const double height = std::sqrt(3.0);
   for (const double drawn_at : {4., -4.})
@@ -354,8 +354,8 @@ TEST(cones, hold_a_ring_whichever_way_another_constraint_leaves_it) {
     }
 }
 
-// It was dropped where it sees the apex ahead, as it would from beyond.
-TEST(cones, keep_a_ring_that_is_dragged) {
+// After the drag, the apex lies on that side of the ring on which it would lie beyond the apex.
+TEST(cones, hold_a_ring_after_a_drag) {
   host cad;
   object *const ground = cad.body(), *const body = cad.body();
   cad.fix(ground);
@@ -367,7 +367,7 @@ TEST(cones, keep_a_ring_that_is_dragged) {
   EXPECT_LT(length(ring->at - vec{0, 0, std::sqrt(3.0)}), 1e-5);
 }
 
-TEST(cones, hold_a_ring_from_behind_the_apex_beside_a_contradiction) {
+TEST(cones, hold_a_ring_from_behind_the_apex_beside_a_conflict) {
   constexpr vec up{0, 0, 1};
   host cad;
   object *const ground = cad.body(), *const other = cad.body();
@@ -379,7 +379,7 @@ TEST(cones, hold_a_ring_from_behind_the_apex_beside_a_contradiction) {
   EXPECT_EQ(cad.reported.size(), 1);
 }
 
-TEST(cones, keep_a_distance_that_changes) {
+TEST(cones, follow_a_changed_distance) {
   host cad;
   object *ground = cad.body(), *body = cad.body();
   object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
@@ -391,7 +391,7 @@ TEST(cones, keep_a_distance_that_changes) {
   }
 }
 
-TEST(cones, matter_as_much_as_is_said_later) {
+TEST(cones, use_a_priority_that_is_set_later) {
   host cad;
   setMODE_SOLVE(2);
   object *const ground = cad.body(), *const ball = cad.sphere(cad.body(), {0, 0, 4}, 2);
@@ -406,8 +406,8 @@ TEST(cones, matter_as_much_as_is_said_later) {
   EXPECT_LT(touch->error(), 1e-6);
 }
 
-// Each end may be deleted first, and the copies that the engine has made too.
-TEST(cones, end_in_any_order) {
+// The ends, the constraint and the copy that the engine has created may be deleted in any order.
+TEST(cones, may_be_deleted_in_any_order) {
   for (int order = 0; order < 24; ++order) {
     host cad;
     object *ground = cad.body(), *body = cad.body();

@@ -18,7 +18,7 @@ surface_place saddle(double u, double v) {
   return {{u, v, 0.2 * (u * u - v * v)}, {1, 0, 0.4 * u}, {0, 1, -0.4 * v}, {0, 0, 0.4}, {}, {0, 0, -0.4}};
 }
 
-// The least value of a function on a square, found by looking everywhere, closer and closer.
+// The least value of a function on a rectangle, by repeated sampling of a grid that gets finer.
 template <typename Function>
 double least(Function function, double u1, double u2, double v1 = 0, double v2 = 0) {
   constexpr int steps = 40;
@@ -41,8 +41,8 @@ double least(Function function, double u1, double u2, double v1 = 0, double v2 =
 
 double height(const object& plane, const vec& p) { return dot(p - plane.at, plane.along); }
 
-// A line that touches a wave mostly cuts it, too, and the host may begin there.
-TEST(curves, leave_what_touches_them_where_it_is) {
+// A tangent line of the wave mostly also crosses it, and a search may begin at the crossing.
+TEST(curves, keep_a_contact_that_was_drawn) {
   const auto wave = [](double t) {
     return curve_place{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
   };
@@ -59,8 +59,8 @@ TEST(curves, leave_what_touches_them_where_it_is) {
   }
 }
 
-// A wire, a rail or a roof has been moved before something is put on it: the host still tells where it was.
-TEST(curves, are_met_where_they_have_moved) {
+// The curve has moved before the constraint is added. The host still evaluates it at its first position.
+TEST(curves, are_constrained_at_their_present_position) {
   const struct {
     const char* what;
     ZYR_code_cst code;
@@ -110,8 +110,8 @@ TEST(curves, are_met_where_they_have_moved) {
   }
 }
 
-// Nothing moves for it, but it holds.
-TEST(curves, hold_what_was_fixed_on_them) {
+// Both ends are fixed, and the constraint is satisfied.
+TEST(curves, satisfy_constraints_between_fixed_parts) {
   host cad;
   object *const frame = cad.body(), *const bead = cad.body();
   cad.fix(frame);
@@ -123,14 +123,14 @@ TEST(curves, hold_what_was_fixed_on_them) {
   EXPECT_TRUE(cad.reported.empty());
 }
 
-// The host takes back what it has moved, and what the solve has made of it. Nothing has to move then.
-TEST(curves, are_met_where_they_were_put_back) {
+// The host undoes its own motion and that of the solve. The next solve must move nothing.
+TEST(curves, are_constrained_after_the_host_has_undone_motions) {
   host cad;
   setMODE_SOLVE(1);
   object *const wire = cad.body(), *const bead = cad.body();
   object* const hole = cad.point(bead, helix(1).point);
   cad.coincide(hole, cad.curve(wire, 0, 6, helix));
-  const auto solves = [&cad] {
+  const auto is_solved = [&cad] {
     cad.solve();
     return cad.reported.empty();
   };
@@ -139,18 +139,18 @@ TEST(curves, are_met_where_they_were_put_back) {
     body->element->move_opt(matrix);
     body->move(motion::translation(by));
   };
-  EXPECT_TRUE(solves());
+  EXPECT_TRUE(is_solved());
   put(wire, {0, 0, 3});
-  EXPECT_TRUE(solves());
+  EXPECT_TRUE(is_solved());
   put(wire, -wire->moved.shift);
   put(hole, -hole->moved.shift);
   EXPECT_LT(length(hole->at - helix(1).point), 1e-9);
-  EXPECT_TRUE(solves());
+  EXPECT_TRUE(is_solved());
 }
 
-TEST(curves, of_a_chain_are_one) {
+TEST(curves, of_a_chain_form_one_curve) {
   const auto straight = [](double t) { return curve_place{{t, 0, 0}, {1, 0, 0}, {}}; };
-  const auto round = [](double t) {  // runs backwards into the corner
+  const auto round = [](double t) {  // traversed backwards towards the corner
     const double c = std::cos(t), s = std::sin(t);
     return curve_place{{5 + s, 1 - c, 0}, {c, s, 0}, {-s, c, 0}};
   };
@@ -185,7 +185,7 @@ curve_function bend(vec centre, double radius) {
   };
 }
 
-TEST(curves, take_a_pin_where_they_are_nearest) {
+TEST(curves, place_a_pin_at_the_nearest_point) {
   for (const vec& start : {vec{-8, 1, 0}, vec{7, -2, 0}, vec{11, 9, 0}}) {
     host cad;
     object *plate = cad.body(), *pin = cad.body(), *centre = cad.point(pin, start);
@@ -198,8 +198,8 @@ TEST(curves, take_a_pin_where_they_are_nearest) {
   }
 }
 
-// A pin is led all the way round, past every joint, and back.
-TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
+// A pin is dragged around a whole slot, past every joint, in both directions.
+TEST(curves, let_a_dragged_pin_follow_a_slot) {
   const vec a = {-3, -2, 0}, b = {3, -2, 0}, c = {3, 2, 0}, d = {-3, 2, 0};
   const std::vector<host::piece> oblong = {{0, 6, straight(a, b)},
                                            {-pi / 2, pi / 2, bend({3, 0, 0}, 2)},
@@ -230,25 +230,26 @@ TEST(curves, let_a_pin_follow_the_hand_round_a_slot) {
     }
 }
 
-TEST(curves, keep_a_pin_at_their_end_until_the_hand_is_back) {
+TEST(curves, keep_a_dragged_pin_at_their_end_until_the_hand_returns) {
   host cad;
   object *plate = cad.body(), *pin = cad.body(), *centre = cad.point(pin, {18, 0, 0});
   cad.fix(plate);
   cad.coincide(centre, cad.chain(plate, {{0, 20, straight({0, 0, 0}, {20, 0, 0})}}));
-  const auto lead = [&](double by, double to) {
+  const auto drag = [&](double by, double to) {
     for (int i = 0; i < 5; ++i) cad.drag({pin}, motion::translation({by, 0, 0}));
     EXPECT_LT(length(centre->at - vec{to, 0, 0}), 1e-5) << to;
   };
   cad.solve();
-  lead(1, 20);
-  lead(1, 20);
-  lead(-1, 20);
-  lead(-1, 18);
+  drag(1, 20);
+  drag(1, 20);
+  drag(-1, 20);
+  drag(-1, 18);
   cad.end_drag();
 }
 
-// On either side: in the inner corner both walls are as near, and the outer one it has to go round.
-TEST(curves, let_what_runs_beside_them_pass_a_corner) {
+// On both sides of the corner. On the inner side, both walls are equally close; on the outer side, the part
+// has to move around the corner.
+TEST(curves, let_a_part_at_a_distance_pass_a_corner) {
   for (const bool is_ball : {false, true})
     for (const double side : {1.5, -1.5}) {
       host cad;
@@ -269,8 +270,8 @@ TEST(curves, let_what_runs_beside_them_pass_a_corner) {
     }
 }
 
-// The parameter of the chain hardly runs along the bend, where it is an angle.
-TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
+// The parameter of the bend is an angle, so the parameter range of the chain is short there.
+TEST(curves, keep_a_distance_on_a_bend) {
   host cad;
   object *plate = cad.body(), *lamp = cad.body();
   cad.fix(plate);
@@ -289,8 +290,8 @@ TEST(curves, are_as_far_off_on_a_bend_as_beside_it) {
 
 curve_place wave(double t) { return {{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}}; }
 
-// The line crosses the wave elsewhere, or nearly.
-TEST(curves, are_touched_where_that_was_solved) {
+// The line also crosses the wave, or almost, at other parameters.
+TEST(curves, are_checked_at_the_contact_of_the_solve) {
   for (int i = 0; i < 20; ++i) {
     host cad;
     object *const frame = cad.body(), *const rod = cad.body();
@@ -302,8 +303,8 @@ TEST(curves, are_touched_where_that_was_solved) {
   }
 }
 
-// Once the rod touches, it is tried whether the arm could have stayed.
-TEST(curves, are_touched_there_after_others_were_tried) {
+// After the rod touches the curve, the solver tries whether the arm could have kept its position.
+TEST(curves, are_checked_at_the_contact_after_alternatives_were_tried) {
   for (int i = 0; i < 10; ++i) {
     host cad;
     object *const frame = cad.body(), *const rod = cad.body(), *const arm = cad.body();
@@ -318,7 +319,7 @@ TEST(curves, are_touched_there_after_others_were_tried) {
   }
 }
 
-TEST(surfaces, are_touched_where_they_have_moved) {
+TEST(surfaces, are_constrained_at_their_present_position) {
   for (const bool is_swept : {false, true})
     for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_TANGENCY}) {
       host cad;
@@ -357,8 +358,8 @@ surface_place pipe(double u, double v) {
   return {{c, v, s}, {-s, 0, c}, {0, 1, 0}, {-c, 0, -s}, {}, {}};
 }
 
-// The face goes on far beyond, where the tangent plane runs elsewhere.
-TEST(surfaces, are_measured_where_they_are_touched) {
+// The plane extends far beyond the contact, where its distance from the tangent plane is greater.
+TEST(surfaces, are_checked_near_the_contact) {
   host cad;
   object *const stand = cad.body(), *const board = cad.body();
   object* const face = cad.plane(board, {3, 0, 500}, {1, 0, 0});
@@ -369,7 +370,7 @@ TEST(surfaces, are_measured_where_they_are_touched) {
   EXPECT_EQ(touches->dimension->isnotchecked(value, measured, direction, side, converted), 0);
 }
 
-TEST(surfaces, may_be_touched_by_a_roller_at_their_edge) {
+TEST(surfaces, may_touch_a_cylinder_at_their_edge) {
   for (int i = 0; i < 10; ++i) {
     host cad;
     object *const stand = cad.body(), *const roller = cad.body();
@@ -385,8 +386,8 @@ TEST(surfaces, may_be_touched_by_a_roller_at_their_edge) {
   }
 }
 
-// A beam that runs along a roof ever more closely would only touch it far outside of the model.
-TEST(surfaces, stay_next_to_a_roller_that_is_led_along_them) {
+// The beam becomes almost parallel to the roof. Then an exact contact would be far outside of the model.
+TEST(surfaces, stay_close_to_a_dragged_cylinder) {
   const curve_function arch = [](double t) {
     return curve_place{{t, 0, -0.2 * t * t}, {1, 0, -0.4 * t}, {0, 0, -0.4}};
   };
@@ -410,9 +411,9 @@ TEST(surfaces, stay_next_to_a_roller_that_is_led_along_them) {
   }
 }
 
-// Nothing tells there where along it they touch. And the hand that leads one over the other hardly ever does
-// so exactly.
-TEST(surfaces, may_be_touched_all_along_a_line) {
+// The position of the contact along the line is undetermined. The motion of the hand is never exactly
+// tangential.
+TEST(surfaces, may_touch_a_plane_along_a_line) {
   for (int i = 0; i < 30; ++i) {
     host cad;
     object *const stand = cad.body(), *const board = cad.body();
@@ -425,9 +426,9 @@ TEST(surfaces, may_be_touched_all_along_a_line) {
     EXPECT_TRUE(cad.reported.empty()) << i;
     EXPECT_NEAR(std::abs(dot(face->at, face->along)), 3, 1e-5) << i;
     EXPECT_NEAR(face->along.y, 0, 1e-5) << i;
-    const vec before = face->at, way = 0.3 * cross(face->along, {0, 1, 0}) + 0.01 * face->along;
-    cad.drag({board}, motion::translation(way));
-    EXPECT_LT(length(face->at - before - way), 0.05) << i;
+    const vec before = face->at, step = 0.3 * cross(face->along, {0, 1, 0}) + 0.01 * face->along;
+    cad.drag({board}, motion::translation(step));
+    EXPECT_LT(length(face->at - before - step), 0.05) << i;
   }
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(directions, may_change_after_a_solve) {
+TEST(directions, may_be_changed_after_a_solve) {
   host cad;
   object *room = cad.body(), *lamp = cad.body();
   object* ceiling = cad.plane(room, {0, 0, 0}, {0, 0, 1});
@@ -25,8 +25,8 @@ TEST(directions, may_change_after_a_solve) {
   EXPECT_NEAR(foot->along.z, 1, 1e-6);
 }
 
-// The host knows on which side of the plane a ball is to lie, and no more; the order doesn't matter.
-TEST(directions, of_a_ball_are_those_of_its_plane) {
+// The host specifies only the half space of the plane. The order of the ends doesn't matter.
+TEST(directions, of_a_sphere_follow_from_its_plane) {
   for (const bool is_first : {true, false}) {
     host cad;
     EngineHalfSpace([](void*, void* element) {
@@ -42,8 +42,8 @@ TEST(directions, of_a_ball_are_those_of_its_plane) {
   }
 }
 
-// Nobody says on which side of a shaft a face is to lie.
-TEST(directions, leave_a_face_outside_its_shaft) {
+// The host doesn't specify on which side of a shaft a plane lies.
+TEST(directions, keep_a_plane_outside_of_a_shaft) {
   for (const bool is_shaft_first : {true, false}) {
     host cad;
     object* const shaft = cad.cylinder(cad.body(), {}, {0, 0, 1}, 10);
@@ -58,7 +58,7 @@ TEST(directions, leave_a_face_outside_its_shaft) {
   }
 }
 
-TEST(directions, turn_about_a_hinge) {
+TEST(directions, of_an_angle_are_measured_about_its_hinge) {
   host cad;
   object *frame = cad.body(), *door = cad.body();
   object* axle = cad.line(frame, {0, 0, 0}, {0, 0, 1});
@@ -77,8 +77,8 @@ TEST(directions, turn_about_a_hinge) {
   }
 }
 
-// The door leans, and was drawn open to the other side.
-TEST(directions, turn_about_a_hinge_before_that_is_joined) {
+// The door leans, and was drawn open to the opposite side.
+TEST(directions, of_an_angle_are_right_before_the_hinge_is_constrained) {
   host cad;
   object *frame = cad.body(), *door = cad.body(), *handle = cad.body();
   object* axle = cad.line(frame, {0, 0, 0}, {0, 0, 1});

@@ -8,7 +8,7 @@
 
 namespace {
 
-// A box that may slide on a table, and turn there.
+// A box that may slide and rotate on a table.
 struct sliding_box : host {
   object* table = body();
   object* top = plane(table, {0, 0, 1}, {0, 0, 1});
@@ -24,7 +24,7 @@ struct sliding_box : host {
   double distance_from(const vec& place) const { return length(corner->at - place); }
 };
 
-TEST(drag, turns_nothing_where_the_hand_leads_nowhere) {  // a cart is pushed, and lifted off its road
+TEST(drag, does_not_rotate_wheels_when_a_cart_is_lifted) {
   for (const double heading : {0.3, 1.0, 1.7, 2.4}) {
     host cad(1e-3);
     const motion aside = motion::rotation({}, {0, 0, 1}, heading);
@@ -51,7 +51,7 @@ TEST(drag, turns_nothing_where_the_hand_leads_nowhere) {  // a cart is pushed, a
   }
 }
 
-TEST(drag, goes_with_the_hand_where_the_constraints_allow_it) {
+TEST(drag, follows_the_hand_within_the_constraints) {
   sliding_box cad;
   for (int i = 0; i < 5; ++i) {
     cad.drag({cad.box}, motion::translation({0.1, 0, 0.05}));
@@ -63,8 +63,8 @@ TEST(drag, goes_with_the_hand_where_the_constraints_allow_it) {
   EXPECT_NEAR(cad.distance_from({3.5, 4, 2}), 0, 1e-5);
 }
 
-// That it can't be as high as is asked says nothing against sliding.
-TEST(drag, moves_what_takes_part_in_a_contradiction) {
+// The height is in conflict, but the box can still slide.
+TEST(drag, moves_a_part_in_conflict) {
   for (const int mode : {0, 2}) {
     sliding_box cad;
     setMODE_SOLVE(mode);
@@ -78,14 +78,14 @@ TEST(drag, moves_what_takes_part_in_a_contradiction) {
   }
 }
 
-TEST(drag, adds_up_what_is_too_little_to_see) {
+TEST(drag, accumulates_steps_below_the_tolerance) {
   sliding_box cad;
   for (int i = 0; i < 1000; ++i) cad.drag({cad.box}, motion::translation({1e-7, 0, 0}));
   EXPECT_NEAR(cad.distance_from({3.0001, 4, 2}), 0, 1e-6);
   cad.end_drag();
 }
 
-TEST(drag, turns_with_the_hand) {
+TEST(drag, rotates_with_the_hand) {
   sliding_box cad;
   cad.drag({cad.box}, motion::rotation({0, 0, 0}, {0, 0, 1}, std::numbers::pi / 4));
   cad.drag({cad.box}, motion::rotation({0, 0, 0}, {0, 0, 1}, std::numbers::pi / 4));
@@ -93,8 +93,8 @@ TEST(drag, turns_with_the_hand) {
   cad.end_drag();
 }
 
-// As in an assembly that is opened again: the first step is taken back, the drag isn't.
-TEST(drag, goes_on_when_the_first_step_moves_nothing) {
+// As in an assembly that was opened again: the first step is undone, but the drag goes on.
+TEST(drag, continues_when_the_first_step_moves_nothing) {
   for (const vec& first : {vec{0, 0, 0}, vec{0, 0, -1}}) {
     sliding_box cad;
     cad.drag({cad.box}, motion::translation(first));
@@ -108,7 +108,7 @@ TEST(drag, goes_on_when_the_first_step_moves_nothing) {
   cad.end_drag();
 }
 
-TEST(drag, goes_to_the_line_of_sight) {
+TEST(drag, moves_a_point_to_the_line_of_sight) {
   sliding_box cad;
   cad.drag_to_ray(cad.corner, {7, 7, 0}, {0, 0, 1});
   EXPECT_NEAR(cad.distance_from({7, 7, 2}), 0, 1e-5);
@@ -127,11 +127,11 @@ void join(host& cad, const hinge& a, const hinge& b) {
   cad.coincide(a.face, b.face);
 }
 
-// The greatest turn of a mark in the plane from one look to the next.
-class watched_turn {
+// The greatest rotation of a mark in the xy plane between two calls of update().
+class rotation_monitor {
  public:
-  explicit watched_turn(const object* mark) : mark_(mark), last_(heading()) {}
-  void look() {
+  explicit rotation_monitor(const object* mark) : mark_(mark), last_(heading()) {}
+  void update() {
     const double now = heading();
     greatest = std::max(greatest, std::abs(std::remainder(now - last_, 2 * std::numbers::pi)));
     last_ = now;
@@ -144,8 +144,8 @@ class watched_turn {
   double last_;
 };
 
-// The hand leads a piston round a circle and back, twice beyond its reach, and ends where it began.
-TEST(drag, takes_a_crank_over_its_dead_centre_and_never_leaps_back) {
+// The hand moves a piston in a circle and back, twice beyond its reach, and ends at the start.
+TEST(drag, moves_a_crank_past_its_dead_centre_without_jumping_back) {
   host cad;
   object *const ground = cad.body(), *const crank = cad.body(), *const rod = cad.body(),
                 *const piston = cad.body();
@@ -158,21 +158,21 @@ TEST(drag, takes_a_crank_over_its_dead_centre_and_never_leaps_back) {
   object* const mark = cad.plane(crank, {}, {1, 0, 0});
   EXPECT_TRUE(cad.solve());
   constexpr int steps = 48;
-  watched_turn turn(mark);
+  rotation_monitor rotation(mark);
   cad.drag_to_ray(piston, {0, height, 0}, {0, 0, 1});
   for (int k = 1; k <= 2 * steps; ++k) {
     const double t = 2 * std::numbers::pi * std::min(k, 2 * steps - k) / steps;
     cad.drag_to_ray(piston, {950 * (1 - std::cos(t)), height + 950 * std::sin(t), 0}, {0, 0, 1});
-    turn.look();
+    rotation.update();
   }
   cad.end_drag();
-  EXPECT_LT(turn.greatest, 1);
+  EXPECT_LT(rotation.greatest, 1);
   EXPECT_NEAR(mark->along.x, 1, 1e-6);
 }
 
-// Its tip is led over the top of the turntable to the other side, and round to where it began. There the
-// turntable looks the other way, which is as good.
-TEST(drag, doesnt_turn_a_boom_back_that_has_come_round) {
+// The tip of the boom passes over the axis of the turntable to the other side, and returns in a half circle.
+// The turntable then has the opposite direction, which must not be corrected.
+TEST(drag, does_not_turn_a_boom_back_after_a_half_circle) {
   for (const int steps : {20, 33, 47}) {
     host cad;
     object *const ground = cad.body(), *const table = cad.body(), *const boom = cad.body();
@@ -184,18 +184,18 @@ TEST(drag, doesnt_turn_a_boom_back_that_has_come_round) {
     cad.point(boom, {500, 0, 866});
     EXPECT_TRUE(cad.solve());
     for (int k = 0; k <= steps; ++k) cad.drag_to_ray(boom, {500 - 1000.0 * k / steps, 0, 0}, {0, 0, 1});
-    watched_turn turn(mark);
+    rotation_monitor rotation(mark);
     for (int k = 1; k <= steps; ++k) {
       const double round = std::numbers::pi * (1 - double(k) / steps);
       cad.drag_to_ray(boom, {500 * std::cos(round), 500 * std::sin(round), 0}, {0, 0, 1});
-      turn.look();
+      rotation.update();
     }
     cad.end_drag();
-    EXPECT_LT(turn.greatest, 1) << steps;
+    EXPECT_LT(rotation.greatest, 1) << steps;
   }
 }
 
-TEST(drag, keeps_a_box_under_a_hand_that_looks_along_its_table) {
+TEST(drag, follows_a_line_of_sight_that_is_almost_parallel_to_the_table) {
   for (const double slope : {0.1, 0.03}) {
     sliding_box cad;
     cad.drag_to_ray(cad.corner, cad.corner->at, unit(vec{1, 0, slope}));
@@ -205,8 +205,8 @@ TEST(drag, keeps_a_box_under_a_hand_that_looks_along_its_table) {
   }
 }
 
-// An arm of six joints. Its tip lies on the axis of the last one, so that joint never has to turn.
-TEST(drag, doesnt_spin_the_flange_of_an_arm) {
+// An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
+TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
   const vec joints[] = {{0, 0, 200}, {50, 0, 400}, {50, 0, 850}, {200, 0, 900}, {500, 0, 900}, {580, 0, 900}};
   const vec axes[] = {z, y, y, x, y, x};
@@ -245,8 +245,8 @@ TEST(drag, doesnt_spin_the_flange_of_an_arm) {
   EXPECT_LT(most, 0.1);
 }
 
-// A plane ends where the line of sight lies in it, or stays where it is crossed.
-TEST(drag, takes_a_plane_to_the_line_of_sight) {
+// The plane moves until it contains the line of sight. When the line crosses the plane, the plane stays.
+TEST(drag, moves_a_plane_to_the_line_of_sight) {
   host cad;
   object *const wall = cad.plane(cad.assembly(), {0, 0, 0}, {1, 0, 0}), *const curtain =
                                                                             cad.plane(cad.assembly(),
@@ -263,7 +263,7 @@ TEST(drag, takes_a_plane_to_the_line_of_sight) {
   cad.end_drag();
 }
 
-TEST(drag, goes_on_after_an_error_of_the_host) {
+TEST(drag, continues_after_an_exception_of_the_host) {
   sliding_box cad;
   cad.drag({cad.box}, motion::translation({0.1, 0, 0}));
   cad.when_moved = [](object*) { throw 1; };
@@ -274,8 +274,8 @@ TEST(drag, goes_on_after_an_error_of_the_host) {
   cad.end_drag();
 }
 
-// A wheel on its shaft, which turns on a pin together with it.
-TEST(drag, takes_a_subassembly_along_by_one_of_its_parts) {
+// A wheel on its shaft. Both rotate about a pin together.
+TEST(drag, moves_a_subassembly_by_one_of_its_parts) {
   host cad;
   object *const ground = cad.body(), *const unit = cad.body();
   object *const shaft = cad.body(unit), *const wheel = cad.body(unit);
@@ -294,9 +294,9 @@ TEST(drag, takes_a_subassembly_along_by_one_of_its_parts) {
   cad.end_drag();
 }
 
-// A drill was dragged inside of its machine: it stays there, and the others follow, also when the packages in
-// between have no constraints.
-TEST(drag, is_kept_by_the_packages_above) {
+// A drill was dragged within its machine. It stays there, and the other parts follow it, although the
+// packages in between have no constraints.
+TEST(drag, fixes_the_dragged_package_in_the_packages_above) {
   host cad;
   object *const machine = cad.body(cad.body()), *const work = cad.body();
   object *const bed = cad.body(machine), *const drill = cad.body(machine);
@@ -322,17 +322,17 @@ TEST(drag, is_kept_by_the_packages_above) {
   EXPECT_NEAR(length(tip->at - there), 0, 1e-5);
 }
 
-// Two boxes on a floor are a unit, in which the hand pulls at the upper one.
-TEST(drag, lets_a_subassembly_go_back_to_what_holds_it) {
+// Two boxes on a floor form a package, in which the upper one is dragged away.
+TEST(drag, lets_a_subassembly_return_to_its_constraints) {
   for (const vec& pull : {vec{20, 12, 8}, vec{0, 0, 0.0005}, vec{0, 0, 0.0012}, vec{0, 0, 0.0018}})
-    for (const bool is_let_go : {false, true}) {
+    for (const bool is_released : {false, true}) {
       host cad(1e-3);
       object *const floor = cad.body(), *const unit = cad.body(), *const lower = cad.body(unit),
                     *const upper = cad.body(unit);
       cad.fix(floor);
-      for (const vec& way : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}}) {
-        cad.coincide(cad.plane(lower, {}, way), cad.plane(floor, {}, way));
-        cad.coincide(cad.plane(upper, {}, way), cad.plane(lower, {}, way));
+      for (const vec& normal : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}}) {
+        cad.coincide(cad.plane(lower, {}, normal), cad.plane(floor, {}, normal));
+        cad.coincide(cad.plane(upper, {}, normal), cad.plane(lower, {}, normal));
       }
       EXPECT_TRUE(cad.solve());
       eng_n* dragged[] = {upper->element.get()};
@@ -346,13 +346,14 @@ TEST(drag, lets_a_subassembly_go_back_to_what_holds_it) {
       delete unit->package()->solve(stop);
       unit->package()->remise_a_jour(1);
       setPAQUET_A_DRAGGER(nullptr);
-      if (is_let_go) setPAQUET_A_FIXER(nullptr);
-      EXPECT_TRUE(cad.solve()) << pull.z << is_let_go;
+      if (is_released) setPAQUET_A_FIXER(nullptr);
+      EXPECT_TRUE(cad.solve()) << pull.z << is_released;
     }
 }
 
-// A block between two walls, one of which it can't be as near to as is asked for. It may slide along them.
-TEST(drag, moves_a_part_whose_wrong_mate_is_left_out) {
+// A block between two walls. One of its distances is in conflict and released. The block may slide along the
+// walls.
+TEST(drag, moves_a_part_with_a_released_constraint) {
   host cad;
   setMODE_SOLVE(2);
   object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
@@ -369,7 +370,7 @@ TEST(drag, moves_a_part_whose_wrong_mate_is_left_out) {
   EXPECT_NEAR(mark->at.y, 5, 1e-6);
 }
 
-TEST(drag, takes_along_what_no_constraint_holds) {
+TEST(drag, moves_a_part_without_constraints) {
   host cad;
   object* const part = cad.body();
   object* const corner = cad.point(part, {1, 2, 3});
@@ -394,7 +395,7 @@ TEST(drag, stops_before_a_clash) {
   cad.end_drag();
 }
 
-TEST(drag, may_lose_what_its_constraints_end_on) {
+TEST(drag, may_lose_an_element_with_constraints) {
   host cad;
   object *const ground = cad.body(), *const part = cad.body();
   object *const ring = cad.circle(ground, {0, 0, 1}, {0, 0, 1}, 3), *const ball =

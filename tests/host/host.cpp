@@ -16,44 +16,44 @@ bool is_composite(const object& o) {
 }
 double radius(const object& o) { return o.kind == ZYR_CYLINDER || o.kind == ZYR_SPHERE ? o.size : 0; }
 
-// Between points, lines and planes, cylinders and spheres by their axes and centres.
+// The distance between points, lines and planes. Cylinders and spheres count as their axes and centres.
 double gap(const object& a, const object& b) {
-  const vec way = b.at - a.at;
-  if (is_plane(a)) return std::abs(dot(way, a.along));
-  if (is_plane(b)) return std::abs(dot(way, b.along));
-  if (is_point(a) && is_point(b)) return length(way);
-  if (is_point(a) || is_point(b)) return length(cross(way, is_point(a) ? b.along : a.along));
+  const vec offset = b.at - a.at;
+  if (is_plane(a)) return std::abs(dot(offset, a.along));
+  if (is_plane(b)) return std::abs(dot(offset, b.along));
+  if (is_point(a) && is_point(b)) return length(offset);
+  if (is_point(a) || is_point(b)) return length(cross(offset, is_point(a) ? b.along : a.along));
   const vec normal = cross(a.along, b.along);
-  return length(normal) < 1e-9 ? length(cross(way, a.along)) : std::abs(dot(way, unit(normal)));
+  return length(normal) < 1e-9 ? length(cross(offset, a.along)) : std::abs(dot(offset, unit(normal)));
 }
 
 double angle_between(const object& a, const object& b) {
   return std::atan2(length(cross(a.along, b.along)), dot(a.along, b.along));
 }
-// How far directions are from running along each other: those of planes stand across them.
+// How far directions are from being parallel. The direction of a plane is its normal.
 double divergence(const object& a, const object& b) {
   if (is_point(a) || is_point(b)) return 0;
   return is_plane(a) == is_plane(b) ? length(cross(a.along, b.along)) : std::abs(dot(a.along, b.along));
 }
 
-// The same for what a cone, circle or axis system has with another one.
+// The deviation of a constraint on a cone, circle or axis system.
 double contact_error(ZYR_code_cst code, double value, const object& a, const object& b) {
   const auto is = [&](ZYR_type_elem x, ZYR_type_elem y) { return a.kind == x && b.kind == y; };
-  const vec way = b.at - a.at;
-  const double between_axes = length(cross(a.along, b.along)), off_axis = length(cross(way, a.along));
+  const vec offset = b.at - a.at;
+  const double between_axes = length(cross(a.along, b.along)), off_axis = length(cross(offset, a.along));
   if (is(ZYR_AXIS_SYSTEM, ZYR_AXIS_SYSTEM))
-    return length(way) + length(a.along - b.along) + length(a.across - b.across);
-  if (is(ZYR_CIRCLE, ZYR_SPHERE)) return off_axis + std::abs(std::hypot(length(way), a.size) - b.size);
+    return length(offset) + length(a.along - b.along) + length(a.across - b.across);
+  if (is(ZYR_CIRCLE, ZYR_SPHERE)) return off_axis + std::abs(std::hypot(length(offset), a.size) - b.size);
   const double sine = std::sin(a.size), cosine = std::cos(a.size), tilt = std::abs(dot(a.along, b.along));
-  const double ahead = dot(way, a.along);
+  const double ahead = dot(offset, a.along);
   if (is(ZYR_CONE, ZYR_PLANE)) return std::abs(gap(a, b) - value) + std::abs(tilt - sine);
   if (is(ZYR_CONE, ZYR_POINT)) return std::abs(off_axis * cosine - std::abs(ahead) * sine);
   if (is(ZYR_CONE, ZYR_LINE))
     return code == ZYR_CODE_PARALLELISM ? std::abs(tilt - cosine)
-                                        : length(cross(way, b.along)) + std::abs(tilt - cosine);
+                                        : length(cross(offset, b.along)) + std::abs(tilt - cosine);
   if (is(ZYR_CONE, ZYR_CIRCLE)) return between_axes + off_axis + std::abs(ahead * sine - b.size * cosine);
   if (is(ZYR_CONE, ZYR_SPHERE)) return off_axis + std::abs(ahead * sine - b.size);
-  if (is(ZYR_CONE, ZYR_CONE)) return length(way) + (code == ZYR_CODE_COINCIDENCE ? between_axes : 0);
+  if (is(ZYR_CONE, ZYR_CONE)) return length(offset) + (code == ZYR_CODE_COINCIDENCE ? between_axes : 0);
   return NAN;
 }
 
@@ -91,7 +91,7 @@ double constraint::error() const {
   return 0;
 }
 
-// --- What the engine calls ---
+// --- Callbacks ---
 
 struct callbacks {
   static void transform(double (*m)[4], void* app) {
@@ -135,12 +135,12 @@ struct callbacks {
   static void name(void* app, char* name) { std::snprintf(name, 51, "%p", app); }
 };
 
-// --- Life ---
+// --- Construction and destruction ---
 
 host::host(double tolerance, double size, bool solves_round_as_such)
     : root_(tolerance, size, !solves_round_as_such) {
   current = this;
-  USE_CYL_AND_SPH_OF_HXL = solves_round_as_such;  // a host before this one may have asked for it
+  USE_CYL_AND_SPH_OF_HXL = solves_round_as_such;  // an earlier host may have changed it
   setREFENGINE(&root_);
   setMODE_SOLVE(0);
   EngineTransform(callbacks::transform);
@@ -316,7 +316,7 @@ verdict host::satisfied() const {
   std::ostringstream objections;
   for (std::size_t i = 0; i < constraints_.size(); ++i)
     if (!(constraints_[i].error() <= 3 * tolerance))
-      objections << "constraint " << i << " (code " << constraints_[i].code << ") is off by "
+      objections << "constraint " << i << " (code " << constraints_[i].code << ") deviates by "
                  << constraints_[i].error() << '\n';
   return {objections.str()};
 }
@@ -327,15 +327,16 @@ verdict host::solve() {
   int stop = 0;
   delete assembly_->package()->solve(stop);
   verdict result = satisfied();
-  if (!reported.empty()) result.objections += std::to_string(reported.size()) + " are reported as failing\n";
-  if (!ignored.empty()) result.objections += std::to_string(ignored.size()) + " are reported as ignored\n";
-  if (stop != 0) result.objections += "the engine stopped\n";
+  if (!reported.empty())
+    result.objections += std::to_string(reported.size()) + " are reported as unsatisfied\n";
+  if (!ignored.empty()) result.objections += std::to_string(ignored.size()) + " are reported as released\n";
+  if (stop != 0) result.objections += "the engine has stopped\n";
   return result;
 }
 
 // --- Dragging ---
 
-void host::go_on_dragging(const std::vector<object*>& dragged) {
+void host::start_drag(const std::vector<object*>& dragged) {
   std::vector<eng_n*> elements;
   for (object* each : dragged) elements.push_back(each->element.get());
   if (elements == dragged_) return;
@@ -348,7 +349,7 @@ void host::go_on_dragging(const std::vector<object*>& dragged) {
 }
 
 void host::drag(std::vector<object*> dragged, const motion& step) {
-  go_on_dragging(dragged);
+  start_drag(dragged);
   double matrix[16] = {};
   for (std::size_t i = 0; i < 3; ++i) {
     std::copy_n(&step.rows[i].x, 3, matrix + 4 * i);
@@ -361,7 +362,7 @@ void host::drag(std::vector<object*> dragged, const motion& step) {
 }
 
 void host::drag_to_ray(object* dragged, const vec& point, const vec& direction) {
-  go_on_dragging({dragged});
+  start_drag({dragged});
   vec p = point, d = direction;
   setRAY_POUR_DRAGGING(&p.x, &d.x);
   int stop;

@@ -1,7 +1,7 @@
 #pragma once
 
-// A host in memory: a CAD system with an assembly of its own, whose objects only move when the engine tells
-// it. It links the library as any host does, and judges with mathematics of its own.
+// A host in memory: a CAD system that stores its own assembly and moves its objects only when the engine
+// calls it. It links the library like any host, and checks constraints with its own mathematics.
 //
 //   host cad;
 //   auto* table = cad.body();
@@ -12,7 +12,7 @@
 //   cad.coincide(top, foot);
 //   EXPECT_TRUE(cad.solve());
 //
-// There is one host at a time, as there is one engine.
+// Only one host may exist at a time.
 
 #include <deque>
 #include <functional>
@@ -45,11 +45,11 @@ struct object {
   ZYR_type_elem kind = ZYR_NO_ELEMENT;
   vec at;
   vec along;
-  vec across;            // of an axis system: its second direction
+  vec across;            // second direction of an axis system
   double size = 0;       // a radius, or the half angle of a cone
-  curve_function curve;  // where it was at first
+  curve_function curve;  // at its first position
   surface_function surface;
-  motion moved;  // since then
+  motion moved;  // the motion since then
   int n_moves = 0;
 
   object* owner = nullptr;
@@ -67,14 +67,14 @@ struct constraint {
   object* second;
   double value = 0;
   std::unique_ptr<eng_d> dimension;
-  std::vector<std::unique_ptr<eng_d>> further;  // where the engine needs several
-  std::unique_ptr<eng_n> copies[2];             // of cones, which it made for this constraint
+  std::vector<std::unique_ptr<eng_d>> further;  // when the engine splits it into several
+  std::unique_ptr<eng_n> copies[2];             // the copies of cones that the engine has created for it
 
   ZYR_ALIGNED alignment = ZYR_ALIGNMENT_NOT_SPECIFIED;
   ZYR_orientation_cst orientation = ZYR_ORIENTATION_NOT_SPECIFIED;
   ZYR_HALF_SPACE side = ZYR_HALF_SPACE_NOT_SPECIFIED;
 
-  double error() const;  // how far it is from holding
+  double error() const;  // the deviation, in lengths and sines of angles
 };
 
 class host {
@@ -84,10 +84,10 @@ class host {
   host& operator=(const host&) = delete;
   ~host();
 
-  // --- The assembly: bodies of elements, in bodies ---
+  // --- The assembly: bodies may contain elements and bodies ---
 
   object* assembly() { return assembly_; }
-  object* body(object* owner = nullptr);  // in the assembly
+  object* body(object* owner = nullptr);  // in the assembly by default
   object* point(object* owner, const vec& at);
   object* line(object* owner, const vec& at, const vec& along);
   object* plane(object* owner, const vec& at, const vec& normal);
@@ -100,7 +100,7 @@ class host {
   object* sweep(object* owner, double t1, double t2, curve_function function, double a, double b,
                 const vec& direction);
   object* surface(object* owner, double u1, double u2, double v1, double v2, surface_function function);
-  // Curves joined end to end; each is an object of its own, which moves with the chain.
+  // Curves joined end to end. Each is an object of its own, which moves with the chain.
   struct piece {
     double t1;
     double t2;
@@ -109,37 +109,38 @@ class host {
   object* chain(object* owner, const std::vector<piece>& pieces);
   void fix(object* fixed) { fixed->element->specify_fix(); }
 
-  // --- Constraints, in the smallest package that holds both ends ---
+  // --- Constraints, in the smallest package that contains both ends ---
 
   constraint* constrain(ZYR_code_cst code, object* first, object* second);
   constraint* coincide(object* a, object* b) { return constrain(ZYR_CODE_COINCIDENCE, a, b); }
   constraint* parallel(object* a, object* b) { return constrain(ZYR_CODE_PARALLELISM, a, b); }
-  // For what is made of several elements: axis systems, circles, cones.
+  // For axis systems, circles and cones, which consist of several elements.
   constraint* join(ZYR_type_cst type, object* first, object* second);
   constraint* distance(object* a, object* b, double value) { return valued(ZYR_CODE_DISTANCE, a, b, value); }
   constraint* angle(object* a, object* b, double value) { return valued(ZYR_CODE_ANGLE, a, b, value); }
 
   // --- Solving ---
 
-  // Whether all constraints hold afterwards, by the host's own measure, and the engine says the same.
+  // Whether all constraints are satisfied afterwards, by the host's own check and by the reports of the
+  // engine.
   verdict solve();
   verdict satisfied() const;
 
-  // Takes what is dragged a step further. A drag begins with other objects, and ends with end_drag().
+  // One drag step. Dragging other objects starts a new drag; end_drag() ends it.
   void drag(std::vector<object*> dragged, const motion& step);
   void drag_to_ray(object* dragged, const vec& point, const vec& direction);
   void end_drag();
 
-  std::vector<constraint*> reported;  // as failing, by the last solve
+  std::vector<constraint*> reported;  // as unsatisfied, by the last solve
   std::vector<constraint*> ignored;
-  std::function<void(object*)> when_moved;  // may throw
+  std::function<void(object*)> when_moved;  // called before each motion; may throw
 
  private:
   friend struct callbacks;
   object* add(object* owner, ZYR_type_elem kind, const vec& at, const vec& along, double size,
               eng_n* element);
   constraint* valued(ZYR_code_cst code, object* a, object* b, double value);
-  void go_on_dragging(const std::vector<object*>& dragged);
+  void start_drag(const std::vector<object*>& dragged);
   static eng_s* package_of(object* first, object* second);
 
   eng_a root_;

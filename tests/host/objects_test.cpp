@@ -11,7 +11,7 @@ std::map<void*, int> references;
 void reserve(void* object) { ++references[object]; }
 void free(void* object) { --references[object]; }
 
-TEST(objects_of_the_host, are_reserved_as_long_as_the_engine_has_them) {
+TEST(objects_of_the_host, are_referenced_while_the_engine_uses_them) {
   for (const auto listen : {EngineReserveNode, EngineReserveConstraint}) listen(reserve);
   for (const auto listen : {EngineFreeLeaf, EngineFreeNode, EngineFreeConstraint}) listen(free);
   {
@@ -29,7 +29,7 @@ TEST(objects_of_the_host, are_reserved_as_long_as_the_engine_has_them) {
     listen(nullptr);
 }
 
-TEST(objects_of_the_host, lead_to_their_elements) {
+TEST(objects_of_the_host, are_found_in_the_registry) {
   host cad;
   object* const ball = cad.sphere(cad.body(), {1, 2, 3}, 4);
   constraint* const contact = cad.constrain(ZYR_CODE_TANGENCY, ball, cad.point(cad.body(), {5, 6, 7}));
@@ -47,7 +47,7 @@ TEST(objects_of_the_host, lead_to_their_elements) {
   EXPECT_EQ(n, 1);
 }
 
-TEST(elements, tell_the_points_between_two) {
+TEST(elements, have_characteristic_points) {
   host cad;
   object* const body = cad.body();
   object *const floor = cad.plane(body, {0, 0, 1}, {0, 0, 1}), *const roof =
@@ -58,9 +58,9 @@ TEST(elements, tell_the_points_between_two) {
   EXPECT_EQ(std::vector(b, b + 3), std::vector<double>({3, 2, 5}));
 }
 
-// Under the address sanitizer, these also show what is left behind.
+// The following tests are about lifetimes: run them with the address sanitizer.
 
-TEST(objects_of_the_host, may_end_before_what_refers_to_them) {
+TEST(objects_of_the_host, may_be_deleted_before_objects_that_refer_to_them) {
   host cad;
   object* const body = cad.body();
   object *const floor = cad.plane(body, {0, 0, 0}, {0, 0, 1}), *const hinge = cad.line(body, {}, {1, 0, 0});
@@ -72,7 +72,7 @@ TEST(objects_of_the_host, may_end_before_what_refers_to_them) {
   cad.assembly()->element.reset();  // before the copy of the cone
 }
 
-TEST(objects_of_the_host, may_end_after_a_solve_of_an_inner_package_alone) {
+TEST(objects_of_the_host, may_be_deleted_after_a_solve_of_an_inner_package) {
   host cad;
   object* const inner = cad.body();
   object* const corner = cad.point(inner, {1, 2, 3});
@@ -85,8 +85,9 @@ TEST(objects_of_the_host, may_end_after_a_solve_of_an_inner_package_alone) {
   EXPECT_LT(length(corner->at - inner->parts[2]->at), 1e-5);
 }
 
-// The machine alone is solved, which moves its lid. The lamp's distance from the lid belongs to the assembly.
-TEST(objects_of_the_host, may_end_between_the_solves_of_two_packages) {
+// Only the machine is solved, which moves its lid. The constraint between lid and lamp belongs to the
+// assembly.
+TEST(objects_of_the_host, may_be_deleted_between_the_solves_of_two_packages) {
   host cad;
   object *const machine = cad.body(), *const bed = cad.body(machine), *const slide = cad.body(machine);
   object *const lid = cad.plane(slide, {0, 0, 3}, {0, 0, 1}), *const bulb = cad.point(cad.body(), {0, 0, 5});
@@ -100,7 +101,7 @@ TEST(objects_of_the_host, may_end_between_the_solves_of_two_packages) {
   EXPECT_EQ(bulb->n_moves, 0);
 }
 
-TEST(objects_of_the_host, keep_constraints_on_what_has_left_its_package) {
+TEST(objects_of_the_host, keep_constraints_on_elements_without_a_package) {
   host cad;
   object *const body = cad.body(), *const drum = cad.cylinder(body, {}, {0, 0, 1}, 1);
   object* const axis = cad.line(cad.body(), {2, 0, 0}, {0, 0, 1});
@@ -116,7 +117,7 @@ TEST(objects_of_the_host, keep_constraints_on_what_has_left_its_package) {
   delete contact;
 }
 
-TEST(objects_of_the_host, are_in_no_registry_when_they_have_ended) {
+TEST(objects_of_the_host, leave_the_registry_when_they_are_deleted) {
   eng_a root(1e-6, 1000, 1), other(1e-6, 1000, 1);
   setREFENGINE(&root);
   double at[] = {0, 0, 0};
@@ -126,7 +127,7 @@ TEST(objects_of_the_host, are_in_no_registry_when_they_have_ended) {
   eng_s package(nullptr, M3D, list, 1);
   package.defgeom(0, point, 0);
   eng_f* const fix = new eng_f(&object, point);
-  fix->push();  // as it has done already
+  fix->push();  // the constructor has already done so
   point->push();
   point->setZYRI(&object, 1);
   setREFENGINE(&other);
@@ -145,16 +146,16 @@ TEST(objects_of_the_host, are_in_no_registry_when_they_have_ended) {
   EXPECT_EQ(other.numberednode(7), nullptr);
 }
 
-TEST(objects_of_the_host, are_forgotten_by_a_constraint_that_could_not_be_made) {
+TEST(objects_of_the_host, are_not_referenced_by_a_constraint_that_was_not_constructed) {
   host cad;
   object* const path = cad.curve(cad.body(), 0, 1, [](double) -> curve_place { throw 1; });
   object* const corner = cad.point(cad.body(), {1, 2, 3});
   EXPECT_THROW(eng_d(nullptr, ZYR_CODE_DISTANCE, path->element.get(), corner->element.get()), int);
   double elsewhere[] = {4, 5, 6};
-  corner->element->setbmat(elsewhere);  // measures what ends on it
+  corner->element->setbmat(elsewhere);  // measures the constraints on the point
 }
 
-TEST(objects_of_the_host, may_have_no_length) {
+TEST(objects_of_the_host, may_be_curves_of_length_zero) {
   EngineInitParam([](int, double* first, double*, void*, void*, double& distance) {
     *first = 7;
     distance = 0;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Bodies in bodies, with more constraints than can hold together.
+// Nested bodies with more constraints than can be satisfied.
 struct puzzle : host {
   explicit puzzle(unsigned seed) : random(seed) {
     setMODE_SOLVE(static_cast<int>(seed % 3));
@@ -38,20 +38,20 @@ struct puzzle : host {
   std::vector<constraint*> all;
 };
 
-bool holds(constraint* constraint) {
+bool is_satisfied(constraint* constraint) {
   double value, measured;
   int direction, side, converted;
   return constraint->dimension->isnotchecked(value, measured, direction, side, converted) == 0;
 }
 
-TEST(reports, are_true_and_stay_the_same) {
+TEST(reports, are_correct_and_repeatable) {
   for (const unsigned seed : {42, 47, 49}) {
     puzzle cad(seed);
     cad.solve();
     for (constraint* each : cad.all) {
       const auto n_reports = std::ranges::count(cad.reported, each);
       const bool is_released = each->dimension->is_ignored() != 0;
-      EXPECT_EQ(n_reports, !holds(each) && !is_released) << "seed " << seed;
+      EXPECT_EQ(n_reports, !is_satisfied(each) && !is_released) << "seed " << seed;
     }
     const std::vector<constraint*> first = cad.reported;
     cad.solve();
@@ -59,8 +59,9 @@ TEST(reports, are_true_and_stay_the_same) {
   }
 }
 
-// What ties a cone to its copy is unknown to the host, so the constraint that needs the copy is told.
-TEST(reports, name_the_constraint_on_a_cone_that_fails) {
+// The constraint between a cone and its copy is unknown to the host, so the constraint that needs the copy is
+// reported.
+TEST(reports, name_the_unsatisfied_constraint_on_a_cone) {
   host cad;
   object *const ground = cad.body(), *const body = cad.body();
   cad.fix(ground);
@@ -71,7 +72,7 @@ TEST(reports, name_the_constraint_on_a_cone_that_fails) {
   EXPECT_EQ(cad.reported, std::vector{contact});
 }
 
-TEST(reports, may_make_the_host_delete_what_fails) {
+TEST(reports, allow_the_host_to_delete_the_constraints) {
   static std::vector<constraint*> all;
   for (const bool is_sequential : {false, true}) {
     host cad;
@@ -89,7 +90,7 @@ TEST(reports, may_make_the_host_delete_what_fails) {
   }
 }
 
-TEST(reports, of_a_step_say_nothing_of_steps_to_come) {
+TEST(reports, of_a_step_do_not_include_later_steps) {
   host cad;
   object* const floor = cad.plane(cad.body(), {}, {0, 0, 1});
   object *const lamp = cad.point(cad.body(), {3, 0, 1}), *const fly = cad.point(cad.body(), {3, 0, 9});
@@ -104,9 +105,9 @@ TEST(reports, of_a_step_say_nothing_of_steps_to_come) {
   EXPECT_LT(last->error(), 1e-6);
 }
 
-TEST(errors_of_the_host, leave_no_constraint_behind) {
+TEST(exceptions_of_the_host, leave_no_constraint_released) {
   host cad;
-  setMODE_SOLVE(2);  // constraints are released until the rest holds
+  setMODE_SOLVE(2);  // constraints are released until the others are satisfied
   object* const lamp = cad.point(cad.body(), {3, 0, 1});
   object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const corner = cad.point(floor->owner, {});
   cad.fix(floor->owner);
@@ -120,9 +121,9 @@ TEST(errors_of_the_host, leave_no_constraint_behind) {
   }
 }
 
-// Two distances contradict each other. Whichever question of the solve ends in an error, both are still there
-// afterwards, and the ground has no further planes.
-TEST(errors_of_the_host, leave_no_converted_distance_behind) {
+// Two distances are in conflict, and a callback throws at any of its calls. Afterwards both distances still
+// exist, and the ground has no additional planes.
+TEST(exceptions_of_the_host, leave_no_converted_distance) {
   static int until_error = 0;
   for (int i = 0; until_error <= 0; ++i) {
     host cad;
@@ -144,14 +145,14 @@ TEST(errors_of_the_host, leave_no_converted_distance_behind) {
     }
     eng_d** left;
     const int n_left = cad.assembly()->package()->lecture_cst(left);
-    EXPECT_EQ(n_left, 2) << "after question " << i;
-    for (int k = 0; k < n_left; ++k) EXPECT_NE(left[k]->getAPP(), nullptr) << "after question " << i;
+    EXPECT_EQ(n_left, 2) << "at call " << i;
+    for (int k = 0; k < n_left; ++k) EXPECT_NE(left[k]->getAPP(), nullptr) << "at call " << i;
     delete[] left;
-    EXPECT_EQ(ground->package()->nelem(), 1) << "after question " << i;
+    EXPECT_EQ(ground->package()->nelem(), 1) << "at call " << i;
   }
 }
 
-TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
+TEST(exceptions_of_the_host, prevent_changes_during_a_solve) {
   host cad;
   object *const floor = cad.point(cad.body(), {}), *const lamp = cad.point(cad.body(), {3, 0, 1});
   cad.fix(floor->owner);
@@ -173,8 +174,8 @@ TEST(errors_of_the_host, are_to_solve_or_change_what_is_being_solved) {
   EXPECT_EQ(n_moves, 2);
 }
 
-// A host cancels a solve by throwing: that mustn't take longer than to let it end.
-TEST(errors_of_the_host, reach_it_soon) {
+// A host cancels a solve by throwing. That must not take longer than the whole solve.
+TEST(exceptions_of_the_host, end_a_solve_quickly) {
   int calls = 0, last_call = -1;
   const surface_function bowl = [&](double u, double v) {
     if (++calls == last_call) throw std::runtime_error("cancelled");
@@ -203,8 +204,9 @@ TEST(errors_of_the_host, reach_it_soon) {
   EXPECT_LT(std::clock() - start, whole);
 }
 
-// The first two hardly lean, but pass each other within the model; the others do so far outside, but lean.
-TEST(reports, leave_out_axes_that_keep_their_distance_where_they_cross) {
+// The first pair of lines is almost parallel, but their closest points lie in the model. The second pair has
+// a greater angle, but its closest points are far outside.
+TEST(reports, do_not_include_lines_at_the_right_distance) {
   for (const auto& [at, along] :
        {std::pair{vec{5, 0.004, 0}, vec{0, 5e-7, 1}}, {{5, 200, 0}, {0, 0.01, 1}}}) {
     host cad;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// A folder of its own for each test, with traces on.
+// Each test has an empty folder and detailed traces.
 class traces : public testing::Test {
  protected:
   traces() {
@@ -27,7 +27,7 @@ class traces : public testing::Test {
     std::filesystem::remove_all(folder);
   }
 
-  // All files of such a name: their numbers go on through the whole process.
+  // The contents of all files with a matching name. Their numbers continue for the whole process.
   std::string read(const std::string& name) const {
     std::ostringstream text;
     for (const auto& file : std::filesystem::directory_iterator(folder))
@@ -35,7 +35,7 @@ class traces : public testing::Test {
         text << std::ifstream(file.path()).rdbuf();
     return text.str();
   }
-  // Without the head, and what differs from run to run or can't be seen.
+  // The tree without the head of the file, without addresses and trailing spaces.
   static std::string tree_in(const std::string& text) {
     const std::string tree = text.substr(text.find("       P", text.find("(tolbox)")));
     return std::regex_replace(std::regex_replace(tree, std::regex("0x[0-9a-f]+"), "@"), std::regex(" +\n"),
@@ -75,7 +75,7 @@ TEST_F(traces, show_a_package_as_a_tree) {
 )");
 }
 
-TEST_F(traces, end_where_packages_are_nested_very_deep) {
+TEST_F(traces, end_at_a_limited_depth) {
   run_with_small_stack([] {
     host cad;
     object* inner = cad.body();
@@ -86,7 +86,7 @@ TEST_F(traces, end_where_packages_are_nested_very_deep) {
   EXPECT_NE(read("arbo_unk[0-9]+").find("P100 "), std::string::npos);
 }
 
-TEST_F(traces, show_the_parts_of_what_is_asked_itself) {
+TEST_F(traces, show_the_parts_of_a_composite_when_it_is_the_root) {
   host cad;
   object* const axes = cad.axis_system(cad.body(), {1, 2, 3}, {1, 0, 0}, {0, 1, 0});
   int count = 0;
@@ -94,7 +94,7 @@ TEST_F(traces, show_the_parts_of_what_is_asked_itself) {
   EXPECT_NE(read("arbo_unk[0-9]+").find("pt2   1 2 3"), std::string::npos);
 }
 
-TEST_F(traces, are_named_after_no_solver_that_has_ended) {
+TEST_F(traces, are_not_named_after_a_deleted_solver) {
   host cad;
   object* const part = cad.body();
   cad.distance(cad.point(part, {0, 0, 0}), cad.point(part, {1, 0, 0}), 1);
@@ -103,7 +103,7 @@ TEST_F(traces, are_named_after_no_solver_that_has_ended) {
   EXPECT_EQ(fichier_trace(-1), 1);
 }
 
-TEST_F(traces, follow_a_solve) {
+TEST_F(traces, record_a_solve) {
   {
     host cad;
     object *table = cad.body(), *lamp = cad.body();
@@ -121,7 +121,7 @@ TEST_F(traces, follow_a_solve) {
   EXPECT_NE(movements.find(" CPU HXL : "), std::string::npos);
 }
 
-TEST_F(traces, name_what_a_solve_leaves_out) {
+TEST_F(traces, name_released_constraints) {
   host cad;
   setMODE_SOLVE(2);
   object *const table = cad.body(), *const lamp = cad.body();
@@ -133,7 +133,7 @@ TEST_F(traces, name_what_a_solve_leaves_out) {
   EXPECT_EQ(read("arbo_unk[0-9]+_mov"), "constraint Nid=72 has been released\n");
 }
 
-TEST_F(traces, tell_what_becomes_of_each_step_of_a_drag) {
+TEST_F(traces, record_the_result_of_each_drag_step) {
   static bool is_in_the_way;
   is_in_the_way = false;
   setTOPO(1);
@@ -147,12 +147,12 @@ TEST_F(traces, tell_what_becomes_of_each_step_of_a_drag) {
     is_in_the_way = true;
     cad.drag({box}, motion::translation({2, 0, 0}));
     is_in_the_way = false;
-    cad.drag({box}, motion::translation({0, 0, 3}));  // off the table, where it can't go
+    cad.drag({box}, motion::translation({0, 0, 3}));  // away from the table, against the constraint
     cad.end_drag();
   };
   push_box();
   TRACE_ON = nullptr;
-  NNF = on;  // the file is there for something else
+  NNF = on;  // opens the file, but not for traces of drags
   push_box();
   NNF = nullptr;
   setTOPO(0);
@@ -173,7 +173,7 @@ TEST_F(traces, tell_what_becomes_of_each_step_of_a_drag) {
   EXPECT_NE(text.find("     avec smm, cur_matrice draggante =\n      1  0  0  0  \n"), std::string::npos);
 }
 
-TEST_F(traces, count_what_a_solver_gets) {
+TEST_F(traces, count_the_nodes_of_a_solver) {
   TRACE_ON = nullptr;
   NNF = TRACE_LOG_SOLVER = on;
   {
@@ -194,7 +194,7 @@ TEST_F(traces, count_what_a_solver_gets) {
   EXPECT_EQ(count("erase_g "), 4);
 }
 
-TEST_F(traces, go_on_where_they_began) {
+TEST_F(traces, continue_in_the_same_file) {
   fichier_trace(0);
   std::string named = folder + "/named", unreachable(5000, 'x');
   TRACE_FILE = named.data();
@@ -231,8 +231,9 @@ TEST_F(traces, can_be_written_by_the_host) {
   QIRA = "E:/tmp";
 }
 
-// Curves tell where they were evaluated, and chains how their pieces meet.
-TEST_F(traces, tell_of_curves_and_surfaces) {
+// Curves and surfaces write the parameters at which they were evaluated, and chains the positions of their
+// joins.
+TEST_F(traces, record_evaluations_of_curves_and_surfaces) {
   QIRA = folder.c_str();
   {
     host cad;

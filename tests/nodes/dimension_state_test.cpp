@@ -23,7 +23,7 @@ TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
   for (const auto& [found, by_option] : cases)
     for (int option = 0; option < 3; ++option) {
       HXL3_current_globals().op_status_option = static_cast<HXL3_option>(option);
-      EXPECT_EQ(HXL3_as_asked(found), by_option[option]) << found << " with option " << option;
+      EXPECT_EQ(HXL3_reported_status(found), by_option[option]) << found << " with option " << option;
     }
 }
 

@@ -22,7 +22,7 @@ TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
 
 TEST_F(geometry_nodes, are_fixed_and_freed) {
   HXL3_g_node& node = of_application(app.point({}), HXL3_g_node_type::point);
-  node.solve_state = HXL3_solve_state::held;
+  node.solve_state = HXL3_solve_state::determined;
   EXPECT_EQ(node.free_dof(), 3);
   node.toggle_fixed();
   EXPECT_TRUE(node.is_fixed());

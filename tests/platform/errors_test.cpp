@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(errors, are_caught_as_what_they_derive_from_and_say_what_they_are) {
+TEST(errors, are_caught_as_their_base_class_and_know_their_classes) {
   try {
     throw ZYRInputError();
   } catch (const ZYRError& error) {

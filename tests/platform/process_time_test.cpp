@@ -5,7 +5,7 @@
 #include <chrono>
 #include <thread>
 
-TEST(process_time, grows_while_the_process_works_and_not_while_it_sleeps) {
+TEST(process_time, does_not_include_the_time_of_sleeping) {
   const std::int64_t start = HXL3_process_time();
   while (HXL3_process_time() < start + 20) {
   }

@@ -24,11 +24,11 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     note_help_points();
   }
   if (is_internal()) move_to_back();
-  HXL3_current_graph().answers_about_dimensions.enter(*this);
+  HXL3_current_graph().dimension_answers.add(*this);
 }
 
 HXL3_d_node::~HXL3_d_node() {
-  if (last_answers >= 0) HXL3_current_graph().answers_about_dimensions.leave_out(*this);
+  if (answer_index >= 0) HXL3_current_graph().dimension_answers.remove(*this);
 }
 
 void HXL3_d_node::destroy() {
@@ -65,8 +65,8 @@ void HXL3_d_node::reset() {
   compute_dof();
 }
 
-bool HXL3_d_node::ask_application() {
-  HXL3_v_node::ask_application();
+bool HXL3_d_node::query_application() {
+  HXL3_v_node::query_application();
   note_help_points();
   last_seen_ = {};
   freedom_count_ = -1;

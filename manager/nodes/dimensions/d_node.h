@@ -42,7 +42,7 @@ class HXL3_d_node : public HXL3_v_node {
   // --- An evaluation: start, results, undo ---
 
   void reset() override;
-  bool ask_application() override;
+  bool query_application() override;
   void refresh_between_known() override;
   void update_record();           // reads off the geometry which of the mirror solutions is meant
   void update_record_in_place();  // the same, but it ends where it did
@@ -88,13 +88,13 @@ class HXL3_d_node : public HXL3_v_node {
 
   HXL3_alignment_code alignment_code() const;  // which of the mirror solutions
   // 1 when the other end shall lie ahead of this one, or -1 behind it.
-  int side_ahead_of(const HXL3_g_node& end) const;
+  int side_of_other_end(const HXL3_g_node& end) const;
   bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
   // By which they part again, seen from this one. Zero: any way.
-  HXL3_vec_3d way_apart_from(const HXL3_g_node& end) const;
+  HXL3_vec_3d separation_direction(const HXL3_g_node& end) const;
   // Where constraints hold both ends in one plane, another one stands there on a line: the other end shall
   // lie ahead of that, as ahead of any plane. None when no side is known.
-  std::optional<HXL3_pla_3d> wall_on(const HXL3_g_node& line) const;
+  std::optional<HXL3_pla_3d> side_plane_through(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
   int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
   bool has_surface_orientation() const;
@@ -111,9 +111,9 @@ class HXL3_d_node : public HXL3_v_node {
   // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
 
   // Who has placed an end by what it asks for needn't have it checked.
-  void remember_met() { remember(true); }
+  void mark_satisfied() { remember(true); }
   // The same of one that asks for nothing but how its ends lie.
-  void remember_met_by_ends();
+  void mark_satisfied_by_ends();
   bool is_satisfied() const override;
 
   // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
@@ -175,7 +175,7 @@ class HXL3_d_node : public HXL3_v_node {
 
   bool are_ends_exchanged = false;  // the application names the second one first
   bool has_fixed_p_node = false;    // a parameter node holds one of its parameters where it is
-  bool has_held = false;            // before. Until then it is new, and a loose part may turn over for it
+  bool was_satisfied = false;       // before. Until then it is new, and a loose part may turn over for it
 
  protected:
   mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet

@@ -48,22 +48,23 @@ bool HXL3_d_node::brings_together(double value) const {
   return is_dimension(HXL3_ANGLE) ? HXL3_is_zero_angle(std::sin(value)) : HXL3_is_zero_length(value);
 }
 
-HXL3_vec_3d HXL3_d_node::way_apart_from(const HXL3_g_node& end) const {
+HXL3_vec_3d HXL3_d_node::separation_direction(const HXL3_g_node& end) const {
   double value = 0.0;
-  if (!dimension_data() || !dimension_data()->last_parting() || !stated_value(value) ||
+  if (!dimension_data() || !dimension_data()->last_separation() || !stated_value(value) ||
       brings_together(value))
     return {};
 
   // One end alone may have turned where they lie together: the way stays with the other one.
-  const auto& [way, bodies] = *dimension_data()->last_parting();
-  const HXL3_rotation turn1 = bodies[0].turn_since(*g_node_1()), turn2 = bodies[1].turn_since(*g_node_2());
+  const auto& [way, bodies] = *dimension_data()->last_separation();
+  const HXL3_rotation turn1 = bodies[0].rotation_since(*g_node_1()),
+                      turn2 = bodies[1].rotation_since(*g_node_2());
   const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
   const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;
   const bool is_opposite = &end != g_node_1();
   return is_opposite ? -turned : turned;
 }
 
-int HXL3_d_node::side_ahead_of(const HXL3_g_node& end) const {
+int HXL3_d_node::side_of_other_end(const HXL3_g_node& end) const {
   const HXL3_alignment_code code = alignment_code();
   return (&end == g_node_2() ? code.end2 : code.end1) < 0 ? -1 : 1;
 }
@@ -73,7 +74,7 @@ HXL3_g_node* HXL3_d_node::common_plane() const {
   return record && record->common_plane ? *record->common_plane : nullptr;
 }
 
-std::optional<HXL3_pla_3d> HXL3_d_node::wall_on(const HXL3_g_node& line) const {
+std::optional<HXL3_pla_3d> HXL3_d_node::side_plane_through(const HXL3_g_node& line) const {
   const HXL3_g_node* plane = common_plane();
   if (!plane || line.type != HXL3_g_node_type::line) return {};
   const HXL3_flat_side side = dimension_data()->flat_side;

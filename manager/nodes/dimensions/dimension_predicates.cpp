@@ -178,7 +178,7 @@ bool belong_side_by_side(const HXL3_d_node& d) {
   if (!d.required_value(asked, true)) return false;
   asked = std::abs(asked);
   const HXL3_vec_3d way = g2.position() - g1.position();
-  const double beside = length(HXL3_way_between_axes(g1, g2));
+  const double beside = length(HXL3_offset_between_axes(g1, g2));
   const double shift = std::abs(std::abs(dot(way, normal)) - asked);
   return std::abs(beside - asked) < HXL3_clearly_less * shift && sine * beside < HXL3_small_fraction * shift;
 }
@@ -242,7 +242,7 @@ bool are_made_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
 
 bool HXL3_d_node::brings_axes_together() const {
   const HXL3_dimension_data* record = dimension_data();
-  return is_concentric() || (record && record->joins_images);
+  return is_concentric() || (record && record->images_coincide);
 }
 
 // What is concentric can only touch so, but for a ball: that rests on a ring above or below it.

@@ -7,13 +7,13 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 
-void HXL3_dimension_data::note_parting() {
+void HXL3_dimension_data::record_separation() {
   HXL3_g_node &end1 = *node_->g_node_1(), &end2 = *node_->g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const bool is_angle = type_ == HXL3_ANGLE;
   const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
   if (length(way) > (is_angle ? HXL3_nearly_parallel : HXL3_linear_resolution()))
-    last_parting_ = parting{way, {HXL3_bearings(end1), HXL3_bearings(end2)}};
+    last_separation_ = separation{way, {HXL3_orientation_record(end1), HXL3_orientation_record(end2)}};
 }
 
 // Whether directions are parallel may depend on other constraints, and on where they are later on.
@@ -31,7 +31,7 @@ bool HXL3_dimension_data::reload_cache() {
   bool is_changed = false;
   const auto read = [&is_changed](auto& field, auto now) { is_changed |= std::exchange(field, now) != now; };
   const auto read_value = [this, &read](double now) {
-    if (node_ && now != request_.value && node_->brings_together(now)) note_parting();
+    if (node_ && now != request_.value && node_->brings_together(now)) record_separation();
     const bool is_driven = node_ && node_->variable_link;  // then it only repeats what was found
     if (is_driven)
       request_.value = now;

@@ -153,7 +153,7 @@ void HXL3_d_node::remember(bool is_met) const {
   was_met_ = is_met;
 }
 
-void HXL3_d_node::remember_met_by_ends() {
+void HXL3_d_node::mark_satisfied_by_ends() {
   if (dimension_data()->n_help_points() > 0) return;
   last_seen_ = present_situation();
   was_met_ = true;
@@ -169,7 +169,7 @@ bool HXL3_d_node::is_value_met() const {
     return HXL3_equal_lengths(distance(g1.geometry->position(), g2.geometry->position()), std::abs(asked));
   }
   if (!(is_angle_like() ? is_angle_met() : is_size_met(g1, g2))) return false;
-  const bool has_open_value = variable_link && !variable_node()->is_told;
+  const bool has_open_value = variable_link && !variable_node()->is_determined;
   return has_open_value || (sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense());
 }
 

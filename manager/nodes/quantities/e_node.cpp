@@ -65,7 +65,7 @@ bool HXL3_e_node::is_angular() const {
 
 // --- An evaluation ---
 
-bool HXL3_e_node::ask_application() {
+bool HXL3_e_node::query_application() {
   bool is_changed = is_non_linear_type() && !is_satisfied();  // only the application knows the function
   if (is_linear_type() && !has_given_constant_) {
     const double now = HXL3_frustum::HXL3_equation_constant_value(application_pointer());

@@ -40,7 +40,7 @@ class HXL3_e_node : public HXL3_v_node {
 
   // --- An evaluation ---
 
-  bool ask_application() override;
+  bool query_application() override;
   void report_status(HXL3_undo_mode since) override;
 
  private:

@@ -9,13 +9,13 @@
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
     : HXL3_v_node(list, false), radius_link_(new HXL3_hr_node(*this, g_node)) {
   data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
-  HXL3_current_graph().answers_about_geometry.forget(g_node);  // which asks for it
+  HXL3_current_graph().geometry_answers.invalidate(g_node);  // which asks for it
 }
 
 void HXL3_r_node::destroy() {
   if (variable_link) variable_node()->destroy();
   HXL3_frustum::HXL3_erased_node(HXL3_R_NODE, this, application_pointer());
-  HXL3_current_graph().answers_about_geometry.forget(g_node());
+  HXL3_current_graph().geometry_answers.invalidate(g_node());
   radius_link_->destroy();
   HXL3_v_node::destroy();
 }

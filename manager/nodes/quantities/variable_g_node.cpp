@@ -103,7 +103,7 @@ void HXL3_variable_g_node::read_start_value() {
 void HXL3_variable_g_node::reset() {
   read_start_value();
   start_step();
-  is_told = false;
+  is_determined = false;
   HXL3_basic_g_node::reset();
 }
 
@@ -121,7 +121,7 @@ void HXL3_variable_g_node::report_status(HXL3_undo_mode since) {
 void HXL3_variable_g_node::output_to_application() {
   if (is_auxiliary()) return;
   value_.output();
-  HXL3_current_graph().answers_about_geometry.forget(*this);
+  HXL3_current_graph().geometry_answers.invalidate(*this);
 }
 
 void HXL3_variable_g_node::undo_to_initial() {

@@ -75,7 +75,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   int linked_equations(int room, HXL3_e_node** nodes, void** pointers) const;
 
   HXL3_typed_list<HXL3_cf_node, HXL3_variable_g_node> links{this};
-  bool is_told = false;  // by equations alone: whatever moves, it stays
+  bool is_determined = false;  // by equations alone: whatever moves, it stays
 
  private:
   void read_start_value();

@@ -30,7 +30,7 @@ HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_pair_row(system, d, 1),
       target_(target_value(d)),
       offset_(angle_offset(d)),
-      opening_(d.way_apart_from(*d.g_node_1())) {}
+      opening_(d.separation_direction(*d.g_node_1())) {}
 
 HXL3_angle_row::HXL3_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, double angle)
     : HXL3_pair_row(system, d, 1), target_(constant(angle)), offset_(0.0) {}
@@ -68,7 +68,7 @@ bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const bool touch_along = d.is_dimension(HXL3_TANGENT) && is_long(d.g_node_1()) && is_long(d.g_node_2());
   return (d.is_dimension(HXL3_DISTANCE) || touch_along) && g1.has_axis() && g2.has_axis() &&
          !HXL3_are_held_parallel(d) && HXL3_directions_parallel(g1, g2) &&
-         length(HXL3_way_between_axes(g1, g2)) > HXL3_linear_resolution();
+         length(HXL3_offset_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 
 HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d)

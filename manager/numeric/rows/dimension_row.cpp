@@ -29,8 +29,8 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_subdiagram& system, HXL3_d_node& d)
       measured_(how_measured(d)),
       side_(measured_ == measured::across_axes
                 ? d.alignment_code().end1
-                : d.side_ahead_of(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      way_apart_(d.way_apart_from(*d.g_node_1())),
+                : d.side_of_other_end(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
+      way_apart_(d.separation_direction(*d.g_node_1())),
       target_(target_distance(d)),
       sign_(d.variable_link                 ? 0.0
             : target_value(d).value() < 0.0 ? -1.0
@@ -90,7 +90,7 @@ bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
 
 HXL3_point_distance_row::HXL3_point_distance_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_pair_row(system, d, 1),
-      way_apart_(d.way_apart_from(*d.g_node_1())),
+      way_apart_(d.separation_direction(*d.g_node_1())),
       target_(std::abs(target_value(d).value())) {}
 
 bool HXL3_point_distance_row::evaluate(HXL3_equation* equations) const {

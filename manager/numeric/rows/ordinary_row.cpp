@@ -81,7 +81,7 @@ bool stays_closed(const HXL3_d_node& d, double& angle) {
   const HXL3_variable_g_node* driven_by = d.variable_node();
   if (!driven_by) return d.stated_value(angle) && d.brings_together(angle);
   angle = driven_by->value();
-  return driven_by->is_told && d.brings_together(angle);
+  return driven_by->is_determined && d.brings_together(angle);
 }
 
 }  // namespace

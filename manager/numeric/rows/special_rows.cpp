@@ -19,12 +19,12 @@ HXL3_distance_along_row::HXL3_distance_along_row(HXL3_subdiagram& system, HXL3_d
       third_(end(third)),
       target_(target_distance(d)),
       is_in_plane_(third.geometry->is_plane()) {
-  if (const std::optional<HXL3_pla_3d> wall = is_in_plane_ ? d.wall_on(from) : std::nullopt) {
+  if (const std::optional<HXL3_pla_3d> wall = is_in_plane_ ? d.side_plane_through(from) : std::nullopt) {
     if (dot(wall->normal, direction()) < 0.0) sign_ = -1.0;
     return;
   }
   const HXL3_vec_3d way = to_->point - from_->point;
-  if (dot(is_zero(way) ? d.way_apart_from(from) : way, direction()) < 0.0) sign_ = -1.0;
+  if (dot(is_zero(way) ? d.separation_direction(from) : way, direction()) < 0.0) sign_ = -1.0;
 }
 
 HXL3_vec_3d HXL3_distance_along_row::direction() const {

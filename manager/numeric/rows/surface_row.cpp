@@ -36,7 +36,7 @@ HXL3_surface_row::HXL3_surface_row(HXL3_subdiagram& system, HXL3_d_node& d)
       surface_(place(d, surface_end(d))),
       other_(place(d, *d.other_end(&surface_end(d)))),
       target_(target_distance(d, true)),
-      side_(d.side_ahead_of(surface_end(d))),
+      side_(d.side_of_other_end(surface_end(d))),
       slide_alike_(slide_alike(surface_, other_)),
       sense_(d.alignment_code().relative_sign()) {
   if (sense_ != 0.0) return;

@@ -9,15 +9,16 @@
 
 namespace {
 
-// A block of 6 between two walls that are 20 apart: 4 to the left, and 10 to the right. But 7 is asked for.
-struct wrong_gap : host {
+// A block of width 6 between two walls at a distance of 20: 4 from the left wall and 10 from the right one.
+// The second constraint requires 7 instead of 10.
+struct conflicting_gap : host {
   object *left = body(), *block = body(), *right = body();
   object* block_side = plane(block, {4, 0, 0}, {-1, 0, 0});
   constraint* to_left = distance(plane(left, {}, {1, 0, 0}), block_side, 4);
   constraint* to_right =
       distance(plane(block, {10, 0, 0}, {1, 0, 0}), plane(right, {20, 0, 0}, {-1, 0, 0}), 7);
 
-  explicit wrong_gap(int mode) {
+  explicit conflicting_gap(int mode) {
     setMODE_SOLVE(mode);
     fix(left);
     fix(right);
@@ -25,15 +26,15 @@ struct wrong_gap : host {
   void set(constraint* changed, double value) { changed->dimension->value(changed->value = value); }
 };
 
-// Once it is known, it isn't searched for again. But any of these mends it.
-TEST(contradictions, are_known_until_something_changes) {
-  using step = void (*)(wrong_gap&);
+// A known conflict isn't solved again. Each of these changes resolves it.
+TEST(conflicts, are_kept_until_something_changes) {
+  using step = void (*)(conflicting_gap&);
   const step remedies[] = {
-      [](wrong_gap& cad) { cad.set(cad.to_right, 10); },
-      [](wrong_gap& cad) { cad.set(cad.to_left, 7); },
-      [](wrong_gap& cad) { cad.to_left->dimension.reset(); },
-      [](wrong_gap& cad) { cad.right->element->specify_unfix(); },
-      [](wrong_gap& cad) {
+      [](conflicting_gap& cad) { cad.set(cad.to_right, 10); },
+      [](conflicting_gap& cad) { cad.set(cad.to_left, 7); },
+      [](conflicting_gap& cad) { cad.to_left->dimension.reset(); },
+      [](conflicting_gap& cad) { cad.right->element->specify_unfix(); },
+      [](conflicting_gap& cad) {
         double nearer[4][4] = {{1, 0, 0, -3}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
         cad.right->element->move_opt(nearer);
         cad.right->move(motion::translation({-3, 0, 0}));
@@ -41,12 +42,12 @@ TEST(contradictions, are_known_until_something_changes) {
   };
   for (const int mode : {0, 2}) {
     for (std::size_t k = 0; k < std::size(remedies); ++k) {
-      wrong_gap cad(mode);
+      conflicting_gap cad(mode);
       for (int i = 0; i < 3; ++i) {
         EXPECT_FALSE(cad.solve());
-        const auto& told = mode == 0 ? cad.reported : cad.ignored;
-        ASSERT_FALSE(told.empty());
-        EXPECT_EQ(told[0], cad.to_right);
+        const auto& released = mode == 0 ? cad.reported : cad.ignored;
+        ASSERT_FALSE(released.empty());
+        EXPECT_EQ(released[0], cad.to_right);
         EXPECT_NEAR(cad.block_side->at.x, 4, 1e-6);
       }
       remedies[k](cad);
@@ -57,9 +58,10 @@ TEST(contradictions, are_known_until_something_changes) {
   }
 }
 
-// A lever with a ball at its end is stretched away from a wall. Then it shall end further off, or the wall,
-// which the ball touches, comes closer within its house: the lever would only fit behind it.
-TEST(contradictions, turn_no_lever_to_the_other_side_of_a_wall) {
+// A lever with a ball at its end points away from a wall. Then its distance from the wall is increased, or
+// the wall moves towards it within its own package. The constraint could only be satisfied on the other side
+// of the wall.
+TEST(conflicts, do_not_move_a_lever_to_the_other_side_of_a_wall) {
   for (const bool moves_wall : {false, true}) {
     host cad;
     object *const house = cad.body(), *const frame = cad.body(house), *const wall = cad.body(house),
@@ -77,8 +79,9 @@ TEST(contradictions, turn_no_lever_to_the_other_side_of_a_wall) {
   }
 }
 
-// A lamp hangs off a shelf, and the books on that contradict themselves. The lamp alone follows its distance.
-TEST(contradictions, let_few_follow_a_value_beside_them) {
+// A lamp is joined to a shelf, and the books on the shelf are in conflict. A changed distance must move only
+// the lamp.
+TEST(conflicts, do_not_keep_a_part_beside_them_from_moving) {
   host cad;
   object *const floor = cad.body(), *const lamp = cad.body(), *const shelf = cad.body(),
                 *const books = cad.body();
@@ -95,8 +98,8 @@ TEST(contradictions, let_few_follow_a_value_beside_them) {
   for (const object* each : {shelf, books}) EXPECT_EQ(each->parts[0]->n_moves, 0);
 }
 
-// With all as important, what was changed last is wrong: the ball can't leave its cone.
-TEST(contradictions, are_blamed_on_what_was_changed) {
+// With equal priorities, the constraint that was changed last is unsatisfied: the ball can't leave its cone.
+TEST(conflicts, are_attributed_to_the_latest_change) {
   for (const int mode : {0, 2}) {
     host cad;
     setMODE_SOLVE(mode);
@@ -110,15 +113,17 @@ TEST(contradictions, are_blamed_on_what_was_changed) {
     height->dimension->value(height->value = 12);
     const int n_moves = pin->parts[0]->n_moves;
     cad.solve();
-    EXPECT_EQ(pin->parts[0]->n_moves, n_moves);  // nobody is told of what goes back
+    EXPECT_EQ(pin->parts[0]->n_moves, n_moves);  // motions that are undone aren't reported
+    // With the constraint in conflict with it.
     EXPECT_EQ(mode == 0 ? cad.reported : cad.ignored,
-              mode == 0 ? std::vector{height} : std::vector({height, seat}));  // with what it contradicts
+              mode == 0 ? std::vector{height} : std::vector({height, seat}));
     EXPECT_LT(seat->error(), 1e-6);
   }
 }
 
-// A block of 10 is drawn away from two walls that are 12 apart. It can't touch both, but the nearer one.
-TEST(contradictions, leave_out_what_is_furthest_off_whichever_was_made_first) {
+// A block of width 10 is drawn away from two walls at a distance of 12. It can't touch both, only the nearer
+// one.
+TEST(conflicts, leave_the_farthest_constraint_unsatisfied_in_any_order) {
   for (const bool is_nearer_first : {true, false}) {
     host cad;
     object *const left = cad.body(), *const block = cad.body(), *const right = cad.body();
@@ -137,8 +142,9 @@ TEST(contradictions, leave_out_what_is_furthest_off_whichever_was_made_first) {
   }
 }
 
-// Three shelves can't all be 10 apart. The two that were drawn 3 apart are farthest off.
-TEST(contradictions, leave_out_the_same_in_whatever_order_constraints_were_made) {
+// Three planes can't have distances of 10 from each other. The two that were drawn at a distance of 3 deviate
+// most.
+TEST(conflicts, have_the_same_result_in_any_order_of_constraints) {
   std::array order{0, 1, 2};
   do {
     host cad;
@@ -146,15 +152,16 @@ TEST(contradictions, leave_out_the_same_in_whatever_order_constraints_were_made)
                              cad.plane(cad.body(), {3, 0, 0}, {1, 0, 0}),
                              cad.plane(cad.body(), {7, 0, 0}, {1, 0, 0})};
     cad.fix(sides[0]->owner);
-    constraint* mates[3];
-    for (const int i : order) mates[i] = cad.distance(sides[i / 2], sides[(i + 3) / 2], 10);
+    constraint* distances[3];
+    for (const int i : order) distances[i] = cad.distance(sides[i / 2], sides[(i + 3) / 2], 10);
     cad.solve();
-    EXPECT_EQ(cad.reported, std::vector{mates[0]});
+    EXPECT_EQ(cad.reported, std::vector{distances[0]});
   } while (std::ranges::next_permutation(order).found);
 }
 
-// The lamp leaves its first place for something that matters more, and so the second one holds, too.
-TEST(contradictions, end_when_another_one_leaves_out_what_they_have_kept) {
+// A more important constraint moves the lamp away from its first position. Then the second constraint can be
+// satisfied.
+TEST(conflicts, are_resolved_when_a_conflicting_constraint_is_released) {
   host cad;
   setMODE_SOLVE(2);
   object *const left = cad.body(), *const right = cad.body(), *const lamp = cad.point(cad.body(), {4, 0, 0});
@@ -172,8 +179,8 @@ TEST(contradictions, end_when_another_one_leaves_out_what_they_have_kept) {
   EXPECT_EQ(cad.ignored[0], first);
 }
 
-// The cone has just been moved within its own assembly, so copies stand in for all that ends on it.
-TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
+// The cone was moved by a solve of its own package, so all constraints on it have stand-ins on a copy.
+TEST(conflicts, report_the_constraint_that_moves_a_ball_out_of_its_cone) {
   host cad;
   object *const ground = cad.body(), *const lamp = cad.body(), *const foot = cad.body(lamp),
                 *const pole = cad.body(lamp);
@@ -189,8 +196,8 @@ TEST(contradictions, name_what_moves_a_ball_out_of_its_cone) {
   EXPECT_LT(seat->error(), 1e-6);
 }
 
-// A shelf between two walls that are 20 apart is 14 wide, until its own assembly makes it wider.
-TEST(contradictions, end_when_a_part_of_them_changes_within) {
+// A shelf of width 14 between two walls at a distance of 20. A constraint in its own package makes it wider.
+TEST(conflicts, are_resolved_by_a_change_in_an_inner_package) {
   for (const int mode : {1, 2}) {
     host cad;
     setMODE_SOLVE(mode);
@@ -211,17 +218,17 @@ TEST(contradictions, end_when_a_part_of_them_changes_within) {
   }
 }
 
-TEST(contradictions, may_free_what_a_host_has_fixed_for_the_time_being) {
+TEST(conflicts, may_release_a_fix_constraint) {
   host cad;
   setMODE_SOLVE(2);
   object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const lamp = cad.point(cad.body(), {0, 0, 5});
   for (object* each : {floor, lamp}) each->owner->element->manage_fix(ZYR_MAKE, 2);
   EXPECT_TRUE((cad.distance(floor, lamp, 7), cad.solve()));
-  EXPECT_EQ(lamp->owner->element->is_fixed_in_HXL(), 1);  // where it is now
+  EXPECT_EQ(lamp->owner->element->is_fixed_in_HXL(), 1);  // at its present position
 }
 
-// In the end a value is asked between two that stay.
-TEST(contradictions, may_leave_nothing_free) {
+// At the end, a constraint between two fixed bodies remains.
+TEST(conflicts, may_leave_no_free_body) {
   host cad;
   setMODE_SOLVE(2);
   object *sides[4], *tops[4];
@@ -243,8 +250,8 @@ TEST(contradictions, may_leave_nothing_free) {
   EXPECT_EQ(tops[0]->n_moves, 0);
 }
 
-// A circle lies on a ball by several constraints, which go together though no body joins them.
-TEST(contradictions, between_parts_that_stay_are_told_once) {
+// A circle on a sphere has several constraints, which are reported as one although no free body joins them.
+TEST(conflicts, between_fixed_parts_are_reported_once) {
   for (const int mode : {0, 2}) {
     host cad;
     setMODE_SOLVE(mode);
@@ -257,8 +264,9 @@ TEST(contradictions, between_parts_that_stay_are_told_once) {
   }
 }
 
-// The ring could come close to the ball, which lies beside its axis. That would be half of what is asked.
-TEST(contradictions, of_several_constraints_at_once_move_nothing) {
+// The ring could move closer to the ball, which lies beside its axis. That would satisfy only a part of the
+// constraint.
+TEST(conflicts, of_a_split_constraint_move_nothing) {
   host cad(3e-4, 3000);
   setMODE_SOLVE(2);
   object *base = cad.body(), *slide = cad.body();
@@ -274,8 +282,8 @@ TEST(contradictions, of_several_constraints_at_once_move_nothing) {
   EXPECT_EQ(base->n_moves + slide->n_moves, before);
 }
 
-// A ball has its seat in it endlessly far away.
-TEST(contradictions, of_a_cone_without_an_opening_hold_nobody_up) {
+// The ball would touch the cone at an infinite distance.
+TEST(conflicts, with_a_degenerate_cone_do_not_affect_other_parts) {
   host cad;
   object *table = cad.body(), *lid = cad.body(), *ball = cad.body();
   cad.fix(table);
@@ -286,26 +294,26 @@ TEST(contradictions, of_a_cone_without_an_opening_hold_nobody_up) {
   EXPECT_NEAR(face->at.z, 0, 1e-6);
 }
 
-// A host may go the way of a solve by itself, and hears the same.
-TEST(contradictions, are_left_out_step_by_step) {
-  wrong_gap cad(2);
+// A host may control the steps of a solve itself, with the same result.
+TEST(conflicts, are_resolved_step_by_step) {
+  conflicting_gap cad(2);
   for (object* each : {cad.left, cad.right}) each->element->set_uptodate_in_HXL();
   eng_s& assembly = *cad.assembly()->package();
-  int n = 0, gives_up = 0, n_rules = 0;
+  int n = 0, gives_up = 0, n_rigid = 0;
   do {
     ZYR_dim_status* statuses;
     eng_c** constraints;
     assembly.evaluation(1);
     assembly.analyse(n, statuses, constraints);
     if (n > 0) assembly.modification(gives_up, n, statuses, constraints);
-    n_rules = std::max(n_rules, cad.to_left->dimension->get_rigidity());
+    n_rigid = std::max(n_rigid, cad.to_left->dimension->get_rigidity());
     delete[] statuses;
     delete[] constraints;
   } while (n > 0 && gives_up == 0);
   EXPECT_EQ(n, 0);
-  EXPECT_EQ(n_rules, 1);
+  EXPECT_EQ(n_rigid, 1);
   EXPECT_LT(cad.to_left->error(), 1e-6);
-  EXPECT_EQ(cad.to_left->dimension->get_rigidity(), 0);  // that hasn't helped
+  EXPECT_EQ(cad.to_left->dimension->get_rigidity(), 0);  // making it rigid hasn't helped
   EXPECT_EQ(cad.to_right->dimension->is_ignored(), 1);
   eng_d** stale;
   EXPECT_EQ(assembly.isuptodate(n, stale), 1);

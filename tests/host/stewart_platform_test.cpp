@@ -1,4 +1,4 @@
-// A hand that pulls at one part of a mechanism, a little farther than that reaches.
+// A part of a mechanism is dragged a little beyond its reach.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -14,15 +14,15 @@ vec at_angle(double radius, double degrees, double height) {
   return {radius * std::cos(a), radius * std::sin(a), height};
 }
 
-// A platform on six legs, each a cylinder with a shaft in it.
-struct platform {
+// A platform on six legs. Each leg is a cylinder with a shaft.
+struct stewart_platform {
   host cad;
   object *ground = cad.body(), *top = cad.body();
   object *cylinders[6], *shafts[6], *middle = cad.point(top, {0, 0, 2000}),
                                     *rim = cad.point(top, {1400, 0, 2000});
   vec feet[6], heads[6];
 
-  platform() {
+  stewart_platform() {
     cad.fix(ground);
     for (int i = 0; i < 6; ++i) {
       const vec foot = feet[i] = at_angle(1800, 30 + 60 * i, 0);
@@ -35,9 +35,9 @@ struct platform {
     }
     EXPECT_TRUE(cad.solve());
   }
-  // The hand takes hold of a part of a leg there, and leads it round a circle that begins along u and turns
-  // to v, and back. Answers the greatest step of the platform.
-  double lead(object* part, const vec& start, vec u, vec v, double radius) {
+  // Drags a part of a leg in a circle that begins in direction u and bends towards v, and back again. Returns
+  // the greatest motion of the platform in one step.
+  double drag(object* part, const vec& start, vec u, vec v, double radius) {
     constexpr int steps = 48;
     u = unit(u), v = unit(v - dot(u, v) * u);
     double most = 0;
@@ -53,18 +53,18 @@ struct platform {
   }
 };
 
-TEST(platform, does_not_fly_off_when_a_cylinder_is_pulled_at) {
-  platform p;
+TEST(stewart_platform, does_not_jump_when_a_cylinder_is_dragged) {
+  stewart_platform p;
   const vec at = 0.32 * p.feet[3] + 0.68 * p.heads[3];
-  EXPECT_LT(p.lead(p.cylinders[3], at, {-0.06, 0.68, 0.73}, {-0.21, 0.71, -0.67}, 1876), 1100)
-      << "in a step of 245";
+  EXPECT_LT(p.drag(p.cylinders[3], at, {-0.06, 0.68, 0.73}, {-0.21, 0.71, -0.67}, 1876), 1100)
+      << "for a step of 245";
 }
 
-TEST(platform, does_not_turn_over_when_a_cylinder_is_pulled_at) {
-  platform p;
+TEST(stewart_platform, does_not_turn_over_when_a_cylinder_is_dragged) {
+  stewart_platform p;
   const vec at = 0.53 * p.feet[5] + 0.47 * p.heads[5];
-  EXPECT_LT(p.lead(p.cylinders[5], at, {0.84, 0.52, -0.14}, {0.14, 0.03, 0.99}, 1617), 1100)
-      << "in a step of 212";
+  EXPECT_LT(p.drag(p.cylinders[5], at, {0.84, 0.52, -0.14}, {0.14, 0.03, 0.99}, 1617), 1100)
+      << "for a step of 212";
 }
 
 }  // namespace

@@ -1,0 +1,125 @@
+// Two cylinders or spheres touch from inside or outside. Unless the host has specified one of them, the
+// drawing decides. Where other constraints contradict the drawn contact, the opposite one is tried.
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "engine/constraints/constraint.h"
+#include "engine/elements/element.h"
+#include "engine/lists.h"
+#include "engine/package/package.h"
+#include "engine/package/solve.h"
+
+namespace {
+
+std::vector<eng_n*> free_bodies_at(eng_s* package, eng_c* constraint) {
+  std::vector<eng_n*> bodies = bodies_at(package, constraint);
+  std::erase_if(bodies, [package](eng_n* each) { return package->as_package->solver->is_fixed(each); });
+  return bodies;
+}
+
+void reverse(const std::vector<eng_d*>& contacts) {
+  for (eng_d* each : contacts) {
+    eng_d::dimension_data& data = *each->as_dimension;
+    data.orientation = -each->get_orientation();
+    data.is_reversed = !data.is_reversed;
+  }
+}
+
+// The contacts with a drawn orientation on the bodies of these constraints. Contacts that were tried after
+// the latest change of these constraints are left out.
+std::vector<eng_d*> find_reversible_contacts(eng_s* package, const std::vector<eng_c*>& constraints) {
+  std::vector<eng_n*> bodies;
+  int latest = 0;
+  for (eng_c* each : constraints) {
+    std::ranges::copy(free_bodies_at(package, each), std::back_inserter(bodies));
+    latest = std::max(latest, last_change(each));
+  }
+  std::vector<eng_d*> found;
+  for (eng_d* each : dimensions_of(package))
+    if (each->as_dimension->has_drawn_orientation && each->as_dimension->reversal_tried_at < latest &&
+        std::ranges::any_of(free_bodies_at(package, each),
+                            [&](eng_n* body) { return contains(bodies, body); }))
+      found.push_back(each);
+  return found;
+}
+
+class contact_reversal {
+ public:
+  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result)
+      : package_(package), motions_(motions), result_(result) {
+    std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
+    for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
+    contacts_ = find_reversible_contacts(package, involved);
+  }
+
+  void run() {
+    if (contacts_.empty() || contacts_.size() > most || result_.unsatisfied.size() > most) return;
+    // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
+    const std::size_t least = count_unsatisfied_without_contacts();
+    if (least < result_.unsatisfied.size()) {
+      std::vector<eng_d*> nearer_reversed;
+      std::ranges::copy_if(contacts_, std::back_inserter(nearer_reversed),
+                           [](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
+      try_reversed(nearer_reversed, least);
+      for (eng_d* each : contacts_) try_reversed({each}, least);
+    }
+    for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
+    if (!is_at_result_) result_ = evaluate_from_start();
+  }
+
+ private:
+  static constexpr std::size_t most = 8;  // each contact costs an evaluation
+
+  // The bodies are left where the other constraints place them.
+  std::size_t count_unsatisfied_without_contacts() {
+    for (eng_d* each : contacts_) release(package_, each);
+    std::vector<eng_d*> unsatisfied = evaluate_from_start().unsatisfied;
+    for (eng_d* each : contacts_) restore(package_, each);
+    is_at_result_ = false;
+    std::erase_if(unsatisfied, [this](eng_d* each) { return contains(contacts_, each); });
+    return unsatisfied.size();
+  }
+  void try_reversed(const std::vector<eng_d*>& contacts, std::size_t least) {
+    if (contacts.empty() || result_.unsatisfied.size() == least) return;
+    reverse(contacts);
+    evaluation_result reversed = evaluate_from_start();
+    is_at_result_ = reversed.unsatisfied.size() < result_.unsatisfied.size();
+    if (is_at_result_)
+      result_ = std::move(reversed);
+    else
+      reverse(contacts);
+  }
+  evaluation_result evaluate_from_start() {
+    motions_.undo();
+    return evaluate_and_check(package_);
+  }
+
+  eng_s* const package_;
+  pending_motions& motions_;
+  evaluation_result& result_;
+  bool is_at_result_ = true;  // the elements are at the positions of result_
+  std::vector<eng_d*> contacts_;
+};
+
+}  // namespace
+
+void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result) {
+  contact_reversal(package, motions, result).run();
+}
+
+void restore_drawn_contacts(eng_s* package) {
+  for (eng_d* each : dimensions_of(package)) {
+    if (!each->as_dimension->is_reversed) continue;
+    // A constraint that was added since the reversal leaves even less freedom.
+    const auto was_changed = [tried_at = each->as_dimension->reversal_tried_at](eng_c* other) {
+      return last_change(other) > tried_at && other->as_constraint->created_at <= tried_at;
+    };
+    std::vector<eng_c*> changed;
+    std::ranges::copy_if(constraints_of(package), std::back_inserter(changed), was_changed);
+    if (!contains(find_reversible_contacts(package, changed), each)) continue;
+    reverse({each});
+    each->as_dimension->reversal_tried_at = 0;
+  }
+}
