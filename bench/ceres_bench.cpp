@@ -1,8 +1,8 @@
-// Whole models beside Ceres, which solves the same equations from the same start: points that are placed one
-// after the other, points that hold each other in groups, so that each group must be solved as one, and
-// models with all kinds of geometry. The columns are the seconds for one point, group or geometry; `solved`
-// counts the models in which all constraints hold in the end. Of mixed models, also everything must be told
-// well defined; `first_change` is a re-evaluation after one changed distance, and `change` each further one.
+// Comparison with Ceres, which solves the same equations from the same start. The models are points that can
+// be placed one after the other, groups of bodies that have to be solved simultaneously, and mixed models
+// with all kinds of geometry. Columns are seconds per point, group or geometry. `solved` counts the models in
+// which all constraints are satisfied; mixed models also need the status well defined. `first_change` is a
+// re-evaluation after a distance has changed, and `change` the mean of the following ones.
 
 #include <benchmark/benchmark.h>
 
@@ -27,11 +27,11 @@ struct drawing {
   double number(double low, double high) { return std::uniform_real_distribution(low, high)(random); }
   vec place_near(const vec& at) { return at + vec{number(-1, 1), number(-1, 1), number(-1, 1)}; }
 
-  // Asked as they now are.
-  void measure(in_memory::geometry* a, in_memory::geometry* b) {
+  // A distance with its present value.
+  void add_distance(in_memory::geometry* a, in_memory::geometry* b) {
     distances.push_back(app.distance(a, b, length(a->at - b->at)));
   }
-  void disturb(double by) {
+  void perturb(double by) {
     for (in_memory::geometry* point : points)
       if (!point->is_fixed && !point->set) point->at = point->at + by * place_near({});
     for (in_memory::geometry* body : bodies) {
@@ -42,24 +42,25 @@ struct drawing {
   }
 };
 
-// Every point hangs on the last three, in a helix of tetrahedra.
+// Each point has distances from the last three, in a helix of regular tetrahedra.
 void chain(drawing& model, int n) {
-  constexpr double edge = 2.0, turn = 2.3005239830218631, radius = 0.51961524227066319 * edge,
+  constexpr double edge = 2.0, angle = 2.3005239830218631, radius = 0.51961524227066319 * edge,
                    rise = 0.31622776601683794 * edge;
   for (int i = 0; i < n; ++i) {
-    const vec corner{radius * std::cos(i * turn), radius * std::sin(i * turn), i * rise};
+    const vec corner{radius * std::cos(i * angle), radius * std::sin(i * angle), i * rise};
     model.points.push_back(model.app.point(corner + 0.2 * model.place_near({})));
     if (i < 3) model.app.fixed(model.points[i]);
-    for (int back = 1; i >= 3 && back <= 3; ++back) model.measure(model.points[i], model.points[i - back]);
+    for (int back = 1; i >= 3 && back <= 3; ++back)
+      model.add_distance(model.points[i], model.points[i - back]);
   }
 }
 
-// --- Groups in which nobody can be placed first ---
+// --- Groups that have to be solved simultaneously ---
 
-// Around a circle, as far apart as if there were no others.
-vec place_in_ring(int i, int n) {
-  const double turn = 2.0 * std::numbers::pi * i / n, radius = 2.0 * n / 3.0;
-  return {2.0 * (i % 2) - 1, radius * std::cos(turn), radius * std::sin(turn)};
+// A point of a circle that grows with n, so that neighbours keep their distance.
+vec point_in_ring(int i, int n) {
+  const double angle = 2.0 * std::numbers::pi * i / n, radius = 2.0 * n / 3.0;
+  return {2.0 * (i % 2) - 1, radius * std::cos(angle), radius * std::sin(angle)};
 }
 
 std::vector<in_memory::geometry*> fixed_corners(drawing& model, const vec& at) {
@@ -69,46 +70,46 @@ std::vector<in_memory::geometry*> fixed_corners(drawing& model, const vec& at) {
   return corners;
 }
 
-// Each point has a distance from the two next ones and from a corner.
+// Each point has distances from the next two and from a fixed corner.
 void ring_of_points(drawing& model, int n, const vec& centre) {
   const std::vector<in_memory::geometry*> corners = fixed_corners(model, centre);
   const std::size_t first = model.points.size();
   for (int i = 0; i < n; ++i)
-    model.points.push_back(model.app.point(model.place_near(centre + place_in_ring(i, n))));
+    model.points.push_back(model.app.point(model.place_near(centre + point_in_ring(i, n))));
   in_memory::geometry* const* ring = &model.points[first];
   int missing = 3 * n;
-  const auto measure = [&](int i, in_memory::geometry* other) {
-    if (missing-- > 0) model.measure(ring[i], other);
+  const auto add_distance = [&](int i, in_memory::geometry* other) {
+    if (missing-- > 0) model.add_distance(ring[i], other);
   };
   for (int step = 1; step <= 2; ++step)
     for (int i = 0; i < n; ++i)
-      if (2 * step < n || (2 * step == n && i < step)) measure(i, ring[(i + step) % n]);
+      if (2 * step < n || (2 * step == n && i < step)) add_distance(i, ring[(i + step) % n]);
   for (int corner = 0; corner < 3; ++corner)
-    for (int i = 0; i < n; ++i) measure(i, corners[(i + corner) % 3]);
+    for (int i = 0; i < n; ++i) add_distance(i, corners[(i + corner) % 3]);
 }
 
-// Each body has two distances from the next one, two from that after it, and two from corners.
+// Each body has two distances from the next one, two from the one after it, and two from fixed corners.
 void ring_of_bodies(drawing& model, int n, const vec& centre) {
   const std::vector<in_memory::geometry*> corners = fixed_corners(model, centre);
   const std::size_t first = model.bodies.size();
   for (int i = 0; i < n; ++i) {
     model.bodies.push_back(model.app.set({}));
     for (int k = 0; k < 6; ++k)
-      model.app.move_to_set(model.app.point(model.place_near(centre + place_in_ring(i, n))),
+      model.app.move_to_set(model.app.point(model.place_near(centre + point_in_ring(i, n))),
                             model.bodies.back());
   }
   in_memory::geometry* const* ring = &model.bodies[first];
   for (int i = 0; i < n; ++i)
     for (int k = 0; k < 6; ++k)
-      model.measure(ring[i]->members[k],
-                    k < 4 ? ring[(i + 1 + k / 2) % n]->members[(k + i) % 6] : corners[(k + i) % 3]);
+      model.add_distance(ring[i]->members[k],
+                         k < 4 ? ring[(i + 1 + k / 2) % n]->members[(k + i) % 6] : corners[(k + i) % 3]);
 }
 
 // Bars with a pin at either end, in a strip of triangles on a table. The first one is fixed.
 void strip_of_bars(drawing& model, int n, const vec&) {
   constexpr vec up{0, 0, 1};
   in_memory::geometry* table = model.app.fixed(model.app.plane({}, up));
-  std::vector<in_memory::geometry*> pins;  // the first one in each place
+  std::vector<in_memory::geometry*> pins;  // the first one of each joint
   const auto add_bar = [&](int i, int k) {
     in_memory::geometry* bar = model.app.set({});
     for (const int end : {i, k}) {
@@ -130,7 +131,8 @@ void strip_of_bars(drawing& model, int n, const vec&) {
     for (const int back : {2, 1}) add_bar(last - back, last);
 }
 
-// On a sheet, each circle touching the two others. One is held by two distances, and the next by one.
+// Three coplanar circles that touch each other. One has two distances from fixed points, and the next one has
+// one.
 void triangles_of_circles(drawing& model, int n, const vec&) {
   constexpr vec up{0, 0, 1};
   constexpr double radius = 5.0;
@@ -139,8 +141,8 @@ void triangles_of_circles(drawing& model, int n, const vec&) {
     const vec at{0, 10.0 * i, 0};
     in_memory::geometry* circles[3];
     for (int k = 0; k < 3; ++k) {
-      const double turn = 2.0 * std::numbers::pi * k / 3, away = 2.0 / std::sqrt(3.0) * radius;
-      circles[k] = model.app.circle(at + vec{away * std::cos(turn), away * std::sin(turn), 0}, up, radius);
+      const double angle = 2.0 * std::numbers::pi * k / 3, away = 2.0 / std::sqrt(3.0) * radius;
+      circles[k] = model.app.circle(at + vec{away * std::cos(angle), away * std::sin(angle), 0}, up, radius);
       model.points.push_back(circles[k]);
       model.app.radius(circles[k], radius);
       model.distances.push_back(model.app.coincident(circles[k], sheet));
@@ -149,23 +151,23 @@ void triangles_of_circles(drawing& model, int n, const vec&) {
       model.distances.push_back(model.app.tangent(circles[k], circles[(k + 1) % 3]));
     in_memory::geometry *near = model.app.fixed(model.app.point(at + vec{20, 10, 0})),
                         *far = model.app.fixed(model.app.point(at + vec{-15, 12, 0}));
-    model.measure(circles[0], near);
-    model.measure(circles[0], far);
-    model.measure(circles[1], near);
+    model.add_distance(circles[0], near);
+    model.add_distance(circles[0], far);
+    model.add_distance(circles[1], near);
   }
 }
 
 using ring = void (*)(drawing&, int, const vec&);
 
-// --- Side by side ---
+// --- Measurements ---
 
 struct outcome {
   double seconds = 0.0;
   bool is_solved = false;
 };
 
-// To ask for the time takes as long as a few points.
-double seconds_to_ask() {
+// The overhead of std::clock, which is as long as the placement of a few points.
+double clock_overhead() {
   constexpr int count = 1000;
   const std::clock_t start = std::clock();
   for (int i = 2; i < count; ++i) std::clock();
@@ -173,11 +175,11 @@ double seconds_to_ask() {
 }
 
 outcome time(auto solve) {
-  static const double to_ask = seconds_to_ask();
-  const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
+  static const double overhead = clock_overhead();
+  const std::clock_t start = std::clock();  // processor time of this process
   outcome result;
   result.is_solved = solve();
-  result.seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC - to_ask;
+  result.seconds = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC - overhead;
   return result;
 }
 
@@ -185,9 +187,9 @@ struct outcomes {
   outcome ours, of_ceres;
 };
 
-outcomes solve_beside_ceres(application& app, const std::vector<in_memory::dimension*>& asked) {
+outcomes solve_both(application& app, const std::vector<in_memory::dimension*>& dimensions) {
   ceres_model equations;
-  for (const in_memory::dimension* each : asked) equations.add(*each);
+  for (const in_memory::dimension* each : dimensions) equations.add(*each);
   app.system();
   outcomes both;
   both.ours = time([&] { return app.evaluate(), true; });
@@ -195,17 +197,17 @@ outcomes solve_beside_ceres(application& app, const std::vector<in_memory::dimen
   both.of_ceres = time([&] { return equations.solve(); });
   return both;
 }
-outcomes solve_beside_ceres(drawing& model, double disturbance) {
-  model.disturb(disturbance);
-  return solve_beside_ceres(model.app, model.distances);
+outcomes solve_both(drawing& model, double perturbation) {
+  model.perturb(perturbation);
+  return solve_both(model.app, model.distances);
 }
 
-void one_model(benchmark::State& state, void (*draw)(drawing&, int), double disturbance) {
+void one_model(benchmark::State& state, void (*draw)(drawing&, int), double perturbation) {
   const int n = static_cast<int>(state.range(0));
   for (auto _ : state) {
     drawing model(n);
     draw(model, n);
-    const outcomes both = solve_beside_ceres(model, disturbance);
+    const outcomes both = solve_both(model, perturbation);
     state.counters["1_hxl3"] = both.ours.seconds / n;
     state.counters["2_solved"] = both.ours.is_solved;
     state.counters["3_ceres"] = both.of_ceres.seconds / n;
@@ -213,8 +215,8 @@ void one_model(benchmark::State& state, void (*draw)(drawing&, int), double dist
   }
 }
 
-// Many groups of one size, each in a model of its own. `both` counts those that both have solved.
-void one_group(benchmark::State& state, ring draw, double disturbance) {
+// Many groups of one size, each in its own model. `by_both` counts the groups that both have solved.
+void one_group(benchmark::State& state, ring draw, double perturbation) {
   const int n = static_cast<int>(state.range(0));
   double seconds = 0.0, seconds_of_ceres = 0.0;
   int solved = 0, solved_by_ceres = 0, solved_by_both = 0;
@@ -222,9 +224,9 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
   const auto solve_next = [&] {
     drawing model(4.0 * n, seed++);
     draw(model, n, {});
-    return solve_beside_ceres(model, disturbance);
+    return solve_both(model, perturbation);
   };
-  solve_next();  // which loads what either needs of the program
+  solve_next();  // warms up both solvers
   for (auto _ : state) {
     const outcomes both = solve_next();
     seconds += both.ours.seconds;
@@ -241,18 +243,18 @@ void one_group(benchmark::State& state, ring draw, double disturbance) {
   state.counters["5_by_both"] = solved_by_both;
 }
 
-// As many geometries in all, whatever the size of a model.
+// The total number of geometries is the same for all sizes of models.
 void mixed(benchmark::State& state, bool has_only_bodies) {
   const int n = static_cast<int>(state.range(0)), n_models = std::max(1, 10000 / n);
   constexpr int changes = 10;
   double seconds = 0.0, seconds_of_ceres = 0.0, seconds_of_first_change = 0.0, seconds_of_changes = 0.0;
   int solved = 0, solved_by_ceres = 0;
   mixed_model first(100, has_only_bodies, 0);
-  solve_beside_ceres(first.app, first.asked);  // which loads what either needs of the program
+  solve_both(first.app, first.dimensions);  // warms up both solvers
   for (auto _ : state)
     for (int i = 1; i <= n_models; ++i) {
       mixed_model model(n, has_only_bodies, i);
-      const outcomes both = solve_beside_ceres(model.app, model.asked);
+      const outcomes both = solve_both(model.app, model.dimensions);
       seconds += both.ours.seconds;
       solved += model.is_solved();
       seconds_of_ceres += both.of_ceres.seconds;

@@ -1,7 +1,6 @@
-// Large structures that hold themselves, with nothing fixed, beside Ceres: most of each has to be solved for
-// together. `1_hxl3` and `3_ceres` are the seconds for one geometry, so what grows with the structure alone
-// leaves them flat from row to row. `5_ratio` is our time by that of Ceres: below 1 we are faster, and where
-// it falls from row to row we grow more slowly.
+// Comparison with Ceres on large rigid structures without fixed geometry, most of which have to be solved
+// simultaneously. `1_hxl3` and `3_ceres` are seconds per geometry, constant for linear growth. `5_ratio` is
+// our time divided by that of Ceres.
 
 #include <benchmark/benchmark.h>
 
@@ -23,55 +22,54 @@ using in_memory::geometry;
 
 constexpr vec up{0, 0, 1};
 
-// Its geometry is drawn a little beside where it belongs.
+// Its geometry is drawn with a small error.
 struct structure {
   explicit structure(unsigned number) : random_(number) {}
 
   application app{1e-8, 1000};
   std::vector<geometry*> made;
-  std::vector<vec> places;
-  std::vector<in_memory::dimension*> asked;
-  std::vector<std::pair<int, int>> tied;
-  geometry* paper = nullptr;  // on which all lie
+  std::vector<vec> solution;
+  std::vector<in_memory::dimension*> dimensions;
+  std::vector<std::pair<int, int>> pairs;  // with a distance or contact
+  geometry* paper = nullptr;               // the common plane of a flat structure
 
   double number(double by = 1) { return std::uniform_real_distribution(-by, by)(random_); }
   int pick(int from, int to) { return std::uniform_int_distribution(from, to)(random_); }
 
   void lay_on_paper() { paper = app.fixed(app.plane({}, up)); }
-  int point(const vec& at) { return enter(app.point(drawn(at)), at); }
-  int circle(const vec& at, double radius) { return enter(app.circle(drawn(at), up, radius), at); }
+  int point(const vec& at) { return add(app.point(drawn(at)), at); }
+  int circle(const vec& at, double radius) { return add(app.circle(drawn(at), up, radius), at); }
   void bar(int a, int b) {
-    asked.push_back(app.distance(made[a], made[b], length(places[a] - places[b])));
-    tied.push_back({a, b});
+    dimensions.push_back(app.distance(made[a], made[b], length(solution[a] - solution[b])));
+    pairs.push_back({a, b});
   }
   void touch(int a, int b) {
-    asked.push_back(app.tangent(made[a], made[b]));
-    tied.push_back({a, b});
+    dimensions.push_back(app.tangent(made[a], made[b]));
+    pairs.push_back({a, b});
   }
-  // All are as far apart as they should be.
-  bool holds() const {
-    return std::ranges::all_of(tied, [this](const std::pair<int, int>& each) {
+  bool has_all_distances() const {
+    return std::ranges::all_of(pairs, [this](const std::pair<int, int>& each) {
       const auto& [a, b] = each;
-      return std::abs(length(made[a]->at - made[b]->at) - length(places[a] - places[b])) < 1e-7;
+      return std::abs(length(made[a]->at - made[b]->at) - length(solution[a] - solution[b])) < 1e-7;
     });
   }
 
  private:
   vec drawn(const vec& at) {
-    constexpr double beside = 0.02;
-    return at + vec{number(beside), number(beside), paper ? 0 : number(beside)};
+    constexpr double error = 0.02;
+    return at + vec{number(error), number(error), paper ? 0 : number(error)};
   }
-  int enter(geometry* g, const vec& at) {
+  int add(geometry* g, const vec& at) {
     made.push_back(g);
-    places.push_back(at);
-    if (paper) asked.push_back(app.coincident(g, paper));
+    solution.push_back(at);
+    if (paper) dimensions.push_back(app.coincident(g, paper));
     return static_cast<int>(made.size()) - 1;
   }
 
   std::mt19937 random_;
 };
 
-// Triangles around a ball: each edge of an icosahedron is cut into n.
+// A geodesic dome: each edge of an icosahedron is divided into n.
 void dome(structure& s, int n) {
   const double t = (1 + std::sqrt(5.0)) / 2;
   const vec corners[] = {{-1, t, 0},  {1, t, 0},  {-1, -t, 0}, {1, -t, 0}, {0, -1, t},  {0, 1, t},
@@ -105,14 +103,14 @@ void dome(structure& s, int n) {
   }
 }
 
-// Circles that touch their six neighbours, n rings around one.
+// Circles that touch their six neighbours, in n rings around the first.
 void sheet(structure& s, int n) {
   s.lay_on_paper();
   std::map<std::pair<int, int>, int> known;
   for (int i = -n; i <= n; ++i)
     for (int k = std::max(-n, -n - i); k <= std::min(n, n - i); ++k) {
       const int made = known[{i, k}] = s.circle({2.0 * i + k, std::sqrt(3.0) * k, 0}, 1);
-      s.asked.push_back(s.app.radius(s.made[made], 1));
+      s.dimensions.push_back(s.app.radius(s.made[made], 1));
     }
   for (const auto& [at, made] : known)
     for (const auto& [i, k] : {std::pair{1, 0}, {0, 1}, {-1, 1}})
@@ -120,7 +118,7 @@ void sheet(structure& s, int n) {
         s.touch(made, other->second);
 }
 
-// A roof of n by n pyramids, with more bars than it needs.
+// A space frame of n by n pyramids, over-constrained but consistent.
 void frame(structure& s, int n) {
   std::map<std::pair<int, int>, int> top, low;
   for (int i = 0; i <= n; ++i)
@@ -163,7 +161,7 @@ void strips(structure& s, int n) {
   }
 }
 
-// Each point is at three distances from some of the last ones.
+// A rigid body of points, each with distances from three of the last ones.
 std::vector<int> add_heap(structure& s, int n, int reach, const vec& start, const vec& growth) {
   std::vector<int> heap;
   for (int i = 0; i < n; ++i) {
@@ -178,7 +176,7 @@ std::vector<int> add_heap(structure& s, int n, int reach, const vec& start, cons
   return heap;
 }
 
-// Two rigid ones, which six bars join.
+// Two rigid bodies that are joined by six bars.
 void heaps(structure& s, int n) {
   const std::vector<int> one = add_heap(s, n, 8, {}, {0.05, 0, 0}),
                          other = add_heap(s, n, 8, {12, 0, 0}, {0.05, 0, 0});
@@ -201,10 +199,10 @@ void solve(benchmark::State& state, void (*draw)(structure&, int)) {
     structure s(++number);
     draw(s, static_cast<int>(state.range(0)));
     ceres_model equations;
-    for (const in_memory::dimension* each : s.asked) equations.add(*each);
+    for (const in_memory::dimension* each : s.dimensions) equations.add(*each);
     s.app.system();
     ours += seconds_of([&] { s.app.evaluate(); });
-    is_solved &= s.holds();
+    is_solved &= s.has_all_distances();
     of_ceres += seconds_of([&] { is_solved_by_ceres &= equations.solve(); });
     count += static_cast<double>(s.made.size());
   }

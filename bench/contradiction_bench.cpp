@@ -1,7 +1,7 @@
-// What a wrong mate costs. Blocks are put on each other as users do it, by faces and axes; then one mate more
-// asks for something else. Its columns tell how many evaluations without that one it takes: half of all
-// models take up to `median`, and nine of ten up to `most`. The same for a right mate that comes later, while
-// the wrong one is left standing.
+// The cost of a conflict. Blocks are assembled by mates of their faces and axes, and one more mate
+// contradicts them. Columns are the time of the evaluation relative to the model without this mate: the
+// median, and `most` for the 90th percentile. `is_left_standing` measures the next evaluation, after a
+// consistent mate was added.
 
 #include <benchmark/benchmark.h>
 
@@ -22,11 +22,11 @@ double along(const vec& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y 
 
 struct block {
   vec middle, half;
-  geometry* faces[3][2];  // behind the middle and before it
+  geometry* faces[3][2];  // by axis, and in its negative and positive direction
   geometry* holes[3];
   geometry* corner;
 
-  double place_of(int axis, int side) const {
+  double coordinate_of(int axis, int side) const {
     return along(middle, axis) + (2 * side - 1) * along(half, axis);
   }
 };
@@ -53,7 +53,7 @@ class assembly {
     }
   }
 
-  void add_wrong_mate() {
+  void add_conflicting_mate() {
     const int second = 1 + any(static_cast<int>(blocks_.size()) - 1), first = any(second), axis = any(3);
     const block &a = blocks_[first], &b = blocks_[second];
     switch (any(4)) {
@@ -64,19 +64,19 @@ class assembly {
     }
   }
 
-  void add_right_mate() {
+  void add_consistent_mate() {
     const int parts = static_cast<int>(blocks_.size()), second = 1 + any(parts - 1), axis = any(3);
     app_.parallel(blocks_[any(second)].faces[axis][0], blocks_[second].faces[axis][0]);
   }
 
-  // In milliseconds of this process.
+  // Returns the processor time in milliseconds.
   double evaluate() {
     app_.system();
     const std::clock_t start = std::clock();
     app_.evaluate();
     return 1e3 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
   }
-  bool holds() const { return static_cast<bool>(app_.satisfied()); }
+  bool is_satisfied() const { return static_cast<bool>(app_.satisfied()); }
 
  private:
   int any(int count) { return static_cast<int>(random_() % static_cast<unsigned>(count)); }
@@ -87,9 +87,9 @@ class assembly {
     for (int axis = 0; axis < 3; ++axis) {
       app_.move_to_set(made.holes[axis] = app_.line(middle, axes[axis]), body);
       for (int side : {0, 1}) {
-        const double way = 2 * side - 1;
-        const vec at = middle + way * along(half, axis) * axes[axis];
-        app_.move_to_set(made.faces[axis][side] = app_.plane(at, way * axes[axis]), body);
+        const double sign = 2 * side - 1;
+        const vec at = middle + sign * along(half, axis) * axes[axis];
+        app_.move_to_set(made.faces[axis][side] = app_.plane(at, sign * axes[axis]), body);
       }
     }
     if (blocks_.empty()) app_.fixed(body);
@@ -98,7 +98,7 @@ class assembly {
   void mate(int first, int second, int axis, int side1, int side2, double more = 0) {
     const block &a = blocks_[first], &b = blocks_[second];
     app_.distance(a.faces[axis][side1], b.faces[axis][side2],
-                  std::abs(a.place_of(axis, side1) - b.place_of(axis, side2)) + more);
+                  std::abs(a.coordinate_of(axis, side1) - b.coordinate_of(axis, side2)) + more);
   }
 
   application app_;
@@ -106,20 +106,20 @@ class assembly {
   std::vector<block> blocks_;
 };
 
-void wrong_mate(benchmark::State& state, bool is_left_standing) {
+void conflicting_mate(benchmark::State& state, bool is_left_standing) {
   const int parts = static_cast<int>(state.range(0));
   std::vector<double> ratios;
   for (auto _ : state)
     for (unsigned seed = 0; seed < 200; ++seed) {
-      assembly right(parts, seed), wrong(parts, seed);
-      wrong.add_wrong_mate();
-      const double without = right.evaluate();
-      double with = wrong.evaluate();
+      assembly consistent(parts, seed), conflicting(parts, seed);
+      conflicting.add_conflicting_mate();
+      const double without = consistent.evaluate();
+      double with = conflicting.evaluate();
       if (is_left_standing) {
-        wrong.add_right_mate();
-        with = wrong.evaluate();
+        conflicting.add_consistent_mate();
+        with = conflicting.evaluate();
       }
-      if (!wrong.holds()) ratios.push_back(with / std::max(without, 1e-3));
+      if (!conflicting.is_satisfied()) ratios.push_back(with / std::max(without, 1e-3));
     }
   std::ranges::sort(ratios);
   state.counters["median"] = ratios[ratios.size() / 2];
@@ -128,9 +128,9 @@ void wrong_mate(benchmark::State& state, bool is_left_standing) {
 
 }  // namespace
 
-void for_some_and_many(benchmark::internal::Benchmark* parts) {
+void sizes(benchmark::internal::Benchmark* parts) {
   for (int count : {3, 10, 30, 100, 300}) parts->Arg(count);
   parts->Iterations(1)->Unit(benchmark::kMillisecond);
 }
-BENCHMARK_CAPTURE(wrong_mate, is_new, false)->Apply(for_some_and_many);
-BENCHMARK_CAPTURE(wrong_mate, is_left_standing, true)->Apply(for_some_and_many);
+BENCHMARK_CAPTURE(conflicting_mate, is_new, false)->Apply(sizes);
+BENCHMARK_CAPTURE(conflicting_mate, is_left_standing, true)->Apply(sizes);

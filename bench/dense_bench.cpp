@@ -1,5 +1,5 @@
-// Our dense solvers beside Eigen's, on the same matrices. Each of Eigen's classes keeps its storage between
-// solves, as its documentation recommends.
+// Comparison of the dense solvers with Eigen, on the same matrices. The classes of Eigen keep their storage
+// between solves, as its documentation recommends.
 
 #include <benchmark/benchmark.h>
 
@@ -52,7 +52,7 @@ void singular_values(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(HXL3_svd_rank_analysis(a));
 }
 
-// With the left vectors, which tell the dependent rows.
+// With the left singular vectors, which identify dependent rows.
 void singular_values_eigen(benchmark::State& state) {
   const int n = static_cast<int>(state.range(0));
   const Eigen::MatrixXd a = to_eigen(random_matrix(n, n));

@@ -1,6 +1,5 @@
-// A hand that pulls at the end of a chain, of twelve links and more, alone and with 10,000 parts around it
-// that have nothing to do with it; and at a framework, which has to follow as a whole. The columns are the
-// seconds for one step, beside those for a full evaluation.
+// Drags the end of a chain, also in a model with 10,000 unconnected geometries, and a corner of a framework
+// that follows as a whole. Columns are the seconds of a drag step and of a full evaluation.
 
 #include <benchmark/benchmark.h>
 
@@ -14,12 +13,12 @@ namespace {
 using in_memory::geometry;
 
 double seconds_for(auto work) {
-  const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
+  const std::clock_t start = std::clock();  // processor time of this process
   work();
   return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// Each link goes on a little to the side of the last one.
+// A zigzag of links.
 geometry* add_chain(application& app, int n) {
   geometry* end = app.fixed(app.point({0, 0, 0}));
   vec at;
@@ -34,7 +33,7 @@ geometry* add_chain(application& app, int n) {
   return end;
 }
 
-// Triangles in a row, a little apart, which nothing holds.
+// A floating strip of triangles, drawn with a small error.
 geometry* add_framework(application& app, int n) {
   geometry* last[2] = {};
   for (int i = 0; i < n; ++i) {
@@ -46,7 +45,7 @@ geometry* add_framework(application& app, int n) {
   return last[0];
 }
 
-void add_others(application& app, int n) {
+void add_unconnected(application& app, int n) {
   for (int i = 0; i < n; i += 2) {
     const vec at = {0.1 * i, 20, 0};
     app.distance(app.point(at), app.point(at + vec{0, 1, 0}), 1);
@@ -58,15 +57,15 @@ void drag(benchmark::State& state, geometry* (*draw)(application&, int)) {
   for (auto _ : state) {
     application app(1e-8, 1000);
     geometry* end = draw(app, static_cast<int>(state.range(0)));
-    add_others(app, static_cast<int>(state.range(1)));
+    add_unconnected(app, static_cast<int>(state.range(1)));
     state.counters["2_evaluation"] = seconds_for([&] { app.evaluate(); });
     const vec start = end->at;
-    const auto pull = [&](int i) {
+    const auto drag_step = [&](int i) {
       app.drag_to_ray(end, start + vec{-0.05 * i, 0.5 * std::sin(0.1 * i), 0}, {0, 0, 1});
     };
-    for (int i = 0; i < 2; ++i) pull(i);
+    for (int i = 0; i < 2; ++i) drag_step(i);
     state.counters["1_step"] = seconds_for([&] {
-                                 for (int i = 2; i < 2 + steps; ++i) pull(i);
+                                 for (int i = 2; i < 2 + steps; ++i) drag_step(i);
                                }) /
                                steps;
   }

@@ -1,4 +1,4 @@
-// What the engine costs on top of the manager.
+// The overhead of the engine over the constraint manager.
 
 #include <benchmark/benchmark.h>
 
@@ -20,18 +20,18 @@ double seconds(const auto& work) {
 
 // --- A thousand small packages ---
 
-// They are modelled, solved and deleted, and the same is done with the manager alone. The column tells how
-// many times as long it takes with the engine.
+// They are modelled, solved and deleted, with the engine and with the manager alone. The column is the ratio
+// of both times.
 
 constexpr int n_packages = 1000;
 
-// Two planes, two points and a line: heights, a distance, and a line that is to stand upright.
-struct places {
+// Two planes, two points and a line, with a height, a distance and a perpendicular line.
+struct coordinates {
   double floor[3], wall[3], lamp[3], hook[3], pole[3];
-  explicit places(double x)
+  explicit coordinates(double x)
       : floor{x, 0, 0}, wall{x, 1, 0}, lamp{x + 1, 1, 2}, hook{x + 3, 1, 2}, pole{x, 5, 1} {}
 };
-double up[] = {0, 0, 1}, aside[] = {1, 0.1, 0}, nearly_up[] = {0, 0.1, 1};
+double up[] = {0, 0, 1}, sideways[] = {1, 0.1, 0}, nearly_up[] = {0, 0.1, 1};
 
 void solve_with_engine() {
   eng_a root(1e-6, 1000, 1);
@@ -47,11 +47,11 @@ void solve_with_engine() {
   };
   eng_s assembly(&object, M3D, nullptr, 0);
   for (int i = 0; i < n_packages; ++i) {
-    places at(i);
+    coordinates at(i);
     eng_s* const package = new eng_s(&object, M3D, nullptr, 0);
     put(&assembly, package);
     eng_n* const floor = put(package, new eng_pl(&object, at.floor, up));
-    put(package, new eng_pl(&object, at.wall, aside));
+    put(package, new eng_pl(&object, at.wall, sideways));
     eng_n* const lamp = put(package, new eng_pt(&object, at.lamp));
     eng_n* const hook = put(package, new eng_pt(&object, at.hook));
     eng_n* const pole = put(package, new eng_ln(&object, at.pole, nearly_up));
@@ -73,10 +73,10 @@ vec vec_of(const double* v) { return {v[0], v[1], v[2]}; }
 void solve_with_manager() {
   std::vector<std::unique_ptr<application>> systems;
   for (int i = 0; i < n_packages; ++i) {
-    const places at(i);
+    const coordinates at(i);
     application& app = *systems.emplace_back(std::make_unique<application>(1e-6));
     auto* const floor = app.fixed(app.plane(vec_of(at.floor), vec_of(up)));
-    app.plane(vec_of(at.wall), vec_of(aside));
+    app.plane(vec_of(at.wall), vec_of(sideways));
     auto* const lamp = app.point(vec_of(at.lamp));
     app.distance(lamp, floor, 5);
     app.distance(lamp, app.point(vec_of(at.hook)), 3);
@@ -95,9 +95,9 @@ void packages(benchmark::State& state) {
 }
 BENCHMARK(packages)->Unit(benchmark::kMillisecond);
 
-// --- A constraint that is released so that the rest holds ---
+// --- A conflicting constraint that is released ---
 
-// In a tower of boxes one height too many is wrong. The column tells how many solves without it that takes.
+// A tower of boxes with one contradictory height. The column is the time relative to a solve without it.
 double solve_tower(int storeys, bool has_wrong_height) {
   host cad;
   setMODE_SOLVE(2);
@@ -105,9 +105,9 @@ double solve_tower(int storeys, bool has_wrong_height) {
   const object* below = nullptr;
   for (int i = 0; i < storeys; ++i) {
     object* const box = cad.body();
-    const double off = 0.1 * (i % 3);
-    floors.push_back(cad.plane(box, {0, 0, 3.0 * i + off}, {0, 0, 1}));
-    object* const wall = cad.plane(box, {off, 0, 0}, {1, 0, 0});
+    const double error = 0.1 * (i % 3);
+    floors.push_back(cad.plane(box, {0, 0, 3.0 * i + error}, {0, 0, 1}));
+    object* const wall = cad.plane(box, {error, 0, 0}, {1, 0, 0});
     if (below == nullptr) {
       cad.fix(box);
     } else {

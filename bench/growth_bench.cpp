@@ -1,5 +1,5 @@
-// What users build, from small to large. Every row is a kind of model; its columns are the seconds for one
-// geometry of it, so what grows with the model alone leaves a column flat from row to row.
+// Growth of the evaluation time with the size of a model, for typical models of users. `each` is the time per
+// geometry, constant for linear growth.
 
 #include <benchmark/benchmark.h>
 
@@ -22,7 +22,7 @@ using in_memory::geometry, in_memory::dimension, in_memory::variable;
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
-// A model as it grows, part by part.
+// A model that is drawn part by part, until it has its size.
 struct drawing {
   explicit drawing(int n) : app(1e-8, n), size(n) {}
 
@@ -32,7 +32,7 @@ struct drawing {
 
   bool is_full() const { return std::ssize(app.geometries()) >= size; }
   bool has_more() { return !is_full() && ++parts; }
-  // For what is drawn a little beside its place.
+  // Random errors of the drawn geometry.
   double number(double by = 1) { return std::uniform_real_distribution(-by, by)(random_); }
   vec off(double by = 0.01) { return {number(by), number(by), number(by)}; }
   vec flat(double by = 0.01) { return {number(by), number(by), 0}; }
@@ -41,7 +41,7 @@ struct drawing {
   std::mt19937 random_{7};
 };
 
-// In rows, as wide as high.
+// The position of the present part in a square grid.
 vec in_grid(const drawing& d, double step) {
   const int width = 1 + static_cast<int>(std::sqrt(d.size));
   return {step * (d.parts % width), step * (d.parts / width), 0};
@@ -49,7 +49,7 @@ vec in_grid(const drawing& d, double step) {
 
 // --- Plates ---
 
-// A plate whose holes lie over the pins of a fixed one.
+// A plate with holes on the pins of a fixed plate.
 void pins(drawing& d) {
   geometry *base = d.app.set({}), *plate = d.app.set({});
   const vec away = d.flat();
@@ -63,7 +63,7 @@ void pins(drawing& d) {
   d.app.fixed(base);
 }
 
-// Two plates with bolts through both.
+// Bolts through two plates.
 void bolts(drawing& d) {
   geometry *base = d.app.set({}), *plate = d.app.set({}), *top = d.app.plane({0, 0, 1}, z);
   d.app.move_to_set(top, plate);
@@ -82,7 +82,7 @@ void bolts(drawing& d) {
   d.app.fixed(base);
 }
 
-// Two rails with hinged rungs between them.
+// A ladder: two rails with hinged rungs.
 void rungs(drawing& d) {
   geometry* rails[2];
   geometry* faces[2];
@@ -106,18 +106,18 @@ void rungs(drawing& d) {
   }
 }
 
-// --- Mirrored halves ---
+// --- Symmetry ---
 
-motion a_little(drawing& d) {
+motion small_motion(drawing& d) {
   return motion::translation(d.off()) *
          motion::rotation({}, unit({d.number(), d.number(), 1}), d.number(0.01));
 }
 
-// Two bodies, each point of one the image of a point of the other.
+// Two symmetric bodies, by their points.
 void mirrored_points(drawing& d) {
   geometry *left = d.app.set({}), *right = d.app.set({}), *mirror = d.app.plane({}, x);
   d.app.set({mirror, d.app.plane({}, y)});
-  const motion away = a_little(d);
+  const motion away = small_motion(d);
   while (d.has_more()) {
     const vec at{2 + d.number(), d.number(3), d.number(3)};
     geometry *a = d.app.point(at), *b = d.app.point(away({-at.x, at.y, at.z}));
@@ -127,12 +127,12 @@ void mirrored_points(drawing& d) {
   }
 }
 
-// Each body has its image on the other side of one plane.
+// Pairs of symmetric bodies with a common plane.
 void mirrored_bodies(drawing& d) {
   geometry* mirror = d.app.fixed(d.app.plane({}, x));
   while (d.has_more()) {
     const vec at = in_grid(d, 3) + 5 * x, image{-at.x, at.y, at.z};
-    const motion away = a_little(d);
+    const motion away = small_motion(d);
     geometry *a[3], *b[3];
     for (int i = 0; i < 3; ++i) {
       const vec corner = i == 0 ? vec{} : i == 1 ? x : y;
@@ -145,7 +145,7 @@ void mirrored_bodies(drawing& d) {
   }
 }
 
-// The same, by the planes of boxes.
+// Pairs of symmetric boxes, by their planes.
 void mirrored_boxes(drawing& d) {
   geometry* mirror = d.app.fixed(d.app.plane({}, x));
   while (d.has_more()) {
@@ -165,7 +165,7 @@ void mirrored_boxes(drawing& d) {
 
 // --- Mechanisms ---
 
-// Circles in a row, each touching the one before.
+// A row of circles, each tangent to the last.
 void belt(drawing& d) {
   geometry *floor = d.app.fixed(d.app.plane({}, z)), *row = d.app.fixed(d.app.line({}, x)),
            *last = d.app.fixed(d.app.circle({}, z, 2));
@@ -194,7 +194,7 @@ bar add_bar(drawing& d, geometry* table, const vec& from, const vec& to) {
   return {set, near, far};
 }
 
-// Four bars in a loop, each loop hinged to the one before it.
+// A chain of four-bar loops, each hinged to the last.
 void parallelograms(drawing& d) {
   geometry *table = d.app.fixed(d.app.plane({}, z)), *last = d.app.fixed(d.app.cylinder({}, z, 0.1));
   while (!d.is_full()) {
@@ -207,7 +207,7 @@ void parallelograms(drawing& d) {
   }
 }
 
-// Bars in a strip of triangles.
+// A strip of triangles, made of bars.
 void strip(drawing& d) {
   geometry *table = d.app.fixed(d.app.plane({}, z)), *lower = nullptr, *upper = nullptr;
   const vec up = 0.5 * x + 0.8 * y;
@@ -231,7 +231,7 @@ void strip(drawing& d) {
   }
 }
 
-// Rollers on a floor, each touching the one before.
+// Rollers on a floor, each tangent to the last.
 void rollers(drawing& d) {
   geometry *floor = d.app.fixed(d.app.plane({}, z)), *last = d.app.fixed(d.app.plane({}, x)),
            *wall = d.app.fixed(d.app.plane({}, y));
@@ -246,7 +246,7 @@ void rollers(drawing& d) {
   }
 }
 
-// Crossed bars, hinged in the middle and to those above: all go up together.
+// A scissor lift: pairs of crossed bars, hinged in the middle and at their ends. It has one freedom.
 void scissors(drawing& d) {
   geometry* table = d.app.fixed(d.app.plane({}, z));
   const vec wide = 2 * x, high = y;
@@ -271,7 +271,7 @@ void scissors(drawing& d) {
   }
 }
 
-// Bridges of ten bars that are a little too long for the way between their piers.
+// Chains of ten bars between two fixed pins, a little longer than their distance.
 void bridges(drawing& d) {
   constexpr int bars = 10;
   geometry* table = d.app.fixed(d.app.plane({}, z));
@@ -287,7 +287,7 @@ void bridges(drawing& d) {
   }
 }
 
-// Links, each turned about the end of the one before.
+// A robot arm: each link has an angle to the last.
 void arm(drawing& d) {
   geometry *floor = d.app.fixed(d.app.plane({}, z)), *axis = d.app.fixed(d.app.line({}, z)),
            *side = d.app.fixed(d.app.plane({}, y));
@@ -308,7 +308,7 @@ void arm(drawing& d) {
   }
 }
 
-// Wheels beside each other, each turned as far as the one before drives it.
+// A gear train: each angle is proportional to the last.
 void gears(drawing& d) {
   geometry *side = d.app.fixed(d.app.plane({}, y)), *floor = d.app.fixed(d.app.plane({}, z));
   variable* last = nullptr;
@@ -328,7 +328,7 @@ void gears(drawing& d) {
 
 // --- Sketches ---
 
-// A floating outline of lines that are joined by points.
+// A floating outline of perpendicular lines with points at the corners.
 void outline(drawing& d) {
   geometry *paper = d.app.plane({}, z), *first = nullptr, *last = nullptr;
   const auto to_paper = [&](geometry* drawn) { return d.app.coincident(drawn, paper), drawn; };
@@ -348,7 +348,7 @@ void outline(drawing& d) {
   }
 }
 
-// A closed outline, whose sides have their lengths.
+// A closed polygon with given side lengths.
 void polygon(drawing& d) {
   geometry* paper = d.app.fixed(d.app.plane({}, z));
   const int count = d.size / 2;
@@ -368,7 +368,7 @@ void polygon(drawing& d) {
   }
 }
 
-// Points with distances, in a net of triangles.
+// A triangulation of points with distances.
 void net(drawing& d) {
   geometry* paper = d.app.fixed(d.app.plane({}, z));
   std::vector<geometry*> made;
@@ -380,16 +380,16 @@ void net(drawing& d) {
     made.push_back(d.app.point(places.back() + d.flat()));
     if (i < 2) d.app.fixed(made.back());
     d.app.coincident(made.back(), paper);
-    const auto hold = [&](int other) {
+    const auto add_distance = [&](int other) {
       d.app.distance(made[i], made[other], length(places[i] - places[other]));
     };
-    if (i % width != 0 && i > 1) hold(i - 1);
-    if (i >= width) hold(i - width);
-    if (i >= width && i % width == 0) hold(i - width + 1);
+    if (i % width != 0 && i > 1) add_distance(i - 1);
+    if (i >= width) add_distance(i - width);
+    if (i >= width && i % width == 0) add_distance(i - width + 1);
   }
 }
 
-// Coins that lie in rows, each on two of the row below.
+// Rows of coins, each tangent to two of the row below.
 void coins(drawing& d) {
   geometry* paper = d.app.fixed(d.app.plane({}, z));
   const int width = 2 + static_cast<int>(std::sqrt(d.size));
@@ -407,7 +407,7 @@ void coins(drawing& d) {
   }
 }
 
-// Triangles in a floating strip, by their corners, sides and lengths.
+// A floating strip of triangles, by their corners, sides and lengths.
 void triangles(drawing& d) {
   geometry* paper = d.app.fixed(d.app.plane({}, z));
   std::vector<geometry*> corners;
@@ -425,7 +425,7 @@ void triangles(drawing& d) {
   }
 }
 
-// Points in space, each tied to the three before it.
+// Points in space, each with distances from the last three.
 void mast(drawing& d) {
   std::vector<geometry*> joints;
   const auto place = [](int i) { return vec{std::cos(2.0 * i), std::sin(2.0 * i), 0.5 * i}; };
@@ -436,7 +436,7 @@ void mast(drawing& d) {
   }
 }
 
-// What users draw on paper: level and upright lines, corners on two of them, and arcs.
+// Elements of a sketch: horizontal and vertical lines, corners and arcs.
 struct paper {
   explicit paper(drawing& drawn_on)
       : d(drawn_on),
@@ -446,11 +446,11 @@ struct paper {
 
   geometry* on(geometry* drawn) const { return d.app.coincident(drawn, sheet), drawn; }
   geometry* point(const vec& at) const { return on(d.app.point(at + d.flat(roughly))); }
-  geometry* level(const vec& at) const {
+  geometry* horizontal(const vec& at) const {
     geometry* line = on(d.app.line(at + d.flat(roughly), unit(x + d.flat(roughly))));
     return d.app.parallel(line, across), line;
   }
-  geometry* upright(const vec& at) const {
+  geometry* vertical(const vec& at) const {
     geometry* line = on(d.app.line(at + d.flat(roughly), unit(y + d.flat(roughly))));
     return d.app.parallel(line, up), line;
   }
@@ -469,15 +469,15 @@ struct paper {
   geometry *sheet, *across, *up;
 };
 
-// Each is placed from the one before, or they are left lying about.
+// With `are_placed`, each has distances from the last one. Otherwise they are floating.
 void draw_rectangles(drawing& d, double roughly, bool are_placed) {
   paper on(d);
   on.roughly = roughly;
   geometry *last_left = on.up, *last_bottom = on.across;
   while (d.has_more()) {
     const vec at = in_grid(d, 4) + x + y;
-    geometry *bottom = on.level(at), *top = on.level(at + y), *left = on.upright(at),
-             *right = on.upright(at + 2 * x);
+    geometry *bottom = on.horizontal(at), *top = on.horizontal(at + y), *left = on.vertical(at),
+             *right = on.vertical(at + 2 * x);
     on.corner(at, bottom, left);
     on.corner(at + 2 * x, bottom, right);
     on.corner(at + y, top, left);
@@ -495,7 +495,7 @@ void rectangles(drawing& d) { draw_rectangles(d, 0.01, true); }
 void rough_rectangles(drawing& d) { draw_rectangles(d, 0.2, true); }
 void loose_rectangles(drawing& d) { draw_rectangles(d, 0.01, false); }
 
-// Two half circles, and lines that touch them.
+// Slotted holes: two half circles with tangent lines.
 void slots(drawing& d) {
   const paper on(d);
   while (d.has_more()) {
@@ -504,7 +504,7 @@ void slots(drawing& d) {
     d.app.radius(left, 0.5);
     d.app.equal_radius(left, right);
     for (const double side : {-0.5, 0.5}) {
-      geometry* line = on.level(at + side * y);
+      geometry* line = on.horizontal(at + side * y);
       d.app.tangent(line, left);
       d.app.tangent(line, right);
     }
@@ -513,13 +513,14 @@ void slots(drawing& d) {
   }
 }
 
-// A plate with rounded corners, again and again, each hanging on the one before.
+// Plates with rounded corners, each at a distance from the last.
 void rounded(drawing& d) {
   const paper on(d);
   geometry* last = on.up;
   while (d.has_more()) {
     const vec at = 5.0 * d.parts * x + y;
-    geometry* sides[] = {on.level(at), on.upright(at + 3 * x), on.level(at + 2 * y), on.upright(at)};
+    geometry* sides[] = {on.horizontal(at), on.vertical(at + 3 * x), on.horizontal(at + 2 * y),
+                         on.vertical(at)};
     const vec centres[] = {at + vec{2.5, 0.5, 0}, at + vec{2.5, 1.5, 0}, at + vec{0.5, 1.5, 0},
                            at + vec{0.5, 0.5, 0}};
     for (int i = 0; i < 4; ++i) {
@@ -536,12 +537,12 @@ void rounded(drawing& d) {
   }
 }
 
-// Lines and arcs, each touching the one before.
+// Alternating lines and arcs, each tangent to the last.
 void contour(drawing& d) {
   geometry *paper = d.app.fixed(d.app.plane({}, z)), *last = nullptr;
   double at = 0;
   while (d.has_more()) {
-    // A wave of half circles with short straight pieces upright between them.
+    // A wave of half circles with vertical segments between them.
     geometry *arc = d.app.circle(vec{at, d.parts % 2 ? 1.0 : 0.0, 0} + d.flat(), z, 1),
              *line = d.app.line(vec{at + 1, 0, 0} + d.flat(), y);
     for (geometry* each : {arc, line}) d.app.coincident(each, paper);
@@ -569,7 +570,7 @@ box add_box(drawing& d, const vec& at, const vec& size) {
   return b;
 }
 
-// Boxes on each other, flush at two sides.
+// Stacked boxes, flush on two sides.
 void stack(drawing& d) {
   box last = add_box(d, {}, {1, 1, 1});
   d.app.fixed(last.set);
@@ -582,7 +583,7 @@ void stack(drawing& d) {
   }
 }
 
-// Copies of a box at equal distances, all measured from the first.
+// A linear pattern of boxes, with distances from the first.
 void pattern(drawing& d) {
   const box first = add_box(d, {}, {1, 1, 1});
   while (d.has_more()) {
@@ -593,7 +594,7 @@ void pattern(drawing& d) {
   }
 }
 
-// The same, where each has the distance of the first two from the one before.
+// A linear pattern in which each distance from the last box equals the first one.
 void equal_steps(drawing& d) {
   const box first = add_box(d, {}, {1, 1, 1});
   d.app.fixed(first.set);
@@ -610,7 +611,7 @@ void equal_steps(drawing& d) {
   }
 }
 
-// Boxes with equal gaps between two walls.
+// Boxes with equal gaps between two fixed ones.
 void equal_gaps(drawing& d) {
   const box first = add_box(d, {}, {1, 1, 1});
   d.app.fixed(first.set);
@@ -632,24 +633,24 @@ void equal_gaps(drawing& d) {
   add_gap(last, end);
 }
 
-// Carriages that slide on one rail, each pushed by the one before.
+// Carriages on a rail, each in contact with the last.
 void rail(drawing& d) {
   box last = add_box(d, {}, {1, 1, 1});
-  geometry *way = d.app.line({}, x), *floor = d.app.plane({}, -1 * z);
-  d.app.fixed(d.app.set({way, floor}));
+  geometry *guide = d.app.line({}, x), *floor = d.app.plane({}, -1 * z);
+  d.app.fixed(d.app.set({guide, floor}));
   while (d.has_more()) {
     const vec at = 1.0 * d.parts * x + d.off();
     const box next = add_box(d, at, {1, 1, 1});
     geometry* groove = d.app.line(at, x);
     d.app.move_to_set(groove, next.set);
-    d.app.coincident(groove, way);
+    d.app.coincident(groove, guide);
     d.app.coincident(next.bottom, floor);
     d.app.coincident(next.left, last.right);
     last = next;
   }
 }
 
-// Doors in a row, each hinged to the one before it.
+// A row of doors, each hinged to the last.
 void hinges(drawing& d) {
   geometry *axis = d.app.fixed(d.app.line({}, z)), *floor = d.app.fixed(d.app.plane({}, z));
   while (d.has_more()) {
@@ -663,7 +664,7 @@ void hinges(drawing& d) {
   }
 }
 
-// Posts and beams in storeys.
+// A building of posts and beams.
 void frame(drawing& d) {
   const box ground = add_box(d, {-10, 0, -1}, {100, 100, 1});
   d.app.fixed(ground.set);
@@ -687,7 +688,7 @@ void frame(drawing& d) {
   }
 }
 
-// Bricks on a floor, each on two of the row below and flush with the one beside it.
+// A wall of bricks, each on two of the row below and flush with its neighbour.
 void wall(drawing& d) {
   const box floor = add_box(d, {0, 0, -1}, {100, 1, 1});
   d.app.fixed(floor.set);
@@ -704,7 +705,7 @@ void wall(drawing& d) {
   }
 }
 
-// Steps, each on and behind the one before, all of one width.
+// Steps, each on top of the last and behind it.
 void stairs(drawing& d) {
   const box first = add_box(d, {}, {3, 1, 1});
   d.app.fixed(first.set);
@@ -718,7 +719,7 @@ void stairs(drawing& d) {
   }
 }
 
-// Nothing of it is fixed.
+// Stacked boxes without fixed geometry.
 void loose_stack(drawing& d) {
   box last = add_box(d, {}, {1, 1, 1});
   while (d.has_more()) {
@@ -729,7 +730,7 @@ void loose_stack(drawing& d) {
   }
 }
 
-// Paper cups in each other.
+// Stacked cups.
 void cups(drawing& d) {
   geometry *axis = d.app.fixed(d.app.line({}, z)), *last = d.app.fixed(d.app.plane({}, z));
   while (d.has_more()) {
@@ -742,7 +743,7 @@ void cups(drawing& d) {
   }
 }
 
-// Washers on bolts of a fixed plate, all as wide as the first.
+// Washers on fixed bolts, with equal radii.
 void washers(drawing& d) {
   geometry *plate = d.app.fixed(d.app.plane({}, z)), *first = nullptr;
   while (d.has_more()) {
@@ -756,7 +757,7 @@ void washers(drawing& d) {
   }
 }
 
-// --- All of them ---
+// --- Measurement ---
 
 struct kind {
   const char* name;
@@ -805,8 +806,8 @@ constexpr kind kinds[] = {
 
 void grow(benchmark::State& state, const kind& kind) {
   const int n = static_cast<int>(state.range(0));
-  constexpr int quickly_checked = 1000;
-  bool is_to_check = n <= quickly_checked;  // once, since that takes longer than the evaluation
+  constexpr int most_checked = 1000;
+  bool must_check = n <= most_checked;  // once, since a check takes longer than the evaluation
   for (auto _ : state) {
     drawing d(n);
     kind.draw(d);
@@ -816,7 +817,7 @@ void grow(benchmark::State& state, const kind& kind) {
     const double taken = static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     state.SetIterationTime(taken);
     state.counters["each"] = taken / n;
-    if (std::exchange(is_to_check, false) && !d.app.satisfied()) state.SkipWithError("isn't solved");
+    if (std::exchange(must_check, false) && !d.app.satisfied()) state.SkipWithError("isn't solved");
   }
 }
 

@@ -7,8 +7,8 @@
 #include <limits>
 #include <vector>
 
-// What the system takes for fresh memory would make large models look slower than small ones: these have it
-// from the round before.
+// Keeps freed memory in the process. Otherwise large models would include the time in which the system
+// provides fresh pages, and small ones would not.
 inline void keep_memory() {
   constexpr std::size_t enough = std::size_t(1) << 30;
   mallopt(M_MMAP_MAX, 0);

@@ -9,9 +9,9 @@
 
 #include "application/application.h"
 
-// A model as assemblies are: points, lines, planes, round geometry and bodies, each held by a few of the
-// others so that it has one place. They come in groups. Each group hangs on another one, the first on fixed
-// geometry. Everything is asked for where it is drawn, and then moved a little off.
+// A random, well-constrained assembly of points, lines, planes, circles, cylinders, spheres and bodies.
+// Geometries come in groups. Each group is constrained to an earlier one, the first to fixed geometry. The
+// constraints get their values from the drawn geometry, which is then perturbed.
 class mixed_model {
  public:
   using geometry = in_memory::geometry;
@@ -19,7 +19,7 @@ class mixed_model {
 
   application app;
   std::vector<geometry*> free;  // a body counts as one
-  std::vector<dimension*> asked;
+  std::vector<dimension*> dimensions;
   dimension* last_distance = nullptr;
 
   mixed_model(int n, bool has_only_bodies, unsigned seed) : app(1e-8, 1000), random_(seed) {
@@ -30,7 +30,7 @@ class mixed_model {
       const auto inherited = static_cast<std::ptrdiff_t>(near_.members.size());
       const int full = std::min(n, count() + group_size);
       for (int tries = 0; tries < 100 && count() < full; ++tries) has_only_bodies ? add_body() : add_any();
-      // What found little to hang on leaves the next groups more.
+      // An incomplete group had too few partners, so it also leaves its inherited ones to the next groups.
       if (count() >= full) near_.members.erase(near_.members.begin(), near_.members.begin() + inherited);
       groups.push_back(std::move(near_));
     }
@@ -43,11 +43,12 @@ class mixed_model {
 
   int count() const { return static_cast<int>(free.size()); }
 
-  // All that was asked for, and nothing left open.
+  // All constraints are satisfied, and all geometry is well defined.
   bool is_solved() {
     const auto is_defined = [](const geometry* g) { return g->status == HXL3_G_WELL_DEFINED; };
     const auto is_met = [](const dimension* d) { return d->status == HXL3_D_SOLVED; };
-    return std::ranges::all_of(free, is_defined) && std::ranges::all_of(asked, is_met) && app.satisfied();
+    return std::ranges::all_of(free, is_defined) && std::ranges::all_of(dimensions, is_met) &&
+           app.satisfied();
   }
 
  private:
@@ -61,13 +62,13 @@ class mixed_model {
     geometry *bottom, *top, *side, *pin, *corner, *set = nullptr;
   };
 
-  // --- What there is to be held by ---
+  // --- Partners for constraints ---
 
   group ground() {
-    const auto hold = [this](geometry* made) { near_.members.push_back(app.fixed(made)); };
-    for (const vec& at : {vec{0, 0, 0}, vec{100, 0, 10}, vec{20, 100, 0}}) hold(app.point(at));
-    for (const vec& normal : {vec{0, 0, 1}, vec{1, 0, 0}, vec{0, 1, 0}}) hold(app.plane({}, normal));
-    hold(app.line({5, 5, 0}, {0, 0, 1}));
+    const auto add_fixed = [this](geometry* made) { near_.members.push_back(app.fixed(made)); };
+    for (const vec& at : {vec{0, 0, 0}, vec{100, 0, 10}, vec{20, 100, 0}}) add_fixed(app.point(at));
+    for (const vec& normal : {vec{0, 0, 1}, vec{1, 0, 0}, vec{0, 1, 0}}) add_fixed(app.plane({}, normal));
+    add_fixed(app.line({5, 5, 0}, {0, 0, 1}));
     app.fixed(make_body({50, 50, 0}, {0, 0, 1}, {1, 0, 0}).set);
     return std::exchange(near_, {});
   }
@@ -100,14 +101,14 @@ class mixed_model {
     g.move(by);
   }
 
-  // --- What it is held by ---
+  // --- Constraints and geometry ---
 
-  void ask(dimension* made) { asked.push_back(made); }
-  void ask_distance(geometry* of, geometry* from) {
+  void add(dimension* made) { dimensions.push_back(made); }
+  void add_distance(geometry* of, geometry* from) {
     const vec away = of->at - from->at;
     last_distance =
         app.distance(of, from, from->type == HXL3_PLANE ? std::abs(dot(away, from->along)) : length(away));
-    ask(last_distance);
+    add(last_distance);
   }
   bool add(geometry* made) {
     free.push_back(made);
@@ -129,28 +130,28 @@ class mixed_model {
     }
   }
 
-  // On a line or plane or on neither, and at distances for the rest.
+  // On a line, a plane or neither. Distances determine its other coordinates.
   bool add_point() {
     vec at = any_place();
     geometry* on = one_in(2) ? any(HXL3_LINE, HXL3_PLANE) : nullptr;
-    std::vector<vec> held;  // each across the others
+    std::vector<vec> normals;  // gradients of its constraints, nearly perpendicular
     if (on) {
       at = onto(*on, at);
-      if (on->type == HXL3_LINE) held.push_back(across(on->along));
-      held.push_back(on->type == HXL3_LINE ? cross(on->along, held[0]) : on->along);
+      if (on->type == HXL3_LINE) normals.push_back(across(on->along));
+      normals.push_back(on->type == HXL3_LINE ? cross(on->along, normals[0]) : on->along);
     }
     std::vector<geometry*> from;
-    while (held.size() < 3) {
+    while (normals.size() < 3) {
       geometry* each = any(HXL3_POINT, HXL3_PLANE);
       if (!each || length(at - each->at) < 5) return false;
       if (each->type == HXL3_PLANE && std::abs(dot(at - each->at, each->along)) < 5) return false;
-      held.push_back(each->type == HXL3_PLANE ? each->along : unit(at - each->at));
+      normals.push_back(each->type == HXL3_PLANE ? each->along : unit(at - each->at));
       from.push_back(each);
     }
-    if (std::abs(dot(held[0], cross(held[1], held[2]))) < 0.4) return false;
+    if (std::abs(dot(normals[0], cross(normals[1], normals[2]))) < 0.4) return false;
     geometry* made = app.point(at);
-    if (on) ask(app.coincident(made, on));
-    for (geometry* each : from) ask_distance(made, each);
+    if (on) add(app.coincident(made, on));
+    for (geometry* each : from) add_distance(made, each);
     return add(made);
   }
 
@@ -160,8 +161,8 @@ class mixed_model {
     const bool is_through_both = one_in(2);
     if (is_through_both ? length(a->at - b->at) < 20 : !beside) return false;
     geometry* made = app.line(a->at, is_through_both ? unit(b->at - a->at) : beside->along);
-    ask(app.coincident(made, a));
-    ask(is_through_both ? app.coincident(made, b) : app.parallel(made, beside));
+    add(app.coincident(made, a));
+    add(is_through_both ? app.coincident(made, b) : app.parallel(made, beside));
     return add(made);
   }
 
@@ -173,11 +174,11 @@ class mixed_model {
     const bool is_through_all = one_in(2);
     if (is_through_all ? length(normal) < 500 : !beside) return false;
     geometry* made = app.plane(a->at, is_through_all ? unit(normal) : beside->along);
-    ask(app.coincident(made, a));
+    add(app.coincident(made, a));
     if (is_through_all)
-      for (geometry* each : {b, c}) ask(app.coincident(made, each));
+      for (geometry* each : {b, c}) add(app.coincident(made, each));
     else
-      ask(app.parallel(made, beside));
+      add(app.parallel(made, beside));
     return add(made);
   }
 
@@ -185,25 +186,25 @@ class mixed_model {
     geometry *plane = any(HXL3_PLANE), *around = any(HXL3_POINT);
     if (!plane || !around) return false;
     geometry* made = app.circle(onto(*plane, around->at), plane->along, number(2, 10));
-    ask(app.coincident(made, plane));
-    ask(app.concentric(made, around));
-    ask(app.radius(made, made->radius));
+    add(app.coincident(made, plane));
+    add(app.concentric(made, around));
+    add(app.radius(made, made->radius));
     return add(made);
   }
   bool add_cylinder() {
     geometry* around = any(HXL3_LINE);
     if (!around) return false;
     geometry* made = app.cylinder(around->at, around->along, number(2, 10));
-    ask(app.concentric(made, around));
-    ask(app.radius(made, made->radius));
+    add(app.concentric(made, around));
+    add(app.radius(made, made->radius));
     return add(made);
   }
   bool add_sphere() {
     geometry* around = any(HXL3_POINT);
     if (!around) return false;
     geometry* made = app.sphere(around->at, number(2, 10));
-    ask(app.concentric(made, around));
-    ask(app.radius(made, made->radius));
+    add(app.concentric(made, around));
+    add(app.radius(made, made->radius));
     return add(made);
   }
 
@@ -222,8 +223,8 @@ class mixed_model {
     return made;
   }
 
-  // Stands on or above another one, about the same pin, or has its corner in some place. It is turned as the
-  // other is.
+  // On or above another body and coaxial with it, or with its corner at a point. Its faces are parallel to
+  // those of the other body.
   bool add_body() {
     geometry *plane = any(HXL3_PLANE), *place = any(HXL3_POINT);
     if (!plane || !plane->set || !place) return false;
@@ -232,21 +233,21 @@ class mixed_model {
     if (one_in(3)) {
       const body made = make_body({}, side->along, top->along);
       move(*made.set, motion::translation(place->at - made.corner->at));
-      ask(app.coincident(made.corner, place));
-      ask(app.parallel(made.bottom, side));
-      ask(app.parallel(made.side, top));
+      add(app.coincident(made.corner, place));
+      add(app.parallel(made.bottom, side));
+      add(app.parallel(made.side, top));
       free.push_back(made.set);
     } else {
       const double gap = one_in(2) ? number(5, 10) : 0.0;
       const body made = make_body(onto(*pin, top->at) + gap * top->along, top->along, side->along);
-      gap > 0 ? ask_distance(made.bottom, top) : ask(app.coincident(made.bottom, top));
-      ask(app.coincident(made.pin, pin));
-      ask(app.parallel(made.side, side));
+      gap > 0 ? add_distance(made.bottom, top) : add(app.coincident(made.bottom, top));
+      add(app.coincident(made.pin, pin));
+      add(app.parallel(made.side, side));
       free.push_back(made.set);
     }
     return true;
   }
 
   std::mt19937 random_;
-  group near_;  // what is being made, and what it hangs on
+  group near_;  // the present group, with the partners that it inherits
 };

@@ -1,6 +1,6 @@
-// What users do with mixed models, from small to large: they open one, add a point, change a distance and
-// delete the point. The columns are seconds of the whole step; `bytes` are the manager's for one geometry,
-// with all that hangs on it.
+// The steps of a session with mixed models of several sizes: build, evaluate, add a point, change a distance,
+// delete the point. Columns are seconds per step. `bytes` is the memory of the manager per geometry,
+// constraints included.
 
 #include <benchmark/benchmark.h>
 #include <malloc.h>
@@ -19,7 +19,7 @@ std::size_t bytes_in_use() {
 void model(benchmark::State& state, bool has_only_bodies) {
   const int n = static_cast<int>(state.range(0));
   const auto time = [&state](const char* column, auto step) {
-    const std::clock_t start = std::clock();  // of this process alone, whatever else the machine does
+    const std::clock_t start = std::clock();  // processor time of this process
     step();
     state.counters[column].value += static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
     state.counters[column].flags = benchmark::Counter::kAvgIterations;
@@ -32,13 +32,13 @@ void model(benchmark::State& state, bool has_only_bodies) {
     time("1_build", [&] { app.system(); });
     state.counters["bytes"] = static_cast<double>(bytes_in_use() - before) / n;
     time("2_evaluate", [&] { app.evaluate(); });
-    in_memory::geometry* held = drawn.last_distance->first.on;
-    in_memory::geometry* newcomer = app.point(held->at + vec{3, 4, 12});
-    app.distance(newcomer, held, 10);
+    in_memory::geometry* partner = drawn.last_distance->first.on;
+    in_memory::geometry* added = app.point(partner->at + vec{3, 4, 12});
+    app.distance(added, partner, 10);
     time("3_add", [&] { app.re_evaluate(); });
     drawn.last_distance->value += 0.01;
     time("4_change", [&] { app.re_evaluate(); });
-    app.erase(newcomer);
+    app.erase(added);
     time("5_delete", [&] { app.re_evaluate(); });
   }
 }

@@ -26,8 +26,8 @@ class HXL3_bounding_box {
   HXL3_vec_3d high;
 };
 
-// The length that makes rotations comparable with translations: the size of the box, or a thousandth of the model
-// size for a smaller one.
+// The length that makes rotations comparable with translations: the size of the box, or a thousandth of the
+// model size for a smaller one.
 inline double HXL3_characteristic_length(const HXL3_bounding_box& box) {
   return std::max(box.largest_extent(), 1e-3 * HXL3_current_globals().model_size);
 }

@@ -5,7 +5,8 @@
 #include <limits>
 #include <span>
 
-// The inner loops of the dense solvers, on contiguous doubles. They are written so that compilers vectorise them.
+// The inner loops of the dense solvers, on contiguous doubles. They are written so that compilers vectorise
+// them.
 
 inline double HXL3_dot(const double* a, const double* b, int size) {
   double sum[4] = {};
@@ -33,11 +34,12 @@ inline void HXL3_reflect(double* x, const double* v, int size) {
   HXL3_add_scaled(x, -HXL3_dot(x, v, size), v, size);
 }
 
-// Replaces x by the vector of the reflection that takes it to the first axis. Returns the coordinate of the image.
+// Replaces x by the vector of the reflection that takes it to the first axis. Returns the coordinate of the
+// image.
 inline double HXL3_make_reflection(double* x, int size) {
   const double squared_length = HXL3_dot(x, x, size);
-  // The rest of a dependent row after elimination may be so small that its squares underflow, and a large matrix may
-  // overflow.
+  // The rest of a dependent row after elimination may be so small that its squares underflow, and a large
+  // matrix may overflow.
   if (squared_length < 1e-280 || squared_length > 1e280) {
     double largest = std::numeric_limits<double>::min();
     for (int i = 0; i < size; ++i) largest = std::max(largest, std::abs(x[i]));

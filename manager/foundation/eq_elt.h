@@ -1,7 +1,7 @@
 #pragma once
 
-// An element of an equivalence class (union-find, with path compression and union by size). Elements have fixed
-// addresses, and a class is destroyed as a whole.
+// An element of an equivalence class (union-find, with path compression and union by size). Elements have
+// fixed addresses, and a class is destroyed as a whole.
 class HXL3_eq_elt {
  public:
   HXL3_eq_elt() = default;

@@ -11,8 +11,8 @@ struct HXL3_resolution_statistics;
 // Ten times the machine epsilon. A determinant or pivot below it counts as zero.
 inline constexpr double HXL3_singular = 2.220446049250313e-15;
 
-// The settings and registries of one dimension system. Each function of the interface makes those of its system current
-// (HXL3_api_entry_scope), so they aren't passed as arguments.
+// The settings and registries of one dimension system. Each function of the interface makes those of its
+// system current (HXL3_api_entry_scope), so they aren't passed as arguments.
 struct HXL3_globals {
   double linear_resolution = 0;         // positions closer than this are equal
   double angular_resolution = 0;        // a sine or cosine below this is zero

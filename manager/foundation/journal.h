@@ -209,7 +209,8 @@ auto HXL3_journalled(const char* name, const HXL3_dimension_system* object, cons
 
 inline constexpr const char* HXL3_version = "266o";
 
-// Starts the journal of the current system. The first system opens the file, and the paths of later ones are ignored.
+// Starts the journal of the current system. The first system opens the file, and the paths of later ones are
+// ignored.
 bool HXL3_journal_acquire(const char* path);
 void HXL3_journal_release();
 

@@ -43,14 +43,14 @@ class HXL3_node {
   HXL3_node* prev_ = this;
 };
 
-// A node that the application tells something about: geometry, a variable or a constraint. What only ties
-// these to one another does without.
+// A node that the application describes: a geometry, a variable or a constraint. Nodes that only link these
+// to each other aren't queried.
 class HXL3_queried_node : public HXL3_node {
  public:
   using HXL3_node::HXL3_node;
 
-  // Reads all that the application says about it. True when it has to do so next time, too, whatever is said
-  // then.
+  // Reads all data from the application. Returns true when the node has to be queried again at the next
+  // evaluation, whatever the application notifies.
   virtual bool query_application() { return false; }
 
   std::int32_t answer_index = -1;  // place in HXL3_answer_cache

@@ -4,8 +4,8 @@
 
 #include "foundation/node.h"
 
-// Ranges over a node list for range-for, made by the two functions at the end. They hold no reference to the range that
-// they are made from, so they can be nested.
+// Ranges over a node list for range-for, made by the two functions at the end. They hold no reference to the
+// range that they are made from, so they can be nested.
 template <typename Iterator>
 struct HXL3_node_walk {
   Iterator start;

@@ -7,9 +7,9 @@
 #include "foundation/dense_kernels.h"
 #include "foundation/globals.h"
 
-// The method of Golub and Reinsch (Numerische Mathematik 14, 1970): Householder reflections make the matrix bidiagonal,
-// with the diagonal d and the superdiagonal e, and QR sweeps with implicit shifts make e vanish. The matrix is
-// transposed, so that its columns are contiguous in memory.
+// The method of Golub and Reinsch (Numerische Mathematik 14, 1970): Householder reflections make the matrix
+// bidiagonal, with the diagonal d and the superdiagonal e, and QR sweeps with implicit shifts make e vanish.
+// The matrix is transposed, so that its columns are contiguous in memory.
 
 double HXL3_hypot(double a, double b) {
   a = std::abs(a);
@@ -44,8 +44,8 @@ void apply(const plane_rotation& rotation, double& x, double& y) {
   y = rotation.cosine * y - rotation.sine * old_x;
 }
 
-// Rotation k acts on rows k and k + 1. All rotations are applied to a strip of `width` columns in one pass, so that the
-// row shared by two rotations stays in registers.
+// Rotation k acts on rows k and k + 1. All rotations are applied to a strip of `width` columns in one pass,
+// so that the row shared by two rotations stays in registers.
 template <int width>
 void rotate_strip(double* row, int stride, const plane_rotation* rotations, int count) {
   double shared[width];
@@ -69,8 +69,8 @@ void rotate_rows(HXL3_dense_matrix& m, int first_row, const plane_rotation* rota
   if (column < m.cols()) rotate_strip<1>(row + column, m.cols(), rotations, count);
 }
 
-// Row k holds, from element k on, the vector of reflection k. Replaces them by the rows of the orthogonal matrix that is
-// the product of all reflections.
+// Row k holds, from element k on, the vector of reflection k. Replaces them by the rows of the orthogonal
+// matrix that is the product of all reflections.
 void expand_reflections(HXL3_dense_matrix& m) {
   for (int k = m.rows() - 1; k >= 0; --k) {
     double* const v = m.row(k) + k;
@@ -137,8 +137,8 @@ class decomposer {
   std::vector<plane_rotation> left_rotations, right_rotations;
 };
 
-// Reflection k from the left clears column k below the diagonal, and the one from the right clears row k beyond the
-// superdiagonal. The vectors of the reflections are kept in `left` and `right`.
+// Reflection k from the left clears column k below the diagonal, and the one from the right clears row k
+// beyond the superdiagonal. The vectors of the reflections are kept in `left` and `right`.
 void decomposer::bidiagonalise() {
   const int cols = left.rows(), rows = left.cols();
   HXL3_dense_vector product(rows);
@@ -174,16 +174,17 @@ bool decomposer::diagonalise() {
   return true;
 }
 
-// The smaller singular value of the last 2 x 2 block. Where the diagonal has a zero, a shift of 0 is exact, and the sweep
-// brings this singular value to the end.
+// The smaller singular value of the last 2 x 2 block. Where the diagonal has a zero, a shift of 0 is exact,
+// and the sweep brings this singular value to the end.
 double decomposer::shift(int first, int last) const {
   for (int k = first; k <= last; ++k)
     if (std::abs(d.at(k)) <= negligible) return 0;
   return smaller_singular_value(d.at(last - 1), e.at(last - 1), d.at(last));
 }
 
-// A QR step on B^T B - shift^2 for the block B. The first rotation leaves an element outside of the two diagonals, a
-// bulge that the other rotations chase to the end (Golub and Van Loan, Matrix Computations, 8.6).
+// A QR step on B^T B - shift^2 for the block B. The first rotation leaves an element outside of the two
+// diagonals, a bulge that the other rotations chase to the end (Golub and Van Loan, Matrix Computations,
+// 8.6).
 void decomposer::sweep(int first, int last) {
   double x = d.at(first), y = e.at(first);
   if (const double s = shift(first, last); s != 0) x = (std::abs(x) - s) * (std::copysign(1.0, x) + s / x);
@@ -230,8 +231,8 @@ double longest_row(const HXL3_dense_matrix& m) {
   return std::sqrt(longest);
 }
 
-// The number of values before the last gap. Relative to the longest row of the matrix, values below the angular
-// resolution count as zero, and gaps between values above 1 don't count.
+// The number of values before the last gap. Relative to the longest row of the matrix, values below the
+// angular resolution count as zero, and gaps between values above 1 don't count.
 int rank_from_gaps(const HXL3_dense_vector& values, double row_length, double wide_gap) {
   const double negligible = HXL3_angular_resolution() * row_length;
   int rank = 1;

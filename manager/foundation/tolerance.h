@@ -16,5 +16,6 @@ inline int HXL3_length_sign(double x) {
   return (x > least) - (x < -least);
 }
 
-// Whether a signed distance is negative beyond rounding. Points on the border, which are frequent, count as in front.
+// Whether a signed distance is negative beyond rounding. Points on the border, which are frequent, count as
+// in front.
 inline bool HXL3_is_behind(double distance) { return HXL3_length_sign(distance) < 0; }

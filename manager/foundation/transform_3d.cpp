@@ -12,9 +12,9 @@ HXL3_rotation transposed(const HXL3_rotation& r) {
            {r.row[0].z, r.row[1].z, r.row[2].z}}};
 }
 
-// The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ. Without the first term, all columns are
-// parallel to the axis, and the longest is the most exact. The last of equally long ones is chosen within a tolerance,
-// since the sense of the axis mustn't depend on rounding.
+// The symmetric part of a rotation is cosine * I + (1 - cosine) * axis * axisᵀ. Without the first term, all
+// columns are parallel to the axis, and the longest is the most exact. The last of equally long ones is
+// chosen within a tolerance, since the sense of the axis mustn't depend on rounding.
 HXL3_vec_3d axis_from_symmetric_part(const HXL3_rotation& rotation, double cosine) {
   const HXL3_rotation identity;
   const HXL3_rotation transpose = transposed(rotation);

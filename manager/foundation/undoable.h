@@ -8,8 +8,9 @@
 #include "foundation/globals.h"
 #include "foundation/heap_optional.h"
 
-// Each undoable value has two working copies. The phase of the current system selects one of them: 1 for the real
-// values, 2 for a comparison, 0 for the values of the application. It is restored at the end of the scope.
+// Each undoable value has two working copies. The phase of the current system selects one of them: 1 for the
+// real values, 2 for a comparison, 0 for the values of the application. It is restored at the end of the
+// scope.
 class HXL3_phase_scope {
  public:
   explicit HXL3_phase_scope(int phase)
@@ -22,8 +23,8 @@ class HXL3_phase_scope {
   const int saved_phase_;
 };
 
-// Within its scope, all values are read as the application has them, without the changes of the evaluation. They can't
-// be changed there.
+// Within its scope, all values are read as the application has them, without the changes of the evaluation.
+// They can't be changed there.
 class HXL3_as_drawn : HXL3_phase_scope {
  public:
   HXL3_as_drawn() : HXL3_phase_scope(0) {}
@@ -31,9 +32,9 @@ class HXL3_as_drawn : HXL3_phase_scope {
 
 // An undoable change of a value, made by evaluations.
 //
-// The total is the change of all earlier steps, the current change that of the present step. To undo a step, the change
-// is replaced by its inverse and then committed like any other. Changes are numbers or vectors, which are added, or
-// rigid motions, which are composed.
+// The total is the change of all earlier steps, the current change that of the present step. To undo a step,
+// the change is replaced by its inverse and then committed like any other. Changes are numbers or vectors,
+// which are added, or rigid motions, which are composed.
 template <typename Change>
 class HXL3_undoable {
  public:
@@ -80,8 +81,8 @@ class HXL3_undoable {
     is_inverted_ = !is_inverted_;
   }
 
-  // Replaces the change by the one back to the previous state. Returns false without effect when it is inverted
-  // already.
+  // Replaces the change by the one back to the previous state. Returns false without effect when it is
+  // inverted already.
   bool merge() {
     if (is_inverted_) return false;
     if (is_folded_) set(compose(made(), inverse(total())));

@@ -8,7 +8,7 @@
 struct HXL3_common_normal {
   HXL3_vec_3d from;
   HXL3_vec_3d to;
-  HXL3_dir_3d direction;  // from the first value to the second where they are apart
+  HXL3_dir_3d direction;  // from the first value to the second where they are disjoint
   bool is_unique = true;
 
   // The pair of boundary points with the smallest distance. False when another pair is equally close.

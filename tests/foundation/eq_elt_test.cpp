@@ -16,18 +16,18 @@ std::vector<HXL3_eq_elt*> members(HXL3_eq_elt& element) {
 
 }  // namespace
 
-TEST(eq_elt, a_joined_class_lists_its_members_in_the_order_of_joining) {
+TEST(eq_elt, join_appends_the_members_of_the_second_class) {
   HXL3_eq_elt e[5];
   HXL3_eq_elt::join(e[0], e[1]);
   HXL3_eq_elt::join(e[2], e[3]);
   HXL3_eq_elt::join(e[0], e[3]);
   HXL3_eq_elt::join(e[4], e[2]);
-  HXL3_eq_elt::join(e[1], e[4]);  // in one class already
+  HXL3_eq_elt::join(e[1], e[4]);  // already in one class
   for (HXL3_eq_elt& element : e)
     EXPECT_EQ(members(element), (std::vector<HXL3_eq_elt*>{&e[4], &e[0], &e[1], &e[2], &e[3]}));
 }
 
-TEST(eq_elt, the_smaller_class_goes_under_the_larger_and_the_first_of_equals_under_the_second) {
+TEST(eq_elt, join_makes_the_root_of_the_larger_or_else_the_second_class_the_root) {
   HXL3_eq_elt e[4];
   HXL3_eq_elt::join(e[0], e[1]);
   EXPECT_EQ(e[0].find(), &e[1]);

@@ -4,7 +4,7 @@
 
 #include "support/current_system.h"
 
-TEST(globals, unusable_resolutions_fall_back_on_the_defaults) {
+TEST(globals, invalid_resolutions_are_replaced_by_the_defaults) {
   const struct {
     double linear, model_size, expected_linear, expected_angular;
   } cases[] = {

@@ -73,7 +73,7 @@ TEST(node, moves_within_and_between_lists) {
   EXPECT_EQ(text(right), "abcxy");
 }
 
-TEST(node, can_stand_without_a_list) {
+TEST(node, may_have_no_list) {
   HXL3_node* node = new HXL3_node(nullptr);
   word list("a");
   node->move_to_list(&list);
@@ -83,39 +83,39 @@ TEST(node, can_stand_without_a_list) {
   node->destroy();
 }
 
-TEST(node, walk_meets_what_enters_behind_it_but_not_at_the_front) {
+TEST(node, iteration_visits_nodes_added_behind_but_not_at_the_front) {
   word list("abc");
-  std::string met;
+  std::string visited;
   for (const letter& node : list) {
-    met += node.text;
+    visited += node.text;
     if (node.text == 'a') new letter(list, 'f');
     if (node.text == 'c') (new letter(list, 'e'))->move_to_back();
   }
-  EXPECT_EQ(met, "abce");
+  EXPECT_EQ(visited, "abce");
   EXPECT_EQ(text(list), "fabce");
 }
 
-TEST(node, removable_walk_survives_the_loss_of_any_node) {
-  for (const std::string lost : {"a", "b", "d", "ad", "bcd", "abcd"}) {
+TEST(node, removable_iteration_allows_any_node_to_be_destroyed) {
+  for (const std::string destroyed : {"a", "b", "d", "ad", "bcd", "abcd"}) {
     word list("abcd");
-    std::string met;
+    std::string visited;
     for (letter& node : HXL3_removable(list)) {
-      met += node.text;
-      if (lost.find(node.text) != std::string::npos) node.destroy();
+      visited += node.text;
+      if (destroyed.find(node.text) != std::string::npos) node.destroy();
     }
-    EXPECT_EQ(met, "abcd") << "without " << lost;
-    EXPECT_EQ(list.count(), 4 - lost.size());
+    EXPECT_EQ(visited, "abcd") << "without " << destroyed;
+    EXPECT_EQ(list.count(), 4 - destroyed.size());
   }
 }
 
-TEST(node, views_pass_over_the_other_nodes) {
+TEST(node, views_skip_other_nodes) {
   word list("xaybz");
   const auto vowels = HXL3_views(list, [](letter& node) { return node.text < 'x' ? &node : nullptr; });
-  std::string met;
+  std::string visited;
   for (letter& node : HXL3_removable(vowels)) {
-    met += node.text;
+    visited += node.text;
     node.destroy();
   }
-  EXPECT_EQ(met, "ab");
+  EXPECT_EQ(visited, "ab");
   EXPECT_EQ(text(list), "xyz");
 }

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(parameter, wraps_into_its_period) {
+TEST(parameter, is_wrapped_into_its_period) {
   const struct {
     double parameter, bound_1, bound_2, tolerance, expected;
   } cases[] = {

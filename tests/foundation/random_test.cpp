@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(random, gives_the_same_numbers_everywhere) {
+TEST(random, gives_the_same_numbers_on_all_platforms) {
   HXL3_random generator;
   generator.reset();
   EXPECT_EQ(generator.next(), std::int64_t{901021934} * 41358 % 2147483647);
@@ -12,7 +12,7 @@ TEST(random, gives_the_same_numbers_everywhere) {
   }
 }
 
-TEST(random, spreads_evenly) {
+TEST(random, is_uniform) {
   HXL3_random generator;
   int count[10] = {};
   for (int i = 0; i < 100000; ++i) ++count[static_cast<int>(10 * generator.uniform())];

@@ -20,8 +20,8 @@ HXL3_dense_matrix diagonal(const std::vector<double>& values) {
   return result;
 }
 
-// Singular values and dependences are the same in every orthonormal frame.
-HXL3_dense_matrix turned(const HXL3_dense_matrix& m) {
+// An orthogonal transformation keeps the singular values.
+HXL3_dense_matrix rotated(const HXL3_dense_matrix& m) {
   HXL3_svd frame;
   EXPECT_TRUE(HXL3_svd_decompose(random_matrix(m.cols(), m.cols()), frame));
   return m * frame.left;
@@ -34,7 +34,7 @@ double distance_from_orthonormal(const HXL3_dense_matrix& rows) {
 
 }  // namespace
 
-TEST_F(singular_values, make_up_the_matrix) {
+TEST_F(singular_values, reproduce_the_matrix) {
   for (const int cols : {1, 2, 3, 5, 12, 40})
     for (const int more_rows : {0, 3, -cols / 2})
       for (const int empty_columns : {0, 1, cols / 2}) {
@@ -62,13 +62,13 @@ TEST_F(singular_values, of_equal_rows_have_orthonormal_vectors) {
   EXPECT_LT(distance_from_orthonormal(svd.right), 3e-14);
 }
 
-TEST_F(singular_values, of_a_long_chain_are_found) {
-  HXL3_dense_matrix chain(100, 100);  // every row reaches the next unknown only
+TEST_F(singular_values, of_a_bidiagonal_matrix_are_found) {
+  HXL3_dense_matrix chain(100, 100);  // only the superdiagonal
   for (int i = 0; i + 1 < chain.rows(); ++i) chain.at(i, i + 1) = 1;
   EXPECT_EQ(HXL3_svd_rank_analysis(chain), 99);
 }
 
-TEST_F(singular_values, need_numbers) {
+TEST_F(singular_values, need_finite_elements) {
   HXL3_svd svd;
   HXL3_dense_matrix m = random_matrix(4, 4);
   for (const double bad :
@@ -79,7 +79,7 @@ TEST_F(singular_values, need_numbers) {
   }
 }
 
-TEST_F(singular_values, tell_the_rank) {
+TEST_F(singular_values, give_the_rank) {
   struct {
     std::vector<double> values;
     int rank;
@@ -91,7 +91,7 @@ TEST_F(singular_values, tell_the_rank) {
     for (const double unit : {1e-4, 1.0, 1e4}) {
       std::vector<double> scaled;
       for (const double value : values) scaled.push_back(unit * value);
-      EXPECT_EQ(HXL3_svd_rank_analysis(turned(diagonal(scaled))), rank);
+      EXPECT_EQ(HXL3_svd_rank_analysis(rotated(diagonal(scaled))), rank);
     }
 }
 

@@ -13,24 +13,24 @@
 
 namespace {
 
-// By definition: as long as there are two vertices between which edges can be parted, two or more on each
-// side, they are. Both sides get a new edge between the two.
-class parting {
+// Split components by their definition: as long as a separation pair divides the edges into two parts of at
+// least two edges, the graph is split there. Both parts get a virtual edge between the pair.
+class definition {
  public:
   struct edge {
     int a, b, name;
   };
   using part = std::vector<edge>;
 
-  explicit parting(part whole) : next_(static_cast<int>(whole.size())), real_(next_) {
-    cut(std::move(whole));
+  explicit definition(part whole) : next_(static_cast<int>(whole.size())), real_(next_) {
+    split(std::move(whole));
   }
 
-  // By the edges of the graph in each, and how many joints it has.
+  // The edges of each component, and the number of its virtual edges.
   std::multiset<std::pair<std::set<int>, int>> found() {
-    for (bool goes_on = true; std::exchange(goes_on, false);)
-      for (std::size_t i = 0; i < parts_.size() && !goes_on; ++i)
-        for (std::size_t k = 0; k < i && !goes_on; ++k) goes_on = join(i, k);
+    for (bool has_merged = true; std::exchange(has_merged, false);)
+      for (std::size_t i = 0; i < parts_.size() && !has_merged; ++i)
+        for (std::size_t k = 0; k < i && !has_merged; ++k) has_merged = merge(i, k);
     std::multiset<std::pair<std::set<int>, int>> all;
     for (const part& each : parts_) {
       std::pair<std::set<int>, int> one;
@@ -46,19 +46,19 @@ class parting {
     for (const edge& e : some) ends.insert({e.a, e.b});
     return ends;
   }
-  void cut(part some) {
+  void split(part some) {
     const std::set<int> ends = ends_of(some);
     for (const int a : ends)
       for (const int b : ends) {
         if (a >= b) continue;
         std::map<int, int> group;
         for (const int v : ends) group[v] = v;
-        const auto merge = [&](int from, int to) {
+        const auto merge_groups = [&](int from, int to) {
           for (auto& [v, g] : group)
             if (g == from) g = to;
         };
         for (const edge& e : some)
-          if (e.a != a && e.a != b && e.b != a && e.b != b) merge(group[e.a], group[e.b]);
+          if (e.a != a && e.a != b && e.b != a && e.b != b) merge_groups(group[e.a], group[e.b]);
         std::map<int, part> classes;
         for (const edge& e : some) {
           const bool at_a = e.a == a || e.a == b, at_b = e.b == a || e.b == b;
@@ -69,7 +69,8 @@ class parting {
           part& to = first.size() < 2 ? first : second;
           to.insert(to.end(), own.begin(), own.end());
         }
-        if (second.size() == 1 && classes.size() > 2) {  // a larger one may stand alone
+        if (second.size() == 1 &&
+            classes.size() > 2) {  // the largest class alone is the other way to divide them
           const auto largest =
               std::ranges::max_element(classes, {}, [](const auto& each) { return each.second.size(); });
           first = largest->second;
@@ -80,13 +81,13 @@ class parting {
         if (first.size() < 2 || second.size() < 2) continue;
         first.push_back({a, b, next_});
         second.push_back({a, b, next_++});
-        cut(std::move(first));
-        cut(std::move(second));
+        split(std::move(first));
+        split(std::move(second));
         return;
       }
     parts_.push_back(std::move(some));
   }
-  bool join(std::size_t i, std::size_t k) {
+  bool merge(std::size_t i, std::size_t k) {
     for (const edge& e : parts_[i])
       for (const edge& f : parts_[k]) {
         if (e.name != f.name) continue;
@@ -124,36 +125,36 @@ HXL3_graph any_graph(std::mt19937& random) {
 
 }  // namespace
 
-TEST(split_components, are_what_no_two_vertices_cut_apart) {
+TEST(split_components, agree_with_their_definition) {
   std::mt19937 random(1);
   for (int i = 0; i < 1000; ++i) {
     const HXL3_graph graph = any_graph(random);
     for (const HXL3_graph_block& block : HXL3_find_blocks(graph, graph.vertex_count)) {
       if (block.arcs.size() < 3) continue;
-      parting::part whole;
+      definition::part whole;
       for (const HXL3_graph_arc& arc : block.arcs)
         whole.push_back({arc.tail, arc.head, static_cast<int>(whole.size())});
       std::map<int, int> names;
       for (const HXL3_graph_arc& arc : block.arcs) names.emplace(arc.edge, static_cast<int>(names.size()));
-      std::multiset<std::pair<std::set<int>, int>> pieces;
-      for (const HXL3_split_component& piece : HXL3_find_split_components(block)) {
+      std::multiset<std::pair<std::set<int>, int>> components;
+      for (const HXL3_split_component& component : HXL3_find_split_components(block)) {
         std::set<int> edges;
-        for (const int edge : piece.edges) edges.insert(names.at(edge));
-        pieces.emplace(std::move(edges), static_cast<int>(piece.virtual_edges.size()));
+        for (const int edge : component.edges) edges.insert(names.at(edge));
+        components.emplace(std::move(edges), static_cast<int>(component.virtual_edges.size()));
       }
-      ASSERT_EQ(pieces, parting(whole).found()) << "graph " << i;
+      ASSERT_EQ(components, definition(whole).found()) << "graph " << i;
     }
   }
 }
 
-// A tetrahedron of bars, 1 2 3 4, and another one with a point on it, 3 4 5 6 7, share two corners and the
-// bar between them.
-TEST(body_pieces, hang_together_at_pairs_of_bodies) {
+// A tetrahedron of bars with the corners 1 2 3 4, and another one with a point on top, 3 4 5 6 7. They share
+// two corners and the bar between them.
+TEST(body_split_components, are_joined_at_separation_pairs) {
   const std::vector<std::vector<int>> bars{{1, 2}, {1, 3}, {1, 4}, {2, 3}, {2, 4}, {3, 4}, {3, 5},
                                            {3, 6}, {4, 5}, {4, 6}, {5, 6}, {4, 7}, {5, 7}, {6, 7}};
-  using pieces = std::vector<std::vector<int>>;
+  using components = std::vector<std::vector<int>>;
   const std::vector<int> first{0, 1, 2, 3, 4, 5}, second{5, 6, 7, 8, 9, 10, 11, 12, 13};
-  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 0), pieces{first});
-  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 10), pieces{second});
-  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 5), (pieces{first, second}));
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 0), components{first});
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 10), components{second});
+  EXPECT_EQ(HXL3_find_body_split_components(bars, 8, 5), (components{first, second}));
 }

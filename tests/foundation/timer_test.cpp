@@ -31,7 +31,7 @@ class timer : public testing::Test, protected current_system {
 
 }  // namespace
 
-TEST_F(timer, reports_a_scope_within_those_that_are_still_open) {
+TEST_F(timer, reports_a_scope_with_its_enclosing_scopes) {
   registry.clock = clock;
   registry.report = report;
   now = 10900;

@@ -29,7 +29,7 @@ TEST_F(undoable, the_phase_selects_the_copy) {
   EXPECT_EQ(value.current(), 0);
 }
 
-TEST_F(undoable, undo_leads_to_the_initial_state_and_back) {
+TEST_F(undoable, undo_returns_to_the_initial_state_and_back) {
   HXL3_undoable_real value;
   value.set(3);
   value.commit();
@@ -42,7 +42,7 @@ TEST_F(undoable, undo_leads_to_the_initial_state_and_back) {
   EXPECT_EQ(value.total(), 5);
 }
 
-TEST_F(undoable, merge_leads_to_the_previous_state) {
+TEST_F(undoable, merge_returns_to_the_previous_state) {
   HXL3_undoable<HXL3_vec_3d> value;
   value.set({3, 0, 0});
   value.commit();
@@ -54,7 +54,7 @@ TEST_F(undoable, merge_leads_to_the_previous_state) {
   EXPECT_FALSE(value.merge());
 }
 
-TEST_F(undoable, a_geometry_moves_and_grows_in_steps) {
+TEST_F(undoable, changes_of_a_geometry_are_composed) {
   const HXL3_transform_3d first = random.motion(), second = random.motion();
   HXL3_undoable_transform geometry;
   geometry.apply_current(first);

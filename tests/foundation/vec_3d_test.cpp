@@ -9,7 +9,7 @@ namespace {
 
 class vectors : public testing::Test, protected current_system {
  protected:
-  // The x axis, turned by so many angular resolutions.
+  // The x axis, rotated by an angle in units of the angular resolution.
   HXL3_dir_3d tilted(double resolutions) const {
     return unit({1.0, resolutions * settings.angular_resolution, 0.0});
   }
@@ -25,9 +25,9 @@ TEST_F(vectors, compare_directions_within_the_angular_resolution) {
   EXPECT_FALSE(perpendicular(y, tilted(2)));
 }
 
-TEST_F(vectors, complete_any_direction_to_a_right_handed_frame) {
+TEST_F(vectors, are_completed_to_a_right_handed_frame) {
   random_values random;
-  // The second is the direction from which the others take their perpendicular.
+  // The second is the reference direction of any_perpendicular.
   for (const HXL3_dir_3d& d :
        {random.direction(), unit({1.1198765432198765, 0.22298765432198767, 0.33339876543219876}),
         HXL3_dir_3d::z_axis(), -HXL3_dir_3d::z_axis()}) {

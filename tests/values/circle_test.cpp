@@ -40,16 +40,16 @@ TEST_F(circle, keeps_a_given_frame) {
   EXPECT_TRUE(coincident(HXL3_cir_3d(line({0, 0, 0}, {0, 0, 1}), 2, y, -x).evaluate(0).point, {0, 2, 0}));
 }
 
-TEST_F(circle, says_when_a_point_has_no_single_nearest_place) {
+TEST_F(circle, closest_point_is_not_unique_on_the_axis) {
   const HXL3_cir_3d unit_circle = flat({0, 0, 0}, 1);
-  HXL3_vec_3d nearest;
-  EXPECT_FALSE(unit_circle.closest_point(nearest, {0, 0, 7}));
-  EXPECT_TRUE(unit_circle.contains_point(nearest));
-  EXPECT_TRUE(unit_circle.closest_point(nearest, {0, 5, 7}));
-  EXPECT_TRUE(coincident(nearest, {0, 1, 0}));
+  HXL3_vec_3d closest;
+  EXPECT_FALSE(unit_circle.closest_point(closest, {0, 0, 7}));
+  EXPECT_TRUE(unit_circle.contains_point(closest));
+  EXPECT_TRUE(unit_circle.closest_point(closest, {0, 5, 7}));
+  EXPECT_TRUE(coincident(closest, {0, 1, 0}));
 }
 
-TEST_F(circle, knows_all_places_where_its_distance_to_a_line_is_stationary) {
+TEST_F(circle, finds_all_points_of_stationary_distance_to_a_line) {
   random_values random;
   for (int i = 0; i < 200; ++i) {
     const HXL3_cir_3d ring(random.point(), random.direction(), random.number(1, 20));
@@ -58,19 +58,19 @@ TEST_F(circle, knows_all_places_where_its_distance_to_a_line_is_stationary) {
       const HXL3_curve_evaluation here = ring.evaluate(t);
       return dot(here.point - other.project(here.point), here.first);
     };
-    int turns = 0;
+    int sign_changes = 0;
     for (int step = 0; step < 3600; ++step)
-      turns += (slope(step * pi / 1800) < 0) != (slope((step + 1) * pi / 1800) < 0);
+      sign_changes += (slope(step * pi / 1800) < 0) != (slope((step + 1) * pi / 1800) < 0);
 
-    std::array<HXL3_vec_3d, 4> places;
-    const int count = ring.stationary_to_line(places, other);
-    EXPECT_EQ(count, turns);
-    for (const HXL3_vec_3d& place : std::span(places).first(count))
-      EXPECT_NEAR(slope(ring.angle_of(place)), 0, 1e-9);
+    std::array<HXL3_vec_3d, 4> points;
+    const int count = ring.stationary_to_line(points, other);
+    EXPECT_EQ(count, sign_changes);
+    for (const HXL3_vec_3d& point : std::span(points).first(count))
+      EXPECT_NEAR(slope(ring.angle_of(point)), 0, 1e-9);
   }
 }
 
-TEST_F(circle, has_a_tangent_only_on_it) {
+TEST_F(circle, has_a_tangent_only_at_its_points) {
   const HXL3_cir_3d two = flat({1, 0, 0}, 2);
   HXL3_help_point where{HXL3_geo_3d(two.axis)};
   HXL3_dir_3d tangent;
@@ -81,7 +81,7 @@ TEST_F(circle, has_a_tangent_only_on_it) {
   EXPECT_TRUE(equal(tangent, HXL3_dir_3d::x_axis()));
 }
 
-TEST_F(circle, knows_what_it_lies_on) {
+TEST_F(circle, lies_on_spheres_cylinders_and_planes) {
   const HXL3_cir_3d four(line({1, 1, 3}, {0, 0, 1}), 4);
   EXPECT_TRUE(four.lies_on_sphere({{1, 1, 0}, 5}));
   EXPECT_FALSE(four.lies_on_sphere({{1, 1, 1}, 5}));

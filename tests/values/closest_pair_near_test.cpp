@@ -53,7 +53,7 @@ formula_sweep wall() {
           unit(HXL3_vec_3d{0.2, 0.1, 1})};
 }
 
-// The directions in which the value runs at a place.
+// The tangents of a value at a help point.
 std::vector<HXL3_vec_3d> tangents(const HXL3_geo_3d& value, const HXL3_help_point& at) {
   if (value.sur()) {
     const HXL3_surface_evaluation here = value.sur()->evaluate_surface(at.uv().u, at.uv().v);
@@ -71,17 +71,17 @@ std::vector<HXL3_vec_3d> tangents(const HXL3_geo_3d& value, const HXL3_help_poin
   }
 }
 
-class places_around : public testing::Test, protected current_system {};
+class closest_pair_near : public testing::Test, protected current_system {};
 
-// From starts near a pair that is known to exist: the other value is put to where a normal leads.
-TEST_F(places_around, ends_on_a_common_normal) {
+// The other value is placed on a normal, so that a common normal exists near the start.
+TEST_F(closest_pair_near, ends_on_a_common_normal) {
   const formula_surface wave_geometry = wave(), tube_geometry = tube();
   const formula_curve helix_geometry = helix();
   const formula_sweep wall_geometry = wall();
   const HXL3_geo_3d evaluated[] = {HXL3_sur_3d(wave_geometry), HXL3_sur_3d(tube_geometry),
                                    HXL3_par_3d(helix_geometry), HXL3_swp_3d(wall_geometry)};
   random_values random;
-  int found = 0, wanted = 0;
+  int found = 0, count = 0;
   for (const HXL3_geo_3d& value : evaluated)
     for (int round = 0; round < 300; ++round) {
       HXL3_help_point start(value);
@@ -90,7 +90,7 @@ TEST_F(places_around, ends_on_a_common_normal) {
         start.set_uv(u, v);
       else
         start.set_parameter(u);
-      // A partner that runs across the same normal, a little away on it.
+      // A partner with the same normal, at a small distance.
       const std::vector<HXL3_vec_3d> here = tangents(value, start);
       const HXL3_dir_3d along = unit(here[0]);
       const HXL3_dir_3d normal = unit(cross(along, here.size() > 1 ? here[1] : random.point()));
@@ -105,7 +105,7 @@ TEST_F(places_around, ends_on_a_common_normal) {
       for (const HXL3_geo_3d& partner : partners) {
         HXL3_help_point there(partner), on_value(value), on_partner(partner);
         there.set_point(at);
-        ++wanted;
+        ++count;
         if (!value.pair_solve(start, partner, there, on_value, on_partner)) continue;
         ++found;
         const HXL3_vec_3d between = on_partner.point() - on_value.point();
@@ -117,11 +117,11 @@ TEST_F(places_around, ends_on_a_common_normal) {
               << static_cast<int>(value.solve_type()) << ' ' << static_cast<int>(partner.solve_type());
       }
     }
-  EXPECT_GT(found, 0.99 * wanted);
+  EXPECT_GT(found, 0.99 * count);
 }
 
-// It may have been put there by a solver, which leaves it a little off.
-TEST_F(places_around, finds_what_lies_at_the_end_of_a_curve) {
+// A solver leaves the point there with a small error.
+TEST_F(closest_pair_near, finds_a_point_at_the_end_of_a_curve) {
   const formula_curve geometry = helix();
   const HXL3_geo_3d curve = HXL3_par_3d(geometry);
   for (const double end : {-6.0, 6.0})
@@ -135,8 +135,8 @@ TEST_F(places_around, finds_what_lies_at_the_end_of_a_curve) {
       }
 }
 
-// Rings have many common normals. This starts anywhere on the halves that face each other.
-TEST_F(places_around, ends_where_closed_values_are_nearest) {
+// Rings have several common normals. The starts lie on the halves that face each other.
+TEST_F(closest_pair_near, finds_the_closest_points_of_closed_values) {
   const formula_surface ring = tube();
   const HXL3_geo_3d surface = HXL3_sur_3d(ring);
   const formula_curve curve(circle_formula({9, 0, 0}, 1.5), turn);
@@ -157,21 +157,22 @@ TEST_F(places_around, ends_where_closed_values_are_nearest) {
         }
 }
 
-// Beside a surface that ends before it runs across anything, and wherever the search starts.
-TEST_F(places_around, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) {
+// The surface ends before a common normal, so its closest point lies on an edge.
+TEST_F(closest_pair_near, finds_the_closest_point_on_the_edge_of_a_surface) {
   const formula_surface patch = wave();
   const HXL3_geo_3d surface = HXL3_sur_3d(patch);
   formula_surface other_patch = wave();
   formula_curve curve = helix();
   formula_sweep sweep = wall();
   random_values random;
-  int beside = 0;
+  int on_edge = 0;
   for (int round = 0; round < 300; ++round) {
-    const auto aside = HXL3_transform_3d::align({}, random.direction(), 3.0 * random.direction(), {0, 0, 1});
+    const auto displacement =
+        HXL3_transform_3d::align({}, random.direction(), 3.0 * random.direction(), {0, 0, 1});
     for (HXL3_geometry* g : {static_cast<HXL3_geometry*>(&other_patch), static_cast<HXL3_geometry*>(&curve),
                              static_cast<HXL3_geometry*>(&sweep)})
-      g->set_transform(aside);
-    const HXL3_ray_3d line(aside.translation, random.direction());
+      g->set_transform(displacement);
+    const HXL3_ray_3d line(displacement.translation, random.direction());
     for (const HXL3_geo_3d& other :
          {HXL3_geo_3d(line.point), HXL3_geo_3d(line), HXL3_geo_3d(HXL3_cir_3d(line, 1)),
           HXL3_geo_3d(HXL3_pla_3d(line.point, line.direction)), HXL3_new_geo_3d(other_patch),
@@ -183,7 +184,7 @@ TEST_F(places_around, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) 
       const double gap = distance(here.point(), there.point());
       const auto [u, v] = here.uv();
       if (gap < 0.1 || (u > 0 && u < 1 && v > 0 && v < 1)) continue;
-      ++beside;
+      ++on_edge;
       for (const double du : {-1e-3, 0.0, 1e-3})
         for (const double dv : {-1e-3, 0.0, 1e-3}) {
           HXL3_help_point next = here;
@@ -192,11 +193,11 @@ TEST_F(places_around, falls_back_on_the_nearest_place_at_the_edge_of_a_surface) 
         }
     }
   }
-  EXPECT_GT(beside, 500);
+  EXPECT_GT(on_edge, 500);
 }
 
 // A plane touches the helix a rounding error beyond its end.
-TEST_F(places_around, finds_the_normal_at_the_end_of_a_curve) {
+TEST_F(closest_pair_near, finds_the_normal_at_the_end_of_a_curve) {
   formula_curve curve = helix();
   const HXL3_curve_evaluation beyond = curve.source_curve(6.0 + 3e-9, HXL3_DS_UPPER);
   const HXL3_geo_3d rail = HXL3_new_geo_3d(curve), plane = HXL3_pla_3d({1, 2, 3}, unit(beyond.second));
@@ -207,18 +208,19 @@ TEST_F(places_around, finds_the_normal_at_the_end_of_a_curve) {
   EXPECT_EQ(found->at[0][0], 6.0);
 }
 
-// A plane that is led leans less there than a rounding error may: who looks anew still finds that it touches.
-TEST_F(places_around, follows_a_normal_at_the_end_of_a_curve_as_far_as_others_can_find_it) {
-  constexpr double lean = -5e-9;
+// A tracked contact accepts a smaller error of the normal than a new search, so that the new search finds the
+// contact too.
+TEST_F(closest_pair_near, tracks_a_normal_at_the_end_of_a_curve_only_where_a_new_search_finds_it) {
+  constexpr double angle = -5e-9;
   formula_curve curve = helix();
   const HXL3_geo_3d rail = HXL3_new_geo_3d(curve);
   const HXL3_dir_3d normal = unit(curve.source_curve(6.0, HXL3_DS_UPPER).second);
-  const auto tilt = HXL3_transform_3d::rotation_about({1, 2, 3}, {0, 0, 1}, lean, 1.0);
+  const auto tilt = HXL3_transform_3d::rotation_about({1, 2, 3}, {0, 0, 1}, angle, 1.0);
   const HXL3_contact near_end{.at = {{{5.9, 0.0}, {}}}};
-  HXL3_moving_contact led(rail, HXL3_pla_3d({1, 2, 3}, normal), near_end);
-  ASSERT_TRUE(led.places());
-  led.move(1, tilt, 0.0);
-  EXPECT_FALSE(led.places());
+  HXL3_moving_contact tracked(rail, HXL3_pla_3d({1, 2, 3}, normal), near_end);
+  ASSERT_TRUE(tracked.places());
+  tracked.move(1, tilt, 0.0);
+  EXPECT_FALSE(tracked.places());
   EXPECT_TRUE(HXL3_moving_contact(rail, HXL3_pla_3d({1, 2, 3}, unit(tilt.apply_to_vector(normal))), near_end)
                   .places());
 }

@@ -18,7 +18,7 @@ using std::numbers::pi;
 
 vec to_vec(const HXL3_vec_3d& v) { return {v.x, v.y, v.z}; }
 
-// One of each kind, with the curves and surfaces open and bent at random.
+// A geometry of each kind. Curves and surfaces are open, with random curvature.
 geometry* make(application& app, int kind, random_values& random) {
   const vec at = to_vec(random.point()), along = to_vec(random.direction());
   const double size = random.number(0.5, 2.5), a = random.number(-1, 1), b = random.number(-1, 1);
@@ -52,7 +52,7 @@ geometry* make(application& app, int kind, random_values& random) {
   }
 }
 
-TEST(nearest_places, are_as_far_apart_as_the_application_measures) {
+TEST(closest_pair, has_the_distance_that_the_application_measures) {
   constexpr int kinds = 12;
   random_values random;
   for (int first = 0; first < kinds; ++first)
@@ -69,14 +69,14 @@ TEST(nearest_places, are_as_far_apart_as_the_application_measures) {
     }
 }
 
-// Of a plane, a cylinder or a sphere.
-TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
+// The side of a plane, a cylinder or a sphere.
+TEST(closest_pair, has_a_signed_distance_from_a_required_side) {
   random_values random;
-  for (const int walls : {2, 4, 5})
+  for (const int sided : {2, 4, 5})
     for (const int other : {3, 6, 8, 9, 11})
       for (const int side : {1, -1}) {
         application app;
-        const geometry *a = make(app, walls, random), *b = make(app, other, random);
+        const geometry *a = make(app, sided, random), *b = make(app, other, random);
         const auto value = [&](const geometry* g) {
           return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
         };
@@ -89,32 +89,33 @@ TEST(nearest_places, count_from_the_side_on_which_all_shall_lie) {
       }
 }
 
-// Where both have their middle in one place, some lie as deep as that.
-TEST(extent, tells_how_deep_one_can_lie_in_what_is_round) {
+// The bound is exact for some values with the same centre.
+TEST(bounding_radii, limit_the_depth_inside_a_cylinder_or_sphere) {
   random_values random;
-  for (const int round : {4, 5})
+  for (const int container : {4, 5})
     for (int other = 0; other < 12; ++other)
       for (int i = 0; i < 20; ++i) {
         application app;
-        geometry *around = make(app, round, random), *inner = make(app, other, random);
-        if (i % 2 == 0) inner->move(motion::translation(around->at - inner->at));
+        geometry *outer = make(app, container, random), *inner = make(app, other, random);
+        if (i % 2 == 0) inner->move(motion::translation(outer->at - inner->at));
         const HXL3_geo_3d in = HXL3_new_geo_3d(*app.node(inner)->geometry),
-                          out = HXL3_new_geo_3d(*app.node(around)->geometry);
-        const auto extent = [](const HXL3_geo_3d& value) {
+                          out = HXL3_new_geo_3d(*app.node(outer)->geometry);
+        const auto radii = [](const HXL3_geo_3d& value) {
           return HXL3_find_bounding_radii({value, HXL3_moving_shape::representation::core});
         };
         const double depth = HXL3_find_closest_pair(out, in, {-1, 0}).apart,
-                     most = HXL3_max_containment_depth(extent(out), extent(in));
-        EXPECT_FALSE(depth > most + 1e-9) << round << ' ' << other;
-        const bool is_alike = other == 0 || other == round || (round == 5 && (other == 3 || other == 8));
-        if (i % 2 == 0 && is_alike && !std::isnan(depth)) {
-          EXPECT_NEAR(depth, most, 1e-9) << round << ' ' << other;
+                     most = HXL3_max_containment_depth(radii(out), radii(in));
+        EXPECT_FALSE(depth > most + 1e-9) << container << ' ' << other;
+        const bool is_exact =
+            other == 0 || other == container || (container == 5 && (other == 3 || other == 8));
+        if (i % 2 == 0 && is_exact && !std::isnan(depth)) {
+          EXPECT_NEAR(depth, most, 1e-9) << container << ' ' << other;
         }
       }
 }
 
-// Where other places are nearly as near, or Newton's method has nowhere to go.
-TEST(nearest_places, are_found_in_special_positions) {
+// Other local minima are nearly as close, or Newton's method starts at a singular point.
+TEST(closest_pair, is_found_in_special_positions) {
   application app;
   const vec x{1, 0, 0}, z{0, 0, 1};
   const double eighth = pi / 4;
@@ -126,18 +127,18 @@ TEST(nearest_places, are_found_in_special_positions) {
     geometry *first, *second;
     double apart;
   } cases[] = {
-      {app.line({}, z), app.cone({}, z, 2, eighth), 0},  // runs through the apex
+      {app.line({}, z), app.cone({}, z, 2, eighth), 0},  // through the apex
       {app.line({9, 0, -2}, {0, 1, 0}), app.cone({}, z, 2, eighth), std::sqrt(40.5)},
       {app.cone({}, z, 1, eighth), app.cone({0, 0, 3}, z, 1, 0.5 * eighth),
-       (4 - 1 / std::tan(0.5 * eighth)) * std::sin(eighth)},  // lies in the other
+       (4 - 1 / std::tan(0.5 * eighth)) * std::sin(eighth)},  // inside the other
       {app.cone({}, z, 1, eighth), app.cone({}, -z, 1, eighth), 0},
       {app.cone({0, 0, 1}, z, 1, eighth), app.cone({0, 0, -1}, -z, 1, eighth), 0},
       {app.cone({0, 0, 3}, z, 1, eighth), app.cone({0, 0, -3}, -z, 1, eighth), 4},
-      {app.cone({}, z, 3, eighth), app.torus({}, z, 4, 0.8), 0},  // cuts it all around
+      {app.cone({}, z, 3, eighth), app.torus({}, z, 4, 0.8), 0},  // intersects it all around
       {app.circle({}, z, 2), app.circle({}, z, 3), 1},
-      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},   // touches it with its bend
-      {app.point({4.1, -5.25, 0}), app.curve(wave, {-3, 3}), 5.778861749},  // its end is hardly farther
-      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                 // touches it from inside
+      {app.circle({0, 0.5, 0}, z, 0.5), app.curve(parabola, {-1, 1}), 0},   // touches its vertex
+      {app.point({4.1, -5.25, 0}), app.curve(wave, {-3, 3}), 5.778861749},  // the end is nearly as close
+      {app.sphere({}, 2), app.sphere({0.5, 0, 0}, 1.5), 0},                 // contact from inside
       {app.sphere({1, 2, 3}, 2), app.plane({1, 2, 3}, x), 0},
   };
   int i = 0;
@@ -150,19 +151,19 @@ TEST(nearest_places, are_found_in_special_positions) {
   }
 }
 
-// By the shortest way, also where the nearest places don't let them part.
-TEST(nearest_places, tell_the_way_out_of_a_ring) {
+// The direction of the closest points doesn't lead to the distance.
+TEST(find_separation, leads_out_of_a_ring) {
   application app;
   const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
   geometry *ring = app.circle({}, {0, 0, 1}, 2), *point = app.point({0.5, 0, 0});
   HXL3_moving_pair pair(value(ring), value(point));
   EXPECT_NEAR(pair.places_for(1).apart, 1.5, 1e-9);
-  // It needn't go further than straight up.
+  // Straight up is one way.
   EXPECT_GE(pair.places_for(3).apart, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
 }
 
-// A point that a cone has held parts from it to the same side, however it was rounded.
-TEST(nearest_places, part_from_a_touch_to_one_side) {
+// A point in contact with a cone is always separated to the same side, whatever its rounding error.
+TEST(find_separation, of_a_contact_does_not_depend_on_rounding) {
   application app;
   const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
   geometry* cone = app.cone({1, 2, 3}, {0, 0, 1}, 1, 0.4);

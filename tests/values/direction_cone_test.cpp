@@ -10,7 +10,7 @@ namespace {
 
 class direction_cone : public testing::Test, protected current_system {};
 
-TEST_F(direction_cone, shares_two_directions_with_another) {
+TEST_F(direction_cone, has_two_common_directions_with_another) {
   for (int i = 0; i < 100; ++i) {
     const HXL3_dir_3d direction = unit({std::sin(i), std::cos(3 * i), std::sin(5 * i)});
     const HXL3_vec_3d a{std::cos(7 * i), 2.0, std::sin(i)}, b{1.0, std::sin(2 * i), 3 * std::cos(i)};
@@ -27,7 +27,7 @@ TEST_F(direction_cone, shares_two_directions_with_another) {
   }
 }
 
-TEST_F(direction_cone, may_miss_another) {
+TEST_F(direction_cone, may_have_no_common_direction_with_another) {
   const HXL3_direction_cone cones[] = {{{1, 0, 0}, 0.8}, {{0, 1, 0}, 0.8}};
   EXPECT_FALSE(HXL3_intersect_cones(cones, {}));
 }

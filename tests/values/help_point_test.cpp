@@ -45,7 +45,7 @@ class help_point : public testing::Test, protected current_system {
   formula_surface surface{torus, full_turn, full_turn};
 };
 
-TEST_F(help_point, stores_what_its_geometry_needs) {
+TEST_F(help_point, stores_a_point_or_parameters_by_kind) {
   const HXL3_ray_3d axis({0, 0, 0}, HXL3_dir_3d::z_axis());
   const struct {
     const char* description;
@@ -97,9 +97,9 @@ TEST_F(help_point, keeps_its_height_when_it_moves_to_another_ruling) {
   EXPECT_TRUE(other.equal(point) && coincident(other.point(), point.point()));
 }
 
-TEST_F(help_point, takes_over_only_what_it_stores) {
+TEST_F(help_point, copies_only_data_that_it_stores) {
   HXL3_help_point on_plane{HXL3_geo_3d(HXL3_pla_3d())}, on_curve(curve);
-  on_curve.set_point({0, 0, 9});  // an evaluated curve can't tell the parameter
+  on_curve.set_point({0, 0, 9});  // an evaluated curve has no closed form for the parameter
   EXPECT_EQ(on_curve.parameter(), 0);
   on_curve.set_parameter(pi / 2 + 4 * pi);
   EXPECT_NEAR(on_curve.parameter(), pi / 2, 1e-12);
@@ -128,18 +128,18 @@ TEST_F(help_point, is_equal_within_the_resolution) {
     bool equal;
   } cases[] = {
       {"points", on_line(0), on_line(0.5 * step), true},
-      {"points apart", on_line(0), on_line(1.5 * step), false},
+      {"distant points", on_line(0), on_line(1.5 * step), false},
       {"a point and a parameter", on_line(2), at(curve, 0), false},
       {"parameters", at(curve, 1), at(curve, 1 + 0.4 * step), true},
-      {"parameters apart", at(curve, 1), at(curve, 1 + 0.6 * step), false},
-      {"parameters where a curve closes", at(curve, 0), at(curve, -0.4 * step), true},
+      {"distant parameters", at(curve, 1), at(curve, 1 + 0.6 * step), false},
+      {"parameters at the seam of a closed curve", at(curve, 0), at(curve, -0.4 * step), true},
       {"curves", at(curve, 1), at(other_curve, 1), false},
       {"one ruling", on_ruling(1, 0), on_ruling(1, 5), true},
       {"two rulings", on_ruling(1, 0), on_ruling(1.1, 0), false},
       {"surface", at(surface, 1, 2), at(surface, 1, 2 + 0.4 * step), true},
-      {"surface, apart", at(surface, 1, 2), at(surface, 1, 2 + 2 * step), false},
-      {"surface, where it closes", at(surface, 1, 0), at(surface, 1, 2 * pi - 0.4 * step), true},
-      {"surface, v apart", at(surface, 1, 0), at(surface, 1, 0 + 1.5 * step), false},
+      {"surface, distant parameters", at(surface, 1, 2), at(surface, 1, 2 + 2 * step), false},
+      {"surface, at its seam", at(surface, 1, 0), at(surface, 1, 2 * pi - 0.4 * step), true},
+      {"surface, distant v", at(surface, 1, 0), at(surface, 1, 0 + 1.5 * step), false},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
@@ -149,7 +149,7 @@ TEST_F(help_point, is_equal_within_the_resolution) {
   EXPECT_FALSE(on_line(0).equal(on_line(0.5 * step), true));
 }
 
-// Where nothing turns, rounding errors are all that the directions differ by.
+// On straight and flat geometry, directions differ only by rounding errors.
 TEST_F(help_point, is_equal_on_straight_edges_and_flat_faces) {
   const HXL3_vec_3d start{0.1, 0.2, 0.3}, u_end{0.103, 0.207, 0.311}, v_end{0.1031, 0.207, 0.311};
   const auto along = [&](const HXL3_vec_3d& end, double t) {  // as a spline of three points

@@ -22,7 +22,7 @@ HXL3_geometry geometry(kind type, const HXL3_vec_3d& point, const HXL3_vec_3d& d
 
 class line_and_plane : public testing::Test, protected current_system {};
 
-TEST_F(line_and_plane, pair_at_their_nearest_points_whichever_is_asked) {
+TEST_F(line_and_plane, have_the_same_closest_points_in_either_order) {
   const struct {
     const char* description;
     HXL3_geo_3d first, second;
@@ -33,20 +33,20 @@ TEST_F(line_and_plane, pair_at_their_nearest_points_whichever_is_asked) {
       {"point, line", HXL3_vec_3d{7, 3, 4}, line({0, 0, 0}, {1, 0, 0}), 5, true},
       {"point, plane", HXL3_vec_3d{7, 3, -4}, plane({0, 0, 0}, {0, 0, 1}), 4, true},
       {"skew lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {1, 1, 0}), 2, true},
-      {"skew lines, one seen from far off", line({1 << 20, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {0, 1, 0}), 2,
-       true},
-      {"crossing lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 0}, {1, 1, 0}), 0, true},
+      {"skew lines, one with a distant point", line({1 << 20, 0, 0}, {1, 0, 0}), line({0, 7, 2}, {0, 1, 0}),
+       2, true},
+      {"intersecting lines", line({9, 0, 0}, {1, 0, 0}), line({0, 7, 0}, {1, 1, 0}), 0, true},
       {"parallel lines", line({9, 0, 0}, {1, 0, 0}), line({0, 3, 4}, {-1, 0, 0}), 5, false},
-      {"lines that cross far outside of the model", line({9, 0, 0}, {1, 0, 0}),
+      {"lines that intersect far outside of the model", line({9, 0, 0}, {1, 0, 0}),
        line({9, 3, 4}, {-1, 2e-8, 0}), 5, false},
-      {"line, plane that it crosses", line({9, 0, 4}, {1, 2, 3}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
+      {"line, intersecting plane", line({9, 0, 4}, {1, 2, 3}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
       {"line, parallel plane", line({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 4, false},
-      {"crossing planes", plane({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
+      {"intersecting planes", plane({9, 0, 4}, {1, 2, 0}), plane({0, 0, 0}, {0, 0, 1}), 0, false},
       {"parallel planes", plane({9, 0, 4}, {0, 0, -1}), plane({0, 0, 0}, {0, 0, 1}), 4, false},
       {"circle, parallel plane", circle({9, 0, 4}, {0, 0, -1}, 2), plane({0, 0, 0}, {0, 0, 1}), 4, true},
-      {"circle over a plane", circle({9, 0, 4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
-      {"circle under a plane", circle({9, 0, -4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
-      {"circle, plane that cuts it", circle({9, 0, 1}, {1, 0, 0}, 5), plane({0, 0, 0}, {0, 0, 1}), 4, true},
+      {"circle in front of a plane", circle({9, 0, 4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
+      {"circle behind a plane", circle({9, 0, -4}, {3, 0, 4}, 5), plane({0, 0, 0}, {0, 0, 1}), 1, true},
+      {"circle, intersecting plane", circle({9, 0, 1}, {1, 0, 0}, 5), plane({0, 0, 0}, {0, 0, 1}), 4, true},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
@@ -76,9 +76,9 @@ TEST_F(line_and_plane, pair_near_the_hints_only_where_their_distance_is_stationa
       {"point, plane", point, floor, true, {3, 4, 5}, {3, 4, 0}},
       {"parallel lines", x_line, raised_line, true, {7, 0, 0}, {7, 0, 2}},
       {"line, parallel plane", raised_line, floor, true, {0, 0, 2}, {0, 0, 0}},
-      {"line, plane that it crosses", raised_line, wall, false, {}, {}},
+      {"line, intersecting plane", raised_line, wall, false, {}, {}},
       {"parallel planes", floor, ceiling, true, {8, 8, 0}, {8, 8, 2}},
-      {"crossing planes", floor, wall, false, {}, {}},
+      {"intersecting planes", floor, wall, false, {}, {}},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
@@ -91,7 +91,7 @@ TEST_F(line_and_plane, pair_near_the_hints_only_where_their_distance_is_stationa
   }
 }
 
-TEST_F(line_and_plane, meet) {
+TEST_F(line_and_plane, intersect) {
   const HXL3_pla_3d floor = plane({5, 5, 0}, {0, 0, 1});
   HXL3_vec_3d meeting;
   ASSERT_TRUE(floor.intersect_line(meeting, line({1, 2, 3}, {1, 1, 1})));
@@ -106,7 +106,7 @@ TEST_F(line_and_plane, meet) {
   EXPECT_FALSE(floor.intersect_plane(crease, plane({1, 2, 3}, {0, 0, -1})));
 }
 
-TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
+TEST_F(line_and_plane, have_signed_distances_along_the_common_normal) {
   const HXL3_ray_3d x_line = line({5, 0, 0}, {1, 0, 0});
   for (const HXL3_ray_3d& other : {line({0, 0, 3}, {1, 0, 0}), line({0, 0, 3}, {0, 1, 0})}) {
     EXPECT_NEAR(other.distance_to_line(x_line), 3, 1e-12);
@@ -114,7 +114,7 @@ TEST_F(line_and_plane, measure_distances_with_a_sign_across_the_lines) {
   }
 }
 
-TEST_F(line_and_plane, stand_for_the_centre_of_round_geometry) {
+TEST_F(line_and_plane, represent_the_centre_of_other_geometry) {
   const struct {
     kind declared, centre;
   } cases[] = {
@@ -135,7 +135,7 @@ TEST_F(line_and_plane, stand_for_the_centre_of_round_geometry) {
   }
 }
 
-TEST_F(line_and_plane, tell_mirror_images) {
+TEST_F(line_and_plane, recognise_mirror_images) {
   const HXL3_pla_3d mirror = plane({0, 0, 0}, {0, 0, 1});
   const struct {
     const char* description;
@@ -146,24 +146,24 @@ TEST_F(line_and_plane, tell_mirror_images) {
       {"point, same point", geometry(kind::point, {1, 2, 3}), geometry(kind::point, {1, 2, 3}), false},
       {"point of the mirror, same point", geometry(kind::point, {1, 2, 0}), geometry(kind::point, {1, 2, 0}),
        true},
-      {"point as good as in the mirror, itself", geometry(kind::point, {1, 2, 9e-9}),
+      {"point in the mirror within the resolution, itself", geometry(kind::point, {1, 2, 9e-9}),
        geometry(kind::point, {1, 2, 9e-9}), true},
-      {"point as good as in the mirror, its image", geometry(kind::point, {1, 2, 9e-9}),
+      {"point in the mirror within the resolution, its image", geometry(kind::point, {1, 2, 9e-9}),
        geometry(kind::point, {1, 2, -9e-9}), true},
-      {"points far from the mirror, not quite square to it", geometry(kind::point, {1, 2, 300}),
+      {"distant points, not quite perpendicular to the mirror", geometry(kind::point, {1, 2, 300}),
        geometry(kind::point, {1.0001, 2, -300}), false},
-      {"points near the mirror, as good as square to it", geometry(kind::point, {1, 2, 3e-8}),
+      {"close points, perpendicular within the resolution", geometry(kind::point, {1, 2, 3e-8}),
        geometry(kind::point, {1 + 1e-10, 2, -3e-8}), true},
       {"points of the mirror", geometry(kind::point, {1, 2, 0}), geometry(kind::point, {1, 3, 0}), false},
       {"lines", geometry(kind::line, {0, 0, 1}, {1, 0, 1}), geometry(kind::line, {-1, 0, 0}, {-1, 0, 1}),
        true},
-      {"line across the mirror, itself", geometry(kind::line, {0, 0, 1}), geometry(kind::line, {0, 0, 7}),
-       true},
-      {"line as good as in the mirror, itself", geometry(kind::line, {0, 0, 9e-9}, {1, 0, 0}),
+      {"line perpendicular to the mirror, itself", geometry(kind::line, {0, 0, 1}),
+       geometry(kind::line, {0, 0, 7}), true},
+      {"line in the mirror within the resolution, itself", geometry(kind::line, {0, 0, 9e-9}, {1, 0, 0}),
        geometry(kind::line, {0, 0, 9e-9}, {1, 0, 0}), true},
-      {"line as good as in the mirror, its image", geometry(kind::line, {0, 0, 9e-9}, {1, 0, 0}),
+      {"line in the mirror within the resolution, its image", geometry(kind::line, {0, 0, 9e-9}, {1, 0, 0}),
        geometry(kind::line, {0, 0, -9e-9}, {1, 0, 0}), true},
-      {"lines as good as along the mirror", geometry(kind::line, {0, 0, 1}, {1, 0, 9e-12}),
+      {"lines parallel to the mirror within the resolution", geometry(kind::line, {0, 0, 1}, {1, 0, 9e-12}),
        geometry(kind::line, {0, 0, -1}, {1, 0, 9e-12}), true},
       {"skew lines", geometry(kind::line, {0, 0, 1}, {1, 0, 0}), geometry(kind::line, {0, 0, -1}, {0, 1, 0}),
        false},
@@ -182,7 +182,7 @@ TEST_F(line_and_plane, tell_mirror_images) {
   }
 }
 
-TEST_F(line_and_plane, reflect_to_themselves_in_two_steps) {
+TEST_F(line_and_plane, are_restored_by_a_second_reflection) {
   random_values random;
   const HXL3_pla_3d mirror(random.point(), random.direction());
   const HXL3_ray_3d some_line(random.point(), random.direction());

@@ -67,7 +67,7 @@ TEST_F(newton, finds_the_root_of_an_equation) {
   }
 }
 
-TEST_F(newton, accepts_a_good_start_when_there_is_no_root) {
+TEST_F(newton, accepts_a_start_within_tolerance_without_a_root) {
   const auto f = [](double t) { return equation::evaluation{t * t + 1e-9, 2 * t}; };
   equation strict(f), lenient(f, 1e-8);
   double t = 0;
@@ -76,7 +76,7 @@ TEST_F(newton, accepts_a_good_start_when_there_is_no_root) {
   EXPECT_EQ(t, 1e-6);
 }
 
-TEST_F(newton, leaves_the_result_where_it_cannot_start) {
+TEST_F(newton, keeps_the_result_where_the_start_is_undefined) {
   equation data([](double t) { return equation::evaluation{std::sqrt(t), 1}; });
   double t = 7;
   EXPECT_FALSE(HXL3_solve_nr1(t, data, -1));

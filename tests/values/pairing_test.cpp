@@ -28,7 +28,7 @@ double distance_to(const HXL3_geo_3d& value, const HXL3_vec_3d& point) {
   return distance(value.project(point), point);
 }
 
-// Points all over a circle, a sphere or the middle part of a cylinder.
+// Points of a circle, a sphere or a part of a cylinder.
 std::vector<HXL3_vec_3d> samples_of(const HXL3_geo_3d& value) {
   constexpr int rounds = 360, levels = 81;
   std::vector<HXL3_vec_3d> samples;
@@ -53,22 +53,22 @@ std::vector<HXL3_vec_3d> samples_of(const HXL3_geo_3d& value) {
 
 class pairing : public testing::Test, protected current_system {};
 
-TEST_F(pairing, finds_the_nearest_points_of_values_that_are_apart) {
+TEST_F(pairing, finds_the_closest_points_of_disjoint_values) {
   const struct {
     const char* description;
     HXL3_geo_3d first, second;
   } cases[] = {
       {"circle, point", circle({1, 0, 0}, {1, 2, 3}, 2), HXL3_vec_3d{4, 5, 6}},
-      {"circle, line of its plane", circle({0, 0, 0}, {0, 0, 1}, 2), line({3, 5, 0}, {1, 0, 0})},
+      {"circle, coplanar line", circle({0, 0, 0}, {0, 0, 1}, 2), line({3, 5, 0}, {1, 0, 0})},
       {"circle, skew line", circle({0, 0, 0}, {0, 0, 1}, 2), line({1, 3, 5}, {1, -0.4, 0.3})},
       {"circle, line through its disc", circle({0, 0, 0}, {0, 0, 1}, 2), line({0.3, 0.2, 0}, {1, 0.5, 1})},
       {"circle, line through its centre", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {1, 0.5, 1})},
-      {"circle, line over its disc", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 1}, {1, 0, 0})},
+      {"circle, line above its disc", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 1}, {1, 0, 0})},
       {"circle, line along its axis", circle({0, 0, 0}, {0, 0, 1}, 2), line({0.5, 0.3, 0}, {0, 0, 1})},
       {"circle, its axis", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {0, 0, 1})},
       {"circle, tilted plane", circle({0, 0, 0}, {0, 0, 1}, 2), plane({0, 5, 0}, {0, 1, 1})},
-      {"circle, line that meets it", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 2, 0}, {1, 1, 1})},
-      {"circle, circle of its plane", circle({0, 0, 0}, {0, 0, 1}, 2), circle({9, 1, 0}, {0, 0, -1}, 3)},
+      {"circle, intersecting line", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 2, 0}, {1, 1, 1})},
+      {"circle, coplanar circle", circle({0, 0, 0}, {0, 0, 1}, 2), circle({9, 1, 0}, {0, 0, -1}, 3)},
       {"circle, concentric circle", circle({0, 0, 0}, {0, 0, 1}, 2), circle({0, 0, 0}, {0, 0, 1}, 3)},
       {"circle, coaxial circle", circle({0, 0, 0}, {0, 0, 1}, 2), circle({0, 0, 5}, {0, 0, 1}, 3)},
       {"circle, parallel circle", circle({0, 0, 0}, {0, 0, 1}, 2), circle({1, 0, 5}, {0, 0, 1}, 3)},
@@ -79,7 +79,7 @@ TEST_F(pairing, finds_the_nearest_points_of_values_that_are_apart) {
       {"cylinder, skew line", cylinder({0, 0, 0}, {0, 0, 1}, 1), line({3, 0, 0}, {0, 1, 1})},
       {"cylinder, parallel line", cylinder({0, 0, 0}, {0, 0, 1}, 1), line({3, 0, 0}, {0, 0, 1})},
       {"cylinder, parallel plane", cylinder({0, 0, 0}, {0, 0, 1}, 1), plane({3, 0, 0}, {1, 1, 0})},
-      {"cylinder, plane that cuts it", cylinder({0, 0, 0}, {0, 0, 1}, 1), plane({3, 0, 0}, {1, 1, 1})},
+      {"cylinder, intersecting plane", cylinder({0, 0, 0}, {0, 0, 1}, 1), plane({3, 0, 0}, {1, 1, 1})},
       {"cylinder, skew cylinder", cylinder({0, 0, 0}, {0, 0, 1}, 1), cylinder({5, 0, 0}, {0, 1, 1}, 2)},
       {"cylinder, parallel cylinder", cylinder({0, 0, 0}, {0, 0, 1}, 1), cylinder({5, 0, 0}, {0, 0, 1}, 2)},
       {"cylinder, cylinder inside it", cylinder({0, 0, 0}, {0, 0, 1}, 4), cylinder({1, 0, 0}, {0, 0, 1}, 2)},
@@ -120,15 +120,15 @@ TEST_F(pairing, pairs_overlapping_values_on_their_common_normal) {
     bool is_unique;
   } cases[] = {
       {"spheres", sphere({0, 0, 0}, 2), sphere({3, 0, 0}, 2), 1, true},
-      {"sphere of no size, point", sphere({0, 0, 0}, 0), HXL3_vec_3d{3, 0, 0}, 3, true},
+      {"sphere of radius 0, point", sphere({0, 0, 0}, 0), HXL3_vec_3d{3, 0, 0}, 3, true},
       {"sphere, plane through its centre", sphere({0, 0, 0}, 2), plane({0, 0, 0}, {1, 2, 3}), 2, false},
       {"cylinder, line through its axis", cylinder({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {1, 2, 3}), 2,
        false},
       {"cylinder, plane through its axis", cylinder({0, 0, 0}, {0, 0, 1}, 2), plane({0, 0, 5}, {1, 2, 0}), 2,
        false},
       {"skew cylinders", cylinder({0, 0, 0}, {0, 0, 1}, 2), cylinder({3, 0, 0}, {0, 1, 0}, 2), 1, true},
-      {"cylinder, circle that reaches round its axis", cylinder({2, 1, 1}, {0, 1, 0}, 2),
-       circle({1, 2, 1}, {0, 0, 1}, 3), 0, true},
+      {"cylinder, circle around its axis", cylinder({2, 1, 1}, {0, 1, 0}, 2), circle({1, 2, 1}, {0, 0, 1}, 3),
+       0, true},
       {"circles", circle({0, 0, 0}, {0, 0, 1}, 2), circle({3, 0, 0}, {0, 0, 1}, 2), 1, true},
       {"circle, line through its centre", circle({0, 0, 0}, {0, 0, 1}, 2), line({0, 0, 0}, {1, 2, 0}), 2,
        true},
@@ -143,8 +143,8 @@ TEST_F(pairing, pairs_overlapping_values_on_their_common_normal) {
   }
 }
 
-// The first value stands around the origin, so that its other end is opposite.
-TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
+// The first value is centred at the origin, so that the normal intersects it in opposite points.
+TEST_F(pairing, chooses_points_of_the_common_normal_by_the_hints) {
   const HXL3_cyl_3d tube = cylinder({0, 0, 0}, {0, 0, 1}, 1);
   const HXL3_cir_3d ring = circle({0, 0, 0}, {0, 0, 1}, 1);
   const HXL3_sph_3d ball = sphere({0, 0, 0}, 1);
@@ -154,7 +154,7 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
     HXL3_vec_3d on_first, on_second;
   } cases[] = {
       {"cylinder, point", tube, HXL3_vec_3d{3, 0, 0}, {1, 0, 0}, {3, 0, 0}},
-      {"cylinder, line across its axis", tube, line({0, 0, 0}, {1, 0, 0}), {0, 1, 0}, {0, 0, 0}},
+      {"cylinder, line that intersects its axis", tube, line({0, 0, 0}, {1, 0, 0}), {0, 1, 0}, {0, 0, 0}},
       {"cylinder, plane", tube, plane({3, 0, 0}, {1, 0, 0}), {1, 0, 0}, {3, 0, 0}},
       {"cylinder, plane through its axis", tube, plane({0, 0, 0}, {1, 0, 0}), {1, 0, 0}, {0, 0, 0}},
       {"cylinder, near side of another", tube, cylinder({5, 0, 0}, {0, 1, 0}, 2), {1, 0, 0}, {3, 0, 0}},
@@ -165,7 +165,7 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
       {"circle, point", ring, HXL3_vec_3d{0, 5, 5}, {0, 1, 0}, {0, 5, 5}},
       {"circle, line", ring, line({0, 5, 0}, {1, 0, 0}), {0, 1, 0}, {0, 5, 0}},
       {"circle, circle", ring, circle({9, 0, 0}, {0, 0, 1}, 3), {1, 0, 0}, {12, 0, 0}},
-      // Here the normal may turn, and only the hint tells its direction.
+      // The common normal is determined by the hint alone.
       {"cylinder, point of its axis", tube, HXL3_vec_3d{0, 0, 0}, {0.6, 0.8, 0}, {0, 0, 0}},
       {"cylinder, sphere on its axis", tube, sphere({0, 0, 0}, 5), {0.6, 0.8, 0}, {3, 4, 0}},
       {"sphere, line through its centre", ball, line({0, 0, 0}, {0, 0, 1}), {0.6, 0.8, 0}, {0, 0, 0}},
@@ -185,7 +185,7 @@ TEST_F(pairing, takes_the_ends_of_the_common_normal_that_the_hints_name) {
   }
 }
 
-TEST_F(pairing, stays_on_its_side_when_the_model_is_moved) {
+TEST_F(pairing, chooses_the_same_points_after_a_translation) {
   using model = std::vector<std::pair<HXL3_geo_3d, HXL3_geo_3d>>;
   const auto model_at = [](const HXL3_vec_3d& o) {
     return model{
@@ -215,7 +215,7 @@ TEST_F(pairing, stays_on_its_side_when_the_model_is_moved) {
   }
 }
 
-TEST_F(pairing, leaves_the_place_along_parallel_values_to_the_hint) {
+TEST_F(pairing, chooses_the_position_along_parallel_values_by_the_hint) {
   const HXL3_geo_3d tube = cylinder({0, 0, 0}, {0, 0, 1}, 1);
   for (const HXL3_geo_3d& other :
        {HXL3_geo_3d(line({5, 0, 0}, {0, 0, 1})), HXL3_geo_3d(cylinder({6, 0, 0}, {0, 0, -1}, 1)),

@@ -15,7 +15,7 @@ using std::numbers::pi;
 
 constexpr HXL3_parameter_range full_turn{0, 2 * pi, true};
 
-// A straight piece along x up to t = 1, then a parabola that bends to the left.
+// A straight segment along x up to t = 1, then a parabola that curves to the left.
 HXL3_curve_evaluation straight_then_curved(double t) {
   const double bend = std::max(0.0, t - 1);
   return {{t, bend * bend, 0}, {1, 2 * bend, 0}, {0, t > 1 ? 2.0 : 0.0, 0}};
@@ -56,7 +56,7 @@ struct rounded_square {
 
 class sweep : public testing::Test, protected current_system {
  protected:
-  // The help points that the pairing leaves, from a start at a parameter and height on the sweep.
+  // The paired help points, from a start with this parameter and point on the sweep.
   struct pair {
     HXL3_help_point on_sweep, on_other;
     bool found;
@@ -72,11 +72,11 @@ class sweep : public testing::Test, protected current_system {
     return result;
   }
 
-  // A cylinder of radius 2, but known as a sweep only.
+  // A cylinder of radius 2, given as a sweep.
   formula_sweep tube{circle_formula({0, 0, 0}, 2), full_turn};
 };
 
-TEST_F(sweep, pairs_its_nearest_ruling_with_every_simple_value) {
+TEST_F(sweep, pairs_its_closest_ruling_with_values_of_closed_form) {
   const HXL3_vec_3d near{2, 0, 40};
   const struct {
     const char* description;
@@ -100,8 +100,8 @@ TEST_F(sweep, pairs_its_nearest_ruling_with_every_simple_value) {
   }
 }
 
-// A tangent plane exists in two of the corners only. Far from the origin the parameter has few digits.
-TEST_F(sweep, and_curve_pair_in_a_rounded_corner_from_everywhere) {
+// Only two of the corners have a tangent plane. A large parameter has few digits after the point.
+TEST_F(sweep, and_curve_pair_in_a_rounded_corner_from_any_start) {
   random_values random;
   for (const double radius : {0.01, 0.2, 1.0})
     for (const double start : {0.0, 20000.0})
@@ -123,8 +123,8 @@ TEST_F(sweep, and_curve_pair_in_a_rounded_corner_from_everywhere) {
           for (const HXL3_geo_3d& value : {HXL3_geo_3d(HXL3_swp_3d(prism)), HXL3_geo_3d(HXL3_par_3d(wire))}) {
             const pair p = solve(value, from, outline(from).point, other);
             ASSERT_TRUE(p.found) << radius << ' ' << start << ' ' << angle;
-            const HXL3_vec_3d way = p.on_other.point() - p.on_sweep.point();
-            EXPECT_NEAR(dot(unit(way), outline(p.on_sweep.parameter()).first), 0, 1e-6);
+            const HXL3_vec_3d gap = p.on_other.point() - p.on_sweep.point();
+            EXPECT_NEAR(dot(unit(gap), outline(p.on_sweep.parameter()).first), 0, 1e-6);
           }
       }
 }
@@ -149,8 +149,8 @@ TEST_F(sweep, pairs_with_another_sweep) {
   EXPECT_LT(distance(skew.on_other.point(), {4, 0, 7}), 1e-8);
 }
 
-// There are three more pairs of places with a common normal.
-TEST_F(sweep, pairs_where_what_is_closed_too_is_nearest) {
+// Three more pairs of points have a common normal.
+TEST_F(sweep, pairs_with_closed_values_at_the_closest_points) {
   const formula_sweep small_tube(circle_formula({6, 0, 0}, 1), full_turn);
   const HXL3_cir_3d ring(HXL3_ray_3d({6, 0, 3}, HXL3_dir_3d::z_axis()), 1);
   for (const HXL3_geo_3d& other : {HXL3_geo_3d(ring), HXL3_geo_3d(HXL3_swp_3d(small_tube))})
@@ -162,7 +162,7 @@ TEST_F(sweep, pairs_where_what_is_closed_too_is_nearest) {
       }
 }
 
-TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
+TEST_F(sweep, finds_the_tangent_plane_from_a_straight_segment) {
   const formula_sweep surface(straight_then_curved, {0, 3, false});
   const HXL3_dir_3d slope = unit(HXL3_vec_3d{-2, 1, 0});  // where the tangent is (1, 2)
   const pair p = solve(HXL3_swp_3d(surface), 0.5, {0.5, 0, 0}, HXL3_pla_3d({0, 0, 0}, slope));
@@ -170,20 +170,20 @@ TEST_F(sweep, finds_the_tangent_plane_from_a_straight_stretch) {
   EXPECT_NEAR(p.on_sweep.parameter(), 2, 1e-9);
 }
 
-TEST_F(sweep, has_no_normal_where_its_profile_runs_along) {
+TEST_F(sweep, has_no_normal_where_its_profile_is_parallel_to_the_direction) {
   const formula_sweep along_y(circle_formula({0, 0, 0}, 2), full_turn, HXL3_dir_3d::y_axis());
   EXPECT_FALSE(HXL3_swp_3d(along_y).has_normal(0));
   EXPECT_TRUE(HXL3_swp_3d(along_y).has_normal(0.4));
 }
 
-TEST_F(sweep, bends_on_a_straight_stretch_as_beside_it) {
+TEST_F(sweep, interpolates_the_curvature_of_a_straight_segment) {
   const rounded_square outline{0.5, 0};
-  const auto ellipse_like = [&](double t) {  // bends twice as much from the second corner on
+  const auto ellipse_like = [&](double t) {  // twice the curvature from the second corner on
     HXL3_curve_evaluation at = outline(t);
     if (t > outline.quarter()) at.second = 2 * at.second;
     return at;
   };
-  // Two arcs that bend to opposite sides.
+  // Two arcs that curve to opposite sides.
   const auto wave = [](double t) {
     const double side = t < 0 ? -1 : 1;
     return HXL3_curve_evaluation{{t, side * t * t, 0}, {1, 2 * side * t, 0}, {0, 2 * side, 0}};
@@ -213,7 +213,7 @@ TEST_F(sweep, bends_on_a_straight_stretch_as_beside_it) {
   }
 }
 
-TEST_F(sweep, tells_its_rulings_by_a_point_of_the_profile) {
+TEST_F(sweep, has_a_reference_point_beside_the_start_of_its_profile) {
   const HXL3_swp_3d value(tube);
   EXPECT_TRUE(coincident(value.reference_point(), tube.evaluate(pi / 6).point));
 }

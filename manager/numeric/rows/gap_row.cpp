@@ -150,9 +150,8 @@ bool HXL3_gap_row::evaluate(HXL3_equation* equations) const {
     equations[0].turn_apart(first_, second_, now.rotation);
     return true;
   }
-  if (now.radius_deficit !=
-      0.0) {  // no shift closes the gap. So the derivative is such that a step changes the
-              // radius by just that
+  // No translation closes the gap. With this derivative, a step changes the radius by the deficit.
+  if (now.radius_deficit != 0.0) {
     equations[0].residual -= std::abs(now.radius_deficit);
     equations[0].change(radius1_, -equations[0].residual / now.radius_deficit);
     equations[0].change(radius2_, equations[0].residual / now.radius_deficit);
