@@ -58,7 +58,7 @@ int main() {
       {"the lamp is 1 above the shelf", HXL3_DISTANCE, lamp, shelf, 1},
       {"the lamp is 1 off the wall", HXL3_DISTANCE, lamp, wall, 1},
       {"the lamp hangs on a cord of 5", HXL3_DISTANCE, lamp, hook, 5},
-      {"the lamp is 6 above the floor", HXL3_DISTANCE, lamp, floor, 6},
+      {"the lamp is 6 above the floor", HXL3_DISTANCE, lamp, floor, 6},  // in conflict with the shelf
       // A garland from the hook to the lamp.
       {"the star is 2 from the hook", HXL3_DISTANCE, star, hook, 2},
       {"the ball is 2 from the star", HXL3_DISTANCE, ball, star, 2},

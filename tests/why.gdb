@@ -1,5 +1,5 @@
-# Shows how an evaluation comes to its result: its stages, which bodies are placed in each of them and by which strategy,
-# which bodies rotate, and which constraints are in conflict.
+# Shows how an evaluation comes to its result: its stages, which bodies are placed in each of them and by which
+# strategy, which bodies rotate, and which constraints are in conflict.
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
@@ -17,8 +17,9 @@ STAGES = ["HXL3_evaluation::run", "HXL3_evaluation::find_changes", "HXL3_place_c
           "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
 PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_correct_nearby",
            "HXL3_shift_across", "HXL3_search_joint_place"]
-RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "underdetermined", "HXL3_placed::lost": "no solution",
-           "HXL3_placed::stuck": "local minimum", "true": "placed", "false": "no solution"}
+RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "underdetermined",
+           "HXL3_placed::lost": "no solution", "HXL3_placed::stuck": "local minimum",
+           "true": "placed", "false": "no solution"}
 pending = None  # the placement that is going on
 strategy = ""  # by which it has ended
 open_line = False  # waits for the result
@@ -46,7 +47,8 @@ def name_of(constraint):
         return str(each.dynamic_type)
     d = each.cast(each.dynamic_type)
     ends = [d["ends_"]["_M_elems"][i]["number"] for i in range(2)]
-    return f"{d['type_'].cast(gdb.lookup_type('HXL3_d_type'))} of {ends[0]} and {ends[1]}"
+    kind = str(d["type_"].cast(gdb.lookup_type("HXL3_d_type"))).removeprefix("HXL3_")
+    return f"{kind} {ends[0]}-{ends[1]}"
 
 
 def callers():  # the stages and placements that have led here
@@ -86,9 +88,23 @@ def rotated(before):  # the rotations by their bodies
 
 # --- Events ---
 
+def steps_of(plan):  # of a construction plan
+    most_told = 10
+    steps, bodies = items(plan["steps_"]), items(plan["bodies_"])
+    told = []
+    for step in steps[:most_told]:
+        own = bodies[int(step["bodies"]["first"]):int(step["bodies"]["end"])]
+        numbers = " ".join(str(body["number"]) for body in own if body)
+        told.append(f"{numbers} ({str(step['kind']).split('::')[-1]})")
+    return ", ".join(told) + f" and {len(steps) - most_told} more steps" * (len(steps) > most_told)
+
+
 class Stage(gdb.Breakpoint):
     def stop(self):
-        tell(self.location, len(list(callers())))
+        depth = len(list(callers()))
+        if self.location == "HXL3_evaluation::judge":
+            tell("construction plan: " + (steps_of(argument("this")["plan_"]) or "none"), depth)
+        tell(self.location, depth)
         return False
 
 
