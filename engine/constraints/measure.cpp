@@ -38,7 +38,7 @@ dimension_end simple_end(eng_n* element) {
 nearest_points closest_points(const HXL3_ray_3d& a, const HXL3_ray_3d& b) {
   const engine_tolerances tolerance = tolerances();
   const nearest_points crossing = where_closest(a, b, tolerance.angular());
-  const bool are_parallel = length(cross(a.direction, b.direction)) < HXL3_hardly_crossing &&
+  const bool are_parallel = length(cross(a.direction, b.direction)) < HXL3_nearly_parallel &&
                             distance(crossing.on_first, a.point) > 10.0 * tolerance.size;
   return are_parallel ? nearest_points{a.point, b.project(a.point)} : crossing;
 }

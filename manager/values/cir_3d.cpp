@@ -22,9 +22,10 @@ HXL3_cir_3d::HXL3_cir_3d(const HXL3_ray_3d& line, double circle_radius, const HX
 
 bool HXL3_cir_3d::closest_point(HXL3_vec_3d& on_circle, const HXL3_vec_3d& point) const {
   const HXL3_vec_3d spoke = point - axis.project(point);
-  const double reach = length(spoke);
-  const bool is_unique = !HXL3_is_zero_length(reach);
-  on_circle = axis.point + (is_unique ? radius / reach * spoke : radius * any_perpendicular(axis.direction));
+  const double spoke_length = length(spoke);
+  const bool is_unique = !HXL3_is_zero_length(spoke_length);
+  on_circle =
+      axis.point + (is_unique ? radius / spoke_length * spoke : radius * any_perpendicular(axis.direction));
   return is_unique;
 }
 

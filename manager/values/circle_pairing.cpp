@@ -102,14 +102,16 @@ class line_distance {
 HXL3_vec_3d closest_to_parallel(const HXL3_cir_3d& smaller, const HXL3_cir_3d& larger) {
   const HXL3_vec_3d& centre = smaller.axis.point;
   HXL3_dir_3d along;
-  const double apart = normalise(HXL3_pla_3d(smaller).project(larger.axis.point) - centre, along);
+  const double centre_distance = normalise(HXL3_pla_3d(smaller).project(larger.axis.point) - centre, along);
   const double r = smaller.radius;
-  if (HXL3_is_zero_length(apart)) return smaller.evaluate(0.0).point;
+  if (HXL3_is_zero_length(centre_distance)) return smaller.evaluate(0.0).point;
   const double cosine =
-      std::clamp((r * r + apart * apart - larger.radius * larger.radius) / (2.0 * r * apart), -1.0, 1.0);
+      std::clamp((r * r + centre_distance * centre_distance - larger.radius * larger.radius) /
+                     (2.0 * r * centre_distance),
+                 -1.0, 1.0);
   const HXL3_vec_3d middle = centre + r * cosine * along;
-  const HXL3_vec_3d aside = r * std::sqrt(1.0 - cosine * cosine) * cross(smaller.axis.direction, along);
-  const HXL3_vec_3d first = middle + aside, second = middle - aside;
+  const HXL3_vec_3d offset = r * std::sqrt(1.0 - cosine * cosine) * cross(smaller.axis.direction, along);
+  const HXL3_vec_3d first = middle + offset, second = middle - offset;
   return smaller.angle_of(first) < smaller.angle_of(second) ? first : second;
 }
 

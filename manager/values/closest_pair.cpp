@@ -11,8 +11,8 @@ using representation = HXL3_moving_shape::representation;
 
 namespace {
 
-// The side of a sweep or evaluated surface is told by its normal at the closest point, that of a round value
-// by its core. But where the other value counts by its normal, an outer side does too.
+// The normal at the closest point determines the side of a sweep or evaluated surface. For a cylinder, sphere
+// or torus, the core does. But beside a value with a normal, the normal determines its outer side, too.
 std::array<bool, 2> find_sides_by_normal(const HXL3_geo_3d& first, const HXL3_geo_3d& second,
                                          const HXL3_required_sides& sides) {
   const auto has_only_normal = [](const HXL3_geo_3d& value, int side, const HXL3_geo_3d& other) {

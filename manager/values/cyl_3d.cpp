@@ -7,9 +7,9 @@
 HXL3_vec_3d HXL3_cyl_3d::project(const HXL3_vec_3d& point) const {
   const HXL3_vec_3d foot = axis.project(point);
   const HXL3_vec_3d spoke = point - foot;
-  const double reach = length(spoke);
-  if (HXL3_is_zero_length(reach)) return foot + radius * any_perpendicular(axis.direction);
-  return foot + radius / reach * spoke;
+  const double spoke_length = length(spoke);
+  if (HXL3_is_zero_length(spoke_length)) return foot + radius * any_perpendicular(axis.direction);
+  return foot + radius / spoke_length * spoke;
 }
 
 // --- Mirror images and incidence ---

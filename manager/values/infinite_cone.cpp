@@ -58,33 +58,36 @@ std::optional<HXL3_vec_3d> HXL3_infinite_cone::intersect_line(const HXL3_ray_3d&
                                                               bool is_half_line) const {
   // The parameter t counts from the point of the line that is closest to the apex.
   const double start = dot(line.point - apex_, line.direction);
-  const HXL3_vec_3d beside = line.point - start * line.direction - apex_;
-  const double h0 = dot(beside, axis_), h1 = dot(line.direction, axis_), c = cosine_ * cosine_,
-               square = h1 * h1 - c, apart = dot(beside, beside), root = c * (h0 * h0 + apart * square);
+  const HXL3_vec_3d foot = line.point - start * line.direction - apex_;
+  const double h0 = dot(foot, axis_), h1 = dot(line.direction, axis_), c = cosine_ * cosine_,
+               leading = h1 * h1 - c, square_distance = dot(foot, foot),
+               root = c * (h0 * h0 + square_distance * leading);
   if (root < 0.0) return std::nullopt;
   std::optional<HXL3_vec_3d> best;
-  double least = 0.0;
+  double lowest = 0.0;
   // Both roots of the quadratic equation, without cancellation.
   const double sum = -h0 * h1 - std::copysign(std::sqrt(root), h0 * h1);
-  for (const double t : {sum / square, sum == 0.0 ? 0.0 : (h0 * h0 - c * apart) / sum}) {
-    const double height = h0 + t * h1, rank = is_half_line ? t - start : height;
-    const bool is_endless = !(std::abs(t) * HXL3_singular <= std::sqrt(apart));
-    if (is_endless || HXL3_is_behind(height) || HXL3_is_behind(rank) || (best && least <= rank)) continue;
-    best = apex_ + beside + t * line.direction;
-    least = rank;
+  for (const double t : {sum / leading, sum == 0.0 ? 0.0 : (h0 * h0 - c * square_distance) / sum}) {
+    const double height = h0 + t * h1, order = is_half_line ? t - start : height;
+    const bool is_at_infinity = !(std::abs(t) * HXL3_singular <= std::sqrt(square_distance));
+    if (is_at_infinity || HXL3_is_behind(height) || HXL3_is_behind(order) || (best && lowest <= order))
+      continue;
+    best = apex_ + foot + t * line.direction;
+    lowest = order;
   }
   return best;
 }
 
 // The normals of the two tangent planes that contain a direction. Zero vectors when it points into the cone.
-std::array<HXL3_vec_3d, 2> HXL3_infinite_cone::tangent_normals(const HXL3_vec_3d& line) const {
-  const HXL3_vec_3d across = radial_part(line);
-  const double reach = cosine_ * length(across), height = sine_ * dot(line, axis_);
-  if (reach == 0.0 || std::abs(height) > reach) return {};
-  const HXL3_vec_3d ahead = height / reach * unit(across),
-                    beside = std::sqrt(1.0 - height * height / (reach * reach)) * unit(cross(axis_, across));
-  const HXL3_vec_3d back = sine_ * axis_;
-  return {cosine_ * (ahead + beside) - back, cosine_ * (ahead - beside) - back};
+std::array<HXL3_vec_3d, 2> HXL3_infinite_cone::tangent_normals(const HXL3_vec_3d& direction) const {
+  const HXL3_vec_3d radial = radial_part(direction);
+  const double largest = cosine_ * length(radial), height = sine_ * dot(direction, axis_);
+  if (largest == 0.0 || std::abs(height) > largest) return {};
+  const HXL3_vec_3d along = height / largest * unit(radial),
+                    sideways =
+                        std::sqrt(1.0 - height * height / (largest * largest)) * unit(cross(axis_, radial));
+  const HXL3_vec_3d axial = sine_ * axis_;
+  return {cosine_ * (along + sideways) - axial, cosine_ * (along - sideways) - axial};
 }
 
 HXL3_infinite_cone::closest_point HXL3_infinite_cone::closest_to_line(const HXL3_ray_3d& line) const {
@@ -136,27 +139,27 @@ bool HXL3_infinite_cone::lies_behind(const HXL3_vec_3d& normal) const {
 
 bool HXL3_infinite_cone::contains(const HXL3_infinite_cone& other) const {
   const HXL3_dir_3d outermost = other.ruling(-axis_).direction;
-  const HXL3_vec_3d way = other.apex_ - apex_;
+  const HXL3_vec_3d offset = other.apex_ - apex_;
   const auto is_inside = [&](const HXL3_vec_3d& v) {
     return dot(v, axis_) >= (cosine_ - HXL3_angular_resolution()) * length(v);
   };
-  return is_inside(way) && is_inside(outermost) && is_inside(other.axis_);
+  return is_inside(offset) && is_inside(outermost) && is_inside(other.axis_);
 }
 
 // The normals of the common tangent planes after both apexes were brought together. This cone lies behind the
 // plane, the other one in front of it, or behind it with `is_inside`. Zero vectors when there are none.
 std::array<HXL3_vec_3d, 2> HXL3_infinite_cone::common_tangent_normals(const HXL3_infinite_cone& other,
                                                                       bool is_inside) const {
-  const double together = dot(axis_, other.axis_), square = 1.0 - together * together;
-  if (square < HXL3_angular_resolution()) return {};
+  const double cosine = dot(axis_, other.axis_), squared_sine = 1.0 - cosine * cosine;
+  if (squared_sine < HXL3_angular_resolution()) return {};
   // Their products with both axes are known.
-  const double by_other = is_inside ? -other.sine_ : other.sine_;
-  const HXL3_vec_3d leaning =
-      ((-sine_ - together * by_other) * axis_ + (by_other + together * sine_) * other.axis_) / square;
-  const double rest = 1.0 - dot(leaning, leaning);
-  if (rest < (is_inside ? -HXL3_angular_resolution() : 0.0)) return {};
-  const HXL3_vec_3d beside = std::sqrt(std::max(0.0, rest)) * unit(cross(axis_, other.axis_));
-  return {leaning + beside, leaning - beside};
+  const double other_sine = is_inside ? -other.sine_ : other.sine_;
+  const HXL3_vec_3d in_plane =
+      ((-sine_ - cosine * other_sine) * axis_ + (other_sine + cosine * sine_) * other.axis_) / squared_sine;
+  const double squared_height = 1.0 - dot(in_plane, in_plane);
+  if (squared_height < (is_inside ? -HXL3_angular_resolution() : 0.0)) return {};
+  const HXL3_vec_3d out_of_plane = std::sqrt(std::max(0.0, squared_height)) * unit(cross(axis_, other.axis_));
+  return {in_plane + out_of_plane, in_plane - out_of_plane};
 }
 
 namespace {

@@ -13,15 +13,15 @@ bool is_straight(const HXL3_vec_3d& second, const HXL3_parameter_range& range) {
 // The first parameter from t on, upwards or downwards, at which the profile is curved.
 std::optional<double> next_curved_parameter(const HXL3_swp_3d& sweep, double t, double sense) {
   const HXL3_parameter_range range = sweep.parameter_range();
-  const auto bends = [&](double at) { return !is_straight(sweep.evaluate(at).second, range); };
+  const auto is_curved = [&](double at) { return !is_straight(sweep.evaluate(at).second, range); };
   const double to_end = range.periodic ? range.length() : sense > 0 ? range.high - t : t - range.low;
   for (int steps = 10; steps <= 10000; steps *= 10)
     for (int k = 1; k <= steps; ++k) {
       double straight = t + sense * to_end * (k - 1) / steps, curved = t + sense * to_end * k / steps;
-      if (!bends(curved)) continue;
+      if (!is_curved(curved)) continue;
       while (std::abs(curved - straight) > 1000 * HXL3_singular * range.length()) {
         const double middle = 0.5 * (straight + curved);
-        (bends(middle) ? curved : straight) = middle;
+        (is_curved(middle) ? curved : straight) = middle;
       }
       return curved;
     }
@@ -32,8 +32,8 @@ std::optional<double> next_curved_parameter(const HXL3_swp_3d& sweep, double t, 
 
 std::optional<HXL3_vec_3d> HXL3_swp_3d::curvature_vector(double t) const {
   const HXL3_parameter_range range = parameter_range();
-  const double beside = 10 * HXL3_singular * range.length();
-  const HXL3_vec_3d after = evaluate(t + beside).second, before = evaluate(t - beside).second;
+  const double step = 10 * HXL3_singular * range.length();
+  const HXL3_vec_3d after = evaluate(t + step).second, before = evaluate(t - step).second;
   if (!is_straight(after, range) && !is_straight(before, range)) {
     const HXL3_vec_3d sum = after + before;
     return is_straight(sum, range) ? 0.5 * after : sum;  // at a point of inflection the two sides cancel

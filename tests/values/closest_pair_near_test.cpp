@@ -218,11 +218,11 @@ TEST_F(closest_pair_near, tracks_a_normal_at_the_end_of_a_curve_only_where_a_new
   const auto tilt = HXL3_transform_3d::rotation_about({1, 2, 3}, {0, 0, 1}, angle, 1.0);
   const HXL3_contact near_end{.at = {{{5.9, 0.0}, {}}}};
   HXL3_moving_contact tracked(rail, HXL3_pla_3d({1, 2, 3}, normal), near_end);
-  ASSERT_TRUE(tracked.places());
+  ASSERT_TRUE(tracked.closest_pair());
   tracked.move(1, tilt, 0.0);
-  EXPECT_FALSE(tracked.places());
+  EXPECT_FALSE(tracked.closest_pair());
   EXPECT_TRUE(HXL3_moving_contact(rail, HXL3_pla_3d({1, 2, 3}, unit(tilt.apply_to_vector(normal))), near_end)
-                  .places());
+                  .closest_pair());
 }
 
 }  // namespace

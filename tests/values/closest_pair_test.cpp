@@ -63,9 +63,9 @@ TEST(closest_pair, has_the_distance_that_the_application_measures) {
         return HXL3_new_geo_3d(*app.node(const_cast<geometry*>(g))->geometry);
       };
       const HXL3_closest_pair found = HXL3_find_closest_pair(value(a), value(b));
-      EXPECT_NEAR(found.apart, in_memory::gap(in_memory::shape_of(*a), in_memory::shape_of(*b)), 1e-6)
+      EXPECT_NEAR(found.distance, in_memory::gap(in_memory::shape_of(*a), in_memory::shape_of(*b)), 1e-6)
           << first << ' ' << second;
-      EXPECT_NEAR(distance(found.first, found.second), found.apart, 1e-6) << first << ' ' << second;
+      EXPECT_NEAR(distance(found.first, found.second), found.distance, 1e-6) << first << ' ' << second;
     }
 }
 
@@ -82,10 +82,10 @@ TEST(closest_pair, has_a_signed_distance_from_a_required_side) {
         };
         const auto on_side = static_cast<std::int8_t>(side);
         const double asked = in_memory::gap_on_side(in_memory::shape_of(*a), side, in_memory::shape_of(*b));
-        EXPECT_NEAR(HXL3_find_closest_pair(value(a), value(b), {on_side, 0}).apart, asked, 1e-6)
-            << walls << ' ' << other << ' ' << side;
-        EXPECT_NEAR(HXL3_find_closest_pair(value(b), value(a), {0, on_side}).apart, asked, 1e-6)
-            << walls << ' ' << other << ' ' << side;
+        EXPECT_NEAR(HXL3_find_closest_pair(value(a), value(b), {on_side, 0}).distance, asked, 1e-6)
+            << sided << ' ' << other << ' ' << side;
+        EXPECT_NEAR(HXL3_find_closest_pair(value(b), value(a), {0, on_side}).distance, asked, 1e-6)
+            << sided << ' ' << other << ' ' << side;
       }
 }
 
@@ -103,7 +103,7 @@ TEST(bounding_radii, limit_the_depth_inside_a_cylinder_or_sphere) {
         const auto radii = [](const HXL3_geo_3d& value) {
           return HXL3_find_bounding_radii({value, HXL3_moving_shape::representation::core});
         };
-        const double depth = HXL3_find_closest_pair(out, in, {-1, 0}).apart,
+        const double depth = HXL3_find_closest_pair(out, in, {-1, 0}).distance,
                      most = HXL3_max_containment_depth(radii(out), radii(in));
         EXPECT_FALSE(depth > most + 1e-9) << container << ' ' << other;
         const bool is_exact =
@@ -145,7 +145,7 @@ TEST(closest_pair, is_found_in_special_positions) {
   for (const auto& [first, second, apart] : cases) {
     const auto value = [&app](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
     const HXL3_closest_pair found = HXL3_find_closest_pair(value(first), value(second));
-    EXPECT_NEAR(found.apart, apart, 1e-7) << i;
+    EXPECT_NEAR(found.distance, apart, 1e-7) << i;
     EXPECT_NEAR(distance(found.first, found.second), apart, 1e-7) << i;
     ++i;
   }
@@ -157,9 +157,9 @@ TEST(find_separation, leads_out_of_a_ring) {
   const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
   geometry *ring = app.circle({}, {0, 0, 1}, 2), *point = app.point({0.5, 0, 0});
   HXL3_moving_pair pair(value(ring), value(point));
-  EXPECT_NEAR(pair.places_for(1).apart, 1.5, 1e-9);
+  EXPECT_NEAR(pair.find_separation(1).distance, 1.5, 1e-9);
   // Straight up is one way.
-  EXPECT_GE(pair.places_for(3).apart, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
+  EXPECT_GE(pair.find_separation(3).distance, 3 - std::sqrt(3 * 3 - 1.5 * 1.5) - 1e-6);
 }
 
 // A point in contact with a cone is always separated to the same side, whatever its rounding error.
@@ -171,9 +171,9 @@ TEST(find_separation, of_a_contact_does_not_depend_on_rounding) {
   std::optional<HXL3_dir_3d> side;
   for (int i = 0; i < 20; ++i) {
     geometry* point = app.point(vec{2, 2, 3} + 1e-13 * to_vec(random.direction()));
-    const HXL3_closest_pair found = HXL3_moving_pair(value(cone), value(point)).places_for(1);
-    if (!side) side = found.way;
-    EXPECT_GT(dot(found.way, *side), 0.99) << i;
+    const HXL3_closest_pair found = HXL3_moving_pair(value(cone), value(point)).find_separation(1);
+    if (!side) side = found.direction;
+    EXPECT_GT(dot(found.direction, *side), 0.99) << i;
   }
 }
 
