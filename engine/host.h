@@ -978,7 +978,6 @@ class HXL3_API eng_f : public eng_c {  // fixes an element, unless a solve relea
   virtual void is_forced();
 
  private:
-  eng_n* element_;
   int was_forced_ = 0;
 };
 
@@ -1060,7 +1059,9 @@ class HXL3_API eng_d : public eng_c {  // a constraint between two elements
   virtual void setpoon(eng_n* element, double* t, double* u);
   virtual int anchorpoints(double* p1, double* p2);  // the points at these parameters
 
-  int get_rigidity();  // 1: its value is as binding as a parallelism or coincidence
+  // 1: its value is as binding as a parallelism or coincidence. A conflict in which no other value takes part
+  // is over-defined, and not inconsistent.
+  int get_rigidity();
   void set_rigidity(int is_rigid);
 
   struct dimension_data;

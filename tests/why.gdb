@@ -51,7 +51,7 @@ def name_of(constraint):
     return f"{kind} {ends[0]}-{ends[1]}"
 
 
-def callers():  # the stages and placements that have led here
+def callers():  # only stages and placements
     frame = gdb.selected_frame().older()
     while frame and frame.name():
         name = re.sub(r"<.*|\(.*", "", frame.name())
@@ -60,7 +60,7 @@ def callers():  # the stages and placements that have led here
         frame = frame.older()
 
 
-def tell(text, depth, is_open=False):
+def show(text, depth, is_open=False):
     global open_line
     if open_line:
         print()
@@ -78,33 +78,33 @@ def rotation_of(body):
 
 
 def rotated(before):  # the rotations by their bodies
-    told = []
+    found = []
     for body, rotation in before.items():
         cosine = (sum(a * b for a, b in zip(rotation, rotation_of(body))) - 1) / 2
         degrees = round(math.degrees(math.acos(max(-1, min(1, cosine)))))
-        told += [f"{body['number']} by {degrees} degrees"] if degrees else []
-    return ", rotated " + ", ".join(told) if told else ""
+        found += [f"{body['number']} by {degrees} degrees"] if degrees else []
+    return ", rotated " + ", ".join(found) if found else ""
 
 
 # --- Events ---
 
 def steps_of(plan):  # of a construction plan
-    most_told = 10
+    most_shown = 10
     steps, bodies = items(plan["steps_"]), items(plan["bodies_"])
-    told = []
-    for step in steps[:most_told]:
+    found = []
+    for step in steps[:most_shown]:
         own = bodies[int(step["bodies"]["first"]):int(step["bodies"]["end"])]
         numbers = " ".join(str(body["number"]) for body in own if body)
-        told.append(f"{numbers} ({str(step['kind']).split('::')[-1]})")
-    return ", ".join(told) + f" and {len(steps) - most_told} more steps" * (len(steps) > most_told)
+        found.append(f"{numbers} ({str(step['kind']).split('::')[-1]})")
+    return ", ".join(found) + f" and {len(steps) - most_shown} more steps" * (len(steps) > most_shown)
 
 
 class Stage(gdb.Breakpoint):
     def stop(self):
         depth = len(list(callers()))
         if self.location == "HXL3_evaluation::judge":
-            tell("construction plan: " + (steps_of(argument("this")["plan_"]) or "none"), depth)
-        tell(self.location, depth)
+            show("construction plan: " + (steps_of(argument("this")["plan_"]) or "none"), depth)
+        show(self.location, depth)
         return False
 
 
@@ -119,7 +119,7 @@ class Return(gdb.Breakpoint):
             print(f": {result}")
             open_line = False
         else:
-            tell(result, pending.depth + 1)
+            show(result, pending.depth + 1)
         pending = None
         return False
 
@@ -149,7 +149,7 @@ class Placing(gdb.Breakpoint):
         global pending, strategy
         body, linked, problem, unmet = map(argument, ["body", "linked", "problem", "unmet"])
         names = list(callers())
-        # Some searches only ask whether there is a solution: the bodies return.
+        # Some searches only find out whether there is a solution, and put the bodies back.
         if set(names) & set(PLACING) or (problem and problem["is_any_enough"]):
             return False
         bodies = []
@@ -159,7 +159,7 @@ class Placing(gdb.Breakpoint):
             linked = problem["linked"] if problem else linked
             bodies = [body.address] if body else items(linked["bodies"] if linked else argument("bodies"))
             what = " ".join(str(each["number"]) for each in bodies)
-        tell(f"{self.location} {what}", len(names), is_open=True)
+        show(f"{self.location} {what}", len(names), is_open=True)
         strategy = ""
         pending = Placement(len(names), bodies)
         return False
@@ -173,16 +173,16 @@ class Strategy(gdb.Breakpoint):
         if count == 1:
             strategy = argument("name").string()
         elif count == 0:
-            tell(argument("name").string() + (": solved" if argument("is_solved") else ": no solution"), len(names))
+            show(argument("name").string() + (": solved" if argument("is_solved") else ": no solution"), len(names))
         return False
 
 
 class Conflict(gdb.Breakpoint):
     def stop(self):
         depth = len(list(callers()))
-        tell("in conflict:", depth)
+        show("in conflict:", depth)
         for each in items(argument("conflict")["constraints"]):
-            tell(name_of(each) + " (set aside)" * (each == argument("culprit").address), depth + 1)
+            show(name_of(each) + " (set aside)" * (each == argument("culprit").address), depth + 1)
         return False
 
 

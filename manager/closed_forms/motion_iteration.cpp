@@ -202,18 +202,21 @@ class motion_equations {
       HXL3_tracked_contact& each = contacts.emplace_back(*d, body, start_);
       if (each.update(start_, 0.0, 1.0)) longest = std::max(longest, length(each.place() - centre_));
     }
-    // It may be held next to its middle. Then it has a lever as long as itself, or a line as what it meets.
     constexpr double least_share = 0.25;
     const auto is_wide = [](const HXL3_bounding_box& box) {
       return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
     };
     HXL3_bounding_box own;
     body.geometry->bounding_box(own);
-    HXL3_bounding_box met = own;
-    if (!is_wide(own))
-      for (const HXL3_d_node* d : conditions_.contacts) d->other_end(&body)->geometry->bounding_box(met);
-    if (!conditions_.contacts.empty() && is_wide(met))
-      longest = std::max(longest, least_share * met.largest_extent());
+    // A body with some freedom may be held next to its centre. Then its lever is as long as the body, or for
+    // a line as the geometry that it touches. Whether there is any freedom depends on the levers of the
+    // constraints alone: a curve may be a thousand times as long.
+    if (conditions_.may_have_freedom && !conditions_.contacts.empty()) {
+      HXL3_bounding_box met = own;
+      if (!is_wide(own))
+        for (const HXL3_d_node* d : conditions_.contacts) d->other_end(&body)->geometry->bounding_box(met);
+      if (is_wide(met)) longest = std::max(longest, least_share * met.largest_extent());
+    }
     if (HXL3_is_lever({longest, 0.0, 0.0})) return longest;
     return own.is_valid() ? own.largest_extent() : HXL3_current_globals().model_size;  // held in its middle
   }

@@ -1,6 +1,7 @@
 #include "driver/changed_placement.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <unordered_set>
 #include <utility>
@@ -126,8 +127,10 @@ class changed_placement : HXL3_driver_part {
     if (!variables) return false;
     std::optional<HXL3_linked_bodies> moved = place();
     if (!moved || moves_listed(*moved) || leaves_unmet()) return false;
-    // From where all was before the plan was found, another one is needed.
-    if (listed_.empty() && system_.motion_history.has_left_plan()) return false;
+    if (system_.motion_history.has_left_plan()) {
+      if (listed_.empty() && !HXL3_are_still_determined(plan_, *moved)) return false;
+      judge_underdetermined_around(*moved);  // they may be locked there
+    }
     if (has_changed && !contradictions_.do_remain()) return false;
     found_.moved = std::move(*moved);
     if (!contradictions_.newly_found().constraints.empty()) {
@@ -275,7 +278,11 @@ class changed_placement : HXL3_driver_part {
     if (!HXL3_extend_plan(plan_, part)) return {};
     node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);
     system_.state = HXL3_driver_state::computed;
-    return HXL3_linked_bodies{std::move(moved), part.constraints};
+    HXL3_linked_bodies placed{std::move(moved), part.constraints};
+    if (plan_.has_underdetermined_steps())
+      for (HXL3_g_node* body : HXL3_make_motion_sparse(system_, placed.bodies))
+        placed.add_with_constraints(*body);
+    return placed;
   }
 
   // --- Whether that is a solution ---
@@ -294,6 +301,13 @@ class changed_placement : HXL3_driver_part {
                                [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
   }
 
+  void judge_underdetermined_around(const HXL3_linked_bodies& moved) {
+    std::vector<HXL3_g_node*> found;
+    for (HXL3_d_node* d : moved.constraints)
+      std::ranges::copy_if(HXL3_free_bodies_at(*d), std::back_inserter(found),
+                           [this](const HXL3_g_node* body) { return !plan_.determines(*body); });
+    system_.last_solution.note_changed_freedoms(found);
+  }
   // Other geometry may be to blame for a known contradiction now.
   void judge_blamed() {
     for (HXL3_basic_g_node* node : contradictions_.find_geometry_anew())

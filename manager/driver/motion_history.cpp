@@ -108,7 +108,8 @@ void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool h
     if (steps_.size() > most_steps) steps_.pop_back();
     ++n_by_plan_;
   }
-  if (has_new_plan) n_by_plan_ = 0, has_left_plan_ = false;
+  if (has_new_plan) n_by_plan_ = 0;
+  has_left_plan_ = false;
 }
 
 std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_changes& changes) {

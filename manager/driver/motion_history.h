@@ -24,7 +24,7 @@ class HXL3_motion_history : HXL3_driver_part {
   // Takes back as many steps as it takes for the changed constraints and all others to hold, and answers what
   // has returned. None when there is no such place; then nothing moves.
   std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
-  // It went back to before the present plan was found, which may not lead there.
+  // The last evaluation went back to before the present plan was found, which may not be valid there.
   bool has_left_plan() const { return has_left_plan_; }
 
  private:

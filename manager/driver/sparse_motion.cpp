@@ -120,15 +120,18 @@ class sparse_motion : HXL3_driver_part {
 
 }  // namespace
 
-void HXL3_make_motion_sparse(HXL3_idimension_system& system, const std::vector<HXL3_g_node*>& bodies) {
-  if (std::ranges::none_of(bodies, could_stay)) return;
+std::vector<HXL3_g_node*> HXL3_make_motion_sparse(HXL3_idimension_system& system,
+                                                  const std::vector<HXL3_g_node*>& bodies) {
+  if (std::ranges::none_of(bodies, could_stay)) return {};
   HXL3_linked_bodies moved;
   for (HXL3_g_node* body : bodies) {
     if (body->geometry->current_transform().is_identity()) continue;
-    if (moved.bodies.size() == most_moved) return;
+    if (moved.bodies.size() == most_moved) return {};
     moved.add_with_constraints(*body);
   }
   HXL3_make_motion_sparse(system, moved);
+  std::erase_if(moved.bodies, [&bodies](const HXL3_g_node* body) { return is_among(bodies, *body); });
+  return std::move(moved.bodies);
 }
 
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {

@@ -11,5 +11,7 @@ struct HXL3_linked_bodies;
 // together less far, the others go back: a changed length moves one part, and not all that hang on it. The
 // bodies are given with all constraints on them; those that move only now are added.
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, HXL3_linked_bodies& moved);
-// The same for those of all bodies that have moved.
-void HXL3_make_motion_sparse(HXL3_idimension_system& system, const std::vector<HXL3_g_node*>& bodies);
+// The same for those of all bodies that have moved. Answers the bodies that move only now and aren't among
+// these.
+std::vector<HXL3_g_node*> HXL3_make_motion_sparse(HXL3_idimension_system& system,
+                                                  const std::vector<HXL3_g_node*>& bodies);

@@ -95,8 +95,8 @@ enum HXL3_surface_orientation : std::int32_t {
   HXL3_SURFACE_ORIENTATION_ANTI_ALIGN = 2,
 };
 
-// The value of a rigid distance or angle is taken as a rule, like parallel or coincident: it may simplify the
-// model.
+// The value of a rigid distance or angle is as binding as parallel or coincident, and won't be changed. A
+// conflict in which no other value takes part is over-defined, and not inconsistent.
 enum HXL3_d_rigidity : std::int32_t {
   HXL3_DIMENSION_NON_RIGID = 0,
   HXL3_DIMENSION_RIGID = 1,

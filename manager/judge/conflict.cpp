@@ -15,6 +15,8 @@
 #include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
+#include "preproc/offset_network.h"
+#include "preproc/parallel_registry.h"
 
 namespace {
 
@@ -80,6 +82,42 @@ int freedoms_of(HXL3_basic_g_node* node) {
   return g ? g->geometry->n_dof() + int{g->geometry->has_radius()} : 1;
 }
 
+// Along a common direction, the last length of a cycle follows from the others.
+bool have_cycle_along(const HXL3_parallel_class& direction,
+                      const std::vector<HXL3_feature_relation>& relations) {
+  std::vector<int> component_of(direction.places().size());
+  std::iota(component_of.begin(), component_of.end(), 0);
+  return std::ranges::any_of(relations, [&](const HXL3_feature_relation& each) {
+    const bool is_exact = each.gap == 0.0 || each.has(HXL3_feature::shape::plane);
+    if (!is_exact || !HXL3_has_gap_along(each, direction)) return false;
+    const int first = component_of[direction.number_of(each.ends[0].body)],
+              second = component_of[direction.number_of(each.ends[1].body)];
+    std::ranges::replace(component_of, second, first);
+    return first == second;
+  });
+}
+
+// Whether parallel constraints determine an angle or a length that another constraint asks for. The equations
+// don't tell it where the conflict has left the bodies leaning.
+bool is_any_implied(const HXL3_linked_nodes& conflict) {
+  std::vector<HXL3_feature_relation> relations = HXL3_find_feature_relations(conflict.as_bodies());
+  std::ranges::stable_partition(relations, [](const auto& each) { return each.angle == 0.0; });
+  HXL3_parallel_registry directions;
+  bool are_consistent = true;
+  for (const HXL3_feature_relation& each : relations) {
+    if (!each.angle) continue;
+    const std::size_t first = directions.number_of(each.ends[0]), second = directions.number_of(each.ends[1]);
+    const auto has_both = [&](const HXL3_parallel_class::place& there) {
+      return directions.all()[second].on(there.body) != nullptr;
+    };
+    if (std::ranges::any_of(directions.all()[first].places(), has_both)) return true;
+    are_consistent = directions.find({each}) && are_consistent;
+  }
+  return are_consistent && std::ranges::any_of(directions.all(), [&relations](const auto& direction) {
+           return have_cycle_along(direction, relations);
+         });
+}
+
 bool has_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   return !d || !(d->is_logical() || d->is_dimension(HXL3_EQUAL_PARAMETER));
@@ -93,7 +131,9 @@ bool is_about_points(HXL3_v_node* v) {
 // One of them is redundant, or there is no value that could be changed.
 bool is_over_constrained(const HXL3_linked_nodes& conflict) {
   const auto freedoms = conflict.nodes | std::views::transform(freedoms_of);
-  if (std::ssize(conflict.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0)) return true;
+  if (std::ssize(conflict.constraints) > std::accumulate(freedoms.begin(), freedoms.end(), 0) ||
+      is_any_implied(conflict))
+    return true;
   if (std::ranges::all_of(conflict.constraints, is_about_points)) return HXL3_are_points_dependent(conflict);
   return std::ranges::none_of(conflict.constraints, has_value) || HXL3_are_dependent(conflict);
 }
@@ -103,7 +143,20 @@ bool is_over_constrained(const HXL3_linked_nodes& conflict) {
 void HXL3_conflict::find_reason() {
   const HXL3_linked_nodes minimal =
       HXL3_with_nodes({constraints.begin(), constraints.begin() + minimal_size});
-  reason = is_over_constrained(minimal) ? HXL3_blame::one_too_many : HXL3_blame::value;
+  is_over_constrained_ = is_over_constrained(minimal);
+  reason = present_reason();
+}
+
+bool HXL3_conflict::is_reason_valid() const { return reason == present_reason(); }
+
+// Rigid values won't be changed. Where no other value takes part, there is a constraint too many.
+HXL3_blame HXL3_conflict::present_reason() const {
+  const auto is_rigid = [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_rigid(); };
+  const auto is_binding = [&](HXL3_v_node* v) { return is_rigid(v) || !has_value(v); };
+  const auto minimal = constraints | std::views::take(minimal_size);
+  const bool are_values_rigid =
+      std::ranges::any_of(minimal, is_rigid) && std::ranges::all_of(minimal, is_binding);
+  return is_over_constrained_ || are_values_rigid ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
 // Of the ends of what is set aside: the one with the fewest constraints, or the youngest.

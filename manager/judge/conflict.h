@@ -36,9 +36,15 @@ struct HXL3_conflict {
   HXL3_blame reason = HXL3_blame::value;
   HXL3_basic_g_node* geometry = nullptr;  // that is to blame
   void find_reason();
+  bool is_reason_valid() const;  // the application may have made a value rigid since
   void find_geometry();
 
   std::optional<HXL3_conditions> conditions;  // when it was reported; none in the evaluation that finds it
+
+ private:
+  HXL3_blame present_reason() const;
+
+  bool is_over_constrained_ = false;  // whatever the values are
 };
 
 // What the application takes for one constraint, if it does so.

@@ -103,7 +103,8 @@ void HXL3_contradictions::remember() {
 
 // Also under other conditions, if the same constraints are still proven to be in conflict.
 bool HXL3_contradictions::remains(const HXL3_conflict& known) const {
-  if (std::ranges::all_of(known.constraints, &HXL3_v_node::is_satisfied)) return false;
+  if (std::ranges::all_of(known.constraints, &HXL3_v_node::is_satisfied) || !known.is_reason_valid())
+    return false;
   if (HXL3_are_conditions_kept(*known.conditions, conditions_of(known), known.is_proven)) return true;
   const std::optional<HXL3_conflict> again = prove_again(known);
   return again && again->minimal_size == known.minimal_size &&

@@ -16,6 +16,23 @@
 
 namespace {
 
+// The choices that one of several restarts makes. The restarts enumerate the combinations of the first
+// choices, as many as there are restarts for, and further choices are random.
+class combination {
+ public:
+  combination(int number, int count, HXL3_random& random) : number_(number), count_(count), random_(random) {}
+
+  int choose(int n_options) {
+    if (count_ < n_options) return random_.next() % n_options;
+    count_ /= n_options;
+    return std::exchange(number_, number_ / n_options) % n_options;
+  }
+
+ private:
+  int number_, count_;
+  HXL3_random& random_;
+};
+
 // The other configurations of a joint: flipped about an axis, or with a face on the other side.
 class flipped_joint {
  public:
@@ -34,14 +51,12 @@ class flipped_joint {
     find_axes(directions, with_sense);
   }
 
-  // The motion to a random one, since there may be many. None where its constraints contradict each other.
-  HXL3_transform_3d any(HXL3_random& random, bool may_turn_over) {
-    const std::size_t chosen =
-        may_turn_over ? static_cast<std::size_t>(random.next()) % (axes_.size() + 1) : axes_.size();
-    const HXL3_transform_3d turn =
-        chosen == axes_.size()
-            ? HXL3_transform_3d()
-            : HXL3_transform_3d::rotation_about(ends_.front().own->position(), axes_[chosen], 0.0, -1.0);
+  int flip_count() const { return 1 + static_cast<int>(axes_.size()); }  // the first one is none
+  // With faces on random sides. No motion where the constraints contradict each other there.
+  HXL3_transform_3d motion_with(int flip, HXL3_random& random) {
+    const HXL3_transform_3d turn = flip == 0 ? HXL3_transform_3d()
+                                             : HXL3_transform_3d::rotation_about(
+                                                   ends_.front().own->position(), axes_[flip - 1], 0.0, -1.0);
     known_.clear();
     translation_ = {};
     bool fits = true;
@@ -82,7 +97,10 @@ class flipped_joint {
       HXL3_dir_3d across;
       if (normalise(cross(directions.front(), each), across) > HXL3_negligible) add(across);
     }
-    if (axes_.size() == 1) add(any_perpendicular(axes_.front()));
+    const auto is_first = [&](const HXL3_dir_3d& each) { return parallel(each, directions.front()); };
+    if (directions.empty() || !std::ranges::all_of(directions, is_first)) return;
+    axes_.clear();  // half a turn about the only direction changes nothing
+    add(any_perpendicular(directions.front()));
   }
   // Adds a component of the translation. False when it contradicts those before it.
   bool add_component(HXL3_vec_3d along, double way) {
@@ -152,7 +170,7 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   const int starts = how_far == look::nearby ? plain : with_flips << further;
   constexpr double a_little = 0.1, half_a_turn = 3.0;
   for (int start = 1; start < starts; ++start) {
-    restart_randomly(held_by, start < beside ? a_little : half_a_turn, start >= plain);
+    restart_randomly(held_by, start < beside ? a_little : half_a_turn, start - plain, starts - plain);
     if (converges(false, start >= beside && how_far == look::nearby)) return true;
   }
   return false;
@@ -160,21 +178,24 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
 
 // New parts may have been drawn upside down, so they may flip. A loose part at an end of the chain flips for
 // a new constraint, and all joints do if that has no value. For a changed value, joints without freedom keep
-// their configuration.
+// their configuration. Below 0, the number of the combination stands for no flips.
 void HXL3_joint_loop::restart_randomly(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
-                                       bool with_flips) {
+                                       int combination_number, int combination_count) {
   const auto is_new = [](const HXL3_g_node* body) { return body && body->status.is_new(); };
   const bool is_closing_new = !closing_.was_satisfied && !closing_.has_new_value;
+  combination flips(combination_number, combination_count, random_);
   for (std::size_t i = 0; i < chain_.size(); ++i) {
     HXL3_small_motion any;
     for (const HXL3_small_motion& freedom : joints_[i].freedoms)
       any = any + farthest * size_ * (2.0 * random_.uniform() - 1.0) * freedom;
     joints_[i].motion = HXL3_go_along(any, centre_, size_);
-    if (!with_flips || (closing_.has_value() && joints_[i].freedoms.empty())) continue;
+    if (combination_number < 0 || (closing_.has_value() && joints_[i].freedoms.empty())) continue;
     const bool turns_end_alone = i + 1 == chain_.size() || (i == 0 && chain_[i].from);
     const bool may_turn_over = (is_closing_new && (turns_end_alone || !closing_.has_value())) ||
                                is_new(chain_[i].from) || is_new(chain_[i].to);
-    const HXL3_transform_3d there = flipped_joint(chain_[i], held_by[i], size_).any(random_, may_turn_over);
+    flipped_joint flipped(chain_[i], held_by[i], size_);
+    const int flip = may_turn_over ? flips.choose(flipped.flip_count()) : 0;
+    const HXL3_transform_3d there = flipped.motion_with(flip, random_);
     joints_[i].motion = joints_[i].motion * (chain_[i].to ? there : there.inverse());
   }
 }

@@ -34,7 +34,7 @@ class HXL3_joint_loop {
   using column = std::array<double, most_equations>;
 
   void restart_randomly(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
-                        bool with_flips);
+                        int combination_number, int combination_count);
   bool converges(bool is_as_drawn, bool keeps_sides = false);
   void read_jacobian(HXL3_subdiagram& system);
   void take_step(const column& residuals, double damping);

@@ -47,6 +47,13 @@ std::vector<HXL3_d_node*> unsatisfied(std::span<HXL3_d_node* const> constraints)
   return found;
 }
 
+// A constraint places the last of the bodies that it joins.
+int step_placed_by(const HXL3_construction_plan& plan, HXL3_d_node& d) {
+  int last = none;
+  for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, plan.step_of(*body));
+  return last;
+}
+
 class plan_execution {
  public:
   using preparation = std::function<void(HXL3_basic_g_node&)>;
@@ -101,11 +108,8 @@ class plan_execution {
   void enqueue_step_of(const HXL3_g_node& body) {
     if (const int own = plan_.step_of(body); own != none) enqueue(own);
   }
-  // The last of the bodies that a constraint joins is placed by it.
   void enqueue_step_with(HXL3_d_node& d, int after = none) {
-    int last = none;
-    for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, plan_.step_of(*body));
-    if (last > after) enqueue(last);
+    if (const int placed = step_placed_by(plan_, d); placed > after) enqueue(placed);
   }
   void enqueue_step_with(HXL3_v_node& v) {
     if (HXL3_d_node* d = v.as_d_node()) enqueue_step_with(*d);
@@ -334,4 +338,19 @@ std::optional<HXL3_linked_bodies> HXL3_follow_changes(
   const auto is_missed = [](HXL3_v_node* v) { return !v->as_d_node() && !v->is_satisfied(); };
   if (!is_solved || std::ranges::any_of(changes.constraints(), is_missed)) return {};
   return std::move(execution.moved);
+}
+
+bool HXL3_are_still_determined(HXL3_construction_plan& plan, const HXL3_linked_bodies& moved) {
+  std::vector<int> steps;
+  for (HXL3_d_node* d : moved.constraints)
+    if (const int step = step_placed_by(plan, *d); step != none) steps.push_back(step);
+  std::ranges::sort(steps);
+  const auto twice = std::ranges::unique(steps);
+  steps.erase(twice.begin(), twice.end());
+  HXL3_step_solver solver(plan);
+  solver.keeps_places = true;
+  return std::ranges::all_of(steps, [&](int number) {
+    const HXL3_construction_step step = plan.step(number);
+    return !step.is_determined() || (step.bodies.size() == 1 && solver.solve(step) == HXL3_placed::there);
+  });
 }

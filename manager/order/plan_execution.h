@@ -21,3 +21,7 @@ int HXL3_solve_new_steps(HXL3_construction_plan& plan, HXL3_step_solver& solver,
 std::optional<HXL3_linked_bodies> HXL3_follow_changes(HXL3_construction_plan& plan,
                                                       const HXL3_changes& changes,
                                                       const std::function<void(HXL3_basic_g_node&)>& prepare);
+
+// Whether the determined steps around bodies that have moved to another solution leave no freedom there. A
+// linkage may move in one solution and be locked in another, so false where bodies are placed simultaneously.
+bool HXL3_are_still_determined(HXL3_construction_plan& plan, const HXL3_linked_bodies& moved);

@@ -22,6 +22,8 @@ constexpr std::size_t restarts_to_come_near = 30;
 // In sizes of the model. The farther a body goes, the less its angles are felt: residuals shrink, though no
 // solution comes nearer.
 constexpr double too_far = 10.0;
+// In sizes of the model. From there, angles hold within rounding wherever the body is: that is no solution.
+constexpr double farthest_solution = 1000.0;
 // In sizes of the model: how far a body is thrown at most, along each axis.
 constexpr double throw_length = 0.3;
 // A constraint pulls if its residual is at least this share of the greatest. Among a few bodies each may be
@@ -53,12 +55,14 @@ class basin_hopping {
       if (!is_thrown) descend_without(any_of(solver_.constraints_on(body)));
       solver_.read_sides();
       // A hasty descent ends somewhere in its valley. Only the best is followed to its end.
-      if (solver_.descend(HXL3_hastily)) return true;
+      if (solver_.descend(HXL3_hastily) && is_near_enough()) return true;
       const double now = solver_.squared_residuals();
       if (std::abs(now - least) < same_valley * least && ++returns == most_returns) break;
-      if (now >= least || solver_.linked.greatest_motion(solver_.size) > too_far * solver_.size) continue;
+      if (now >= least || motion_in_sizes() > too_far) continue;
       least = now;
-      if (solver_.descend(HXL3_descent_options())) return true;
+      const bool is_solved = solver_.descend(HXL3_descent_options());
+      if (!is_near_enough()) continue;
+      if (is_solved) return true;
       returns = 0;
       best = HXL3_kept_places(solver_.linked);
       pulled = find_pulled();
@@ -68,6 +72,9 @@ class basin_hopping {
   }
 
  private:
+  double motion_in_sizes() const { return solver_.linked.greatest_motion(solver_.size) / solver_.size; }
+  bool is_near_enough() const { return motion_in_sizes() <= farthest_solution; }
+
   // Once for each constraint, so that a body with many bad ones is taken more often.
   std::vector<HXL3_g_node*> find_pulled() const {
     const double share = solver_.linked.bodies.size() > HXL3_few ? HXL3_clearly_less : least_pull_of_few;

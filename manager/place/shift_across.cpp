@@ -42,7 +42,7 @@ class shift_search {
       centres_.push_back(body->centroid());
     }
     for (HXL3_d_node* d : linked.constraints)
-      if (!d->is_satisfied()) unmet_.push_back(joined_by(*d));
+      if (!is_on_its_side(*d)) may_cross_.push_back(joined_by(*d));
   }
 
   bool run() {
@@ -76,23 +76,43 @@ class shift_search {
     return std::less<>()(a, b) ? pair(a, b) : pair(b, a);
   }
 
-  // False where shifts can't satisfy the constraint. Those that are no heights are only checked in the end.
-  bool read(HXL3_d_node& d) {
-    if (d.is_purely_angular()) return d.is_satisfied();
+  struct height_over_plane {
+    HXL3_g_node *plane, *other;
+    double now, target;  // the target on either side
+  };
+  static std::optional<height_over_plane> height_of(const HXL3_d_node& d) {
     HXL3_g_node *plane = d.g_node_1(), *other = d.g_node_2();
     if (!plane->geometry->is_plane()) std::swap(plane, other);
     const std::optional<double> target =
         plane->geometry->is_plane() ? target_height(d, *other) : std::nullopt;
-    if (!target) return has_other_constraints_ = true;
+    if (!target) return {};
+    const HXL3_vec_3d between = other->geometry->position() - plane->geometry->position();
+    return height_over_plane{plane, other, dot(between, plane->geometry->direction()), *target};
+  }
+  // The constraint holds, or is a height that is nearly right while the other side of the plane is much
+  // farther.
+  static bool is_on_its_side(const HXL3_d_node& d) {
+    if (d.is_satisfied()) return true;
+    const std::optional<height_over_plane> drawn = height_of(d);
+    if (!drawn) return false;
+    const double target = d.side_of_other_end(*drawn->plane) * drawn->target;
+    return std::abs(drawn->now - target) < HXL3_small_fraction * std::abs(drawn->now + target);
+  }
+
+  // False where shifts can't satisfy the constraint. Those that are no heights are only checked in the end.
+  bool read(HXL3_d_node& d) {
+    if (d.is_purely_angular()) return d.is_satisfied();
+    const std::optional<height_over_plane> found = height_of(d);
+    if (!found) return has_other_constraints_ = true;
+    const auto& [plane, other, now, target] = *found;
     const HXL3_dir_3d normal = plane->geometry->direction();
     if (other->geometry->is_plane() && !parallel(normal, other->geometry->direction())) return false;
-    height& added = heights_.emplace_back(
-        height{dot(other->geometry->position() - plane->geometry->position(), normal), {}, no_shift()});
+    height& added = heights_.emplace_back(height{now, {}, no_shift()});
     const HXL3_half_space side = d.dimension_data()->half_space(*plane->geometry);
     const double drawn = d.side_of_other_end(*plane);
     for (const double sign : {1.0, -1.0})
       if (side ? (sign > 0.0) == (side == HXL3_HALF_SPACE_POSITIVE) : !keeps_side(d) || sign == drawn)
-        added.targets.push_back(sign * *target);
+        added.targets.push_back(sign * target);
     add_gradient(added, *other, normal);
     add_gradient(added, *plane, -normal);
     return true;
@@ -101,7 +121,7 @@ class shift_search {
     const auto was_well_defined = [](const HXL3_g_node* body) {
       return body->status.current == HXL3_G_WELL_DEFINED;
     };
-    return std::ranges::count(unmet_, joined_by(d)) == 0 ||
+    return std::ranges::count(may_cross_, joined_by(d)) == 0 ||
            (d.reported.current == HXL3_D_SOLVED &&
             std::ranges::all_of(HXL3_free_bodies_at(d), was_well_defined));
   }
@@ -216,7 +236,7 @@ class shift_search {
   const double size_, farthest_;
   std::unordered_map<const HXL3_g_node*, std::size_t> number_of_;
   std::vector<HXL3_vec_3d> centres_;  // at the start
-  std::vector<pair> unmet_;           // bodies between which a constraint doesn't hold
+  std::vector<pair> may_cross_;       // bodies that needn't stay on their sides
   std::vector<height> heights_;
   bool has_other_constraints_ = false;
   std::vector<vector> solutions_;

@@ -11,7 +11,7 @@ struct HXL3_linked_bodies;
 // On which side of a plane something was drawn may mean nothing: parts are inserted at the origin, all on
 // each other, and mated then. What would have to turn on the sides as drawn, or has no solution there, is
 // shifted to other sides. Only bodies that were well defined stay on their sides, and two bodies between
-// which all constraints hold.
+// which all constraints hold as drawn, but for heights over planes that are nearly right.
 
 // Takes bodies by shifts alone to a solution near by. False where there is none, or none that is nearer than
 // the given length: then nothing has moved. Where only values have changed, all stays on its sides.

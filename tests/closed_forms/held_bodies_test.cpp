@@ -169,6 +169,24 @@ TEST(loose_bodies, seldom_need_equations_on_curves_and_surfaces) {
   for (const HXL3_g_type kind : kinds) expect_most_find_back(kind, true, 20, true);
 }
 
+// Three points determine the place of a wire, however far its ends are from them.
+TEST(held_bodies, have_no_freedom_however_long_they_are) {
+  const auto wire_from = [](const vec& start) {
+    return [start](double t) -> in_memory::curve_point {
+      return {start + vec{t, 0.3 * t * t, 0.09 * t * t * t}, {1, 0.6 * t, 0.27 * t * t}, {0, 0.6, 0.54 * t}};
+    };
+  };
+  for (const double half_length : {5.0, 50.0}) {
+    application app;
+    auto* wire = app.curve(wire_from({0.1, -0.2, 0.1}), {-half_length, half_length});
+    for (const double t : {-2.0, 0.0, 3.0})
+      app.coincident(app.fixed(app.point(wire_from({})(t).point)), wire);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_EQ(app.status(wire), HXL3_G_WELL_DEFINED) << half_length;
+  }
+}
+
 // However it turns on the floor, its faces are as far apart.
 TEST(loose_bodies, need_no_equations_to_have_no_place) {
   application app;

@@ -527,6 +527,27 @@ TEST(outward_placement, shifts_a_part_across_a_plane_unless_it_was_solved_on_the
   }
 }
 
+// Between two pipes that lean a little against each other, a third one has no place on the floor, but one
+// below.
+TEST(outward_placement, leaves_pipes_on_the_floor_on_which_they_were_drawn) {
+  application app;
+  geometry *floor = app.fixed(app.plane({}, {0, 0, 1})),
+           *last = app.fixed(app.cylinder({0, 0, 1}, {1, 0, 0}, 1));
+  const auto add_pipe = [&](const vec& at, const vec& along) {
+    geometry* pipe = app.cylinder(at, unit(along), 1);
+    app.radius(pipe, 1);
+    app.tangent(floor, pipe);
+    app.tangent(last, pipe);
+    last = pipe;
+  };
+  add_pipe({0, 1.94, 0.98}, {1, -0.03, -0.03});
+  add_pipe({0, 3.98, 1.07}, {1, -0.03, -0.01});
+  add_pipe({0, 6.1, 0.98}, {1, 0.03, 0.01});
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (const geometry& each : app.geometries()) EXPECT_GE(each.at.z, 0);
+}
+
 TEST(outward_placement, leans_a_beam_rather_than_shifting_it_through_the_floor_or_far_along_it) {
   application app;
   geometry *foot = app.point({0, 0, 3}), *head = app.point({10, 0, 7});

@@ -952,6 +952,26 @@ TEST(re_evaluation, reports_that_a_value_which_is_changed_back_frees_a_linkage) 
   EXPECT_LT(length(corners[0]->at), 1e-9);
 }
 
+// A new constraint at the start of a long row takes a new plan of placement. That determines the row as
+// before.
+TEST(re_evaluation, needs_no_new_plan_for_a_value_which_is_changed_back) {
+  application app;
+  std::vector<geometry*> row{app.fixed(app.plane({}, x))};
+  dimension* gap = nullptr;
+  for (int i = 1; i < 1200; ++i) {
+    row.push_back(app.plane(i * x, x));
+    gap = app.distance(row[i - 1], row[i], 1);
+  }
+  app.evaluate();
+  gap->value = 2;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  app.parallel(row[0], row[1]);
+  EXPECT_EQ(app.re_evaluate(), HXL3_FULL);
+  gap->value = 1;
+  EXPECT_EQ(app.re_evaluate(), HXL3_INCREMENTAL);
+  EXPECT_NEAR(row.back()->at.x, 1199, 1e-6);
+}
+
 // Whatever comes and goes, all statuses are those of a new model, and no other geometry moves.
 TEST(re_evaluation, finds_the_same_in_a_changed_graph_as_in_a_new_one) {
   application app;
@@ -1082,6 +1102,35 @@ TEST(re_evaluation, moves_a_new_part_to_the_assembly) {
         for (int i = 0; i < 5; ++i)
           EXPECT_TRUE(i == is_new || length(row[i].left->at - vec{9.0 + 5 * i, 0, 0}) < 1e-9);
       }
+}
+
+// Two boxes hang on a post, one on the other. A rod from the second box to the post closes the loop: for
+// that, the rod and one box have to move.
+TEST(re_evaluation, moves_only_one_of_two_boxes_to_close_a_loop) {
+  application app;
+  auto *axle = app.line({8, 0, 0}, z), *eye = app.point({0, 4, 7});
+  app.fixed(app.set({axle, eye}));
+  auto *bore = app.line({9, 0, -1}, z), *back = app.plane({4, 2, 3}, y), *top = app.plane({4, 2, 3}, z);
+  auto *next_back = app.plane({2, 1, 3}, y), *next_top = app.plane({2, 1, 3}, z),
+       *ball = app.point({7, 7, 3});
+  auto *socket = app.point({8, 6, 4}), *tip = app.point({0, 2, 7});
+  app.set({bore, back, top});
+  app.set({next_back, next_top, ball});
+  app.set({socket, tip});
+  app.evaluate();
+  const std::vector<std::pair<geometry*, geometry*>> mates{
+      {axle, bore}, {back, next_back}, {top, next_top}, {ball, socket}};
+  for (const auto& [a, b] : mates) {
+    app.coincident(a, b);
+    app.re_evaluate();
+  }
+  const vec back_at = back->at, back_normal = back->along, ball_at = ball->at;
+  app.coincident(tip, eye);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  const bool has_first_moved = length(back->at - back_at) + length(back->along - back_normal) > 1e-6;
+  const bool has_second_moved = length(ball->at - ball_at) > 1e-6;
+  EXPECT_FALSE(has_first_moved && has_second_moved);
 }
 
 // An equation determines the distance, and others could change instead.

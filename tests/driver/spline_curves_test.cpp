@@ -309,6 +309,26 @@ TEST(spline_curve, goes_on_from_a_line_by_the_shortest_way) {
   }
 }
 
+// Where its control points are perpendicular to the line, whether there is a solution depends on the others.
+// From infinitely far away, any angle holds.
+TEST(spline_curve, keeps_its_points_near_where_it_is_perpendicular_to_a_line) {
+  for (const std::vector<vec>& drawn : {std::vector<vec>{{0, 0, 0}, {0, 5, 0}, {2, 4, 0}, {5, 6, 0}},
+                                        {{0, 0, 0}, {0, 2, 0}, {1, 1, 0}, {4, 4, 0}, {6, 3, 0}, {6, 6, 0}}}) {
+    application app;
+    geometry* sheet = app.fixed(app.plane({}, {0, 0, 1}));
+    std::vector<geometry*> points;
+    for (const vec& at : drawn) app.coincident(points.emplace_back(app.point(at)), sheet);
+    app.fixed(points.front());
+    app.fixed(points.back());
+    geometry* curve = app.spline({.nodes = points, .is_flexible = true});
+    in_memory::dimension* touch =
+        app.tangent(app.fixed(app.line({}, {1, 0, 0})), curve)->to_parameter(curve, 0);
+    app.fixed(app.parameter_of(touch, curve));
+    app.evaluate();
+    for (std::size_t i = 0; i < drawn.size(); ++i) EXPECT_LT(length(points[i]->at - drawn[i]), 100) << i;
+  }
+}
+
 TEST(spline_curve, bends_to_many_places_when_it_is_long) {
   for (const bool runs_through_points : {false, true}) {
     application app;

@@ -72,3 +72,26 @@ TEST(joint_loop, closes_by_a_turn_that_is_hardly_felt) {
     EXPECT_TRUE(app.satisfied()) << turned;
   }
 }
+
+// Plates lie on each other between a floor and a shelf. For each height of the shelf, one combination of
+// plates has to be turned over.
+TEST(joint_loop, closes_whichever_plates_have_to_turn_over) {
+  constexpr int count = 5;
+  for (int turned_over = 0; turned_over < 1 << count; ++turned_over) {
+    application app;
+    geometry* below = app.fixed(app.plane({}, z));
+    double drawn_at = 0, height = 0;
+    for (int i = 0; i < count; ++i) {
+      const double thickness = 1 << i;
+      geometry *bottom = app.plane(drawn_at * z, z), *top = app.plane((drawn_at += thickness) * z, z);
+      app.set({bottom, top});
+      app.coincident(below, bottom);
+      app.evaluate();
+      below = top;
+      height += turned_over & 1 << i ? -thickness : thickness;
+    }
+    app.coincident(below, app.fixed(app.plane(height * z, z)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << height;
+  }
+}

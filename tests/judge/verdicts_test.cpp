@@ -344,6 +344,44 @@ TEST(verdict, on_distances_that_are_too_short_blames_their_values) {
   }
 }
 
+// Where the cover is parallel to the top, its angle to the side is known, and two gaps between both boxes
+// have to agree.
+TEST(verdict, on_a_value_that_others_determine_is_over_defined) {
+  for (const bool is_angle : {true, false}) {
+    application app;
+    auto *side = app.plane({5, 5, 6}, y), *top = app.plane({5, 5, 6}, z), *corner = app.point({6, 7, 9});
+    app.fixed(app.set({app.plane({5, 5, 6}, x), side, top, corner}));
+    auto *cover = app.plane({7, 8, 1}, y), *tip = app.point({8, 10, 4});
+    app.set({app.plane({7, 8, 1}, x), cover, app.plane({7, 8, 1}, z), tip});
+    std::vector<dimension*> conflict;
+    if (is_angle)
+      conflict = {app.angle(cover, side, std::numbers::pi / 4)};
+    else
+      conflict = {app.distance(corner, cover, 7), app.distance(tip, top, 1)};
+    app.distance(tip, side, 3);
+    conflict.push_back(app.angle(cover, top, 0));
+    app.evaluate();
+    for (dimension* each : conflict) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << is_angle;
+  }
+}
+
+// A rigid value won't be changed. One other value in the conflict is enough for inconsistent values.
+TEST(verdict, on_rigid_values_alone_is_over_defined) {
+  application app;
+  auto* point = app.point({3, 1, 0});
+  const std::vector lengths{app.distance(point, app.fixed(app.point({})), 1),
+                            app.distance(point, app.fixed(app.point(10 * x)), 1)};
+  app.evaluate();
+  for (const int n_rigid : {0, 1, 2, 1}) {
+    for (int i = 0; i < 2; ++i)
+      lengths[i]->rigidity = i < n_rigid ? HXL3_DIMENSION_RIGID : HXL3_DIMENSION_NON_RIGID;
+    app.re_evaluate();
+    for (auto* each : lengths)
+      EXPECT_EQ(app.status(each), n_rigid == 2 ? HXL3_D_OVER_DEFINED : HXL3_D_NOT_CONSISTENT_DIMENSIONS)
+          << n_rigid;
+  }
+}
+
 bool is_blamed(HXL3_d_node_status status) {
   return status >= HXL3_D_OVER_DEFINED && status <= HXL3_D_NOT_CONSISTENT_UNKNOWN;
 }

@@ -264,6 +264,23 @@ TEST(single_geometry, has_planes_lie_beside_slender_cones) {
     }
 }
 
+// Two cones touch along a line, but one leans a little into the other.
+TEST(single_geometry, turns_a_cone_a_little_that_nearly_touches_another_along_a_line) {
+  constexpr double half_angle = 0.3;
+  const double sine = std::sin(half_angle), cosine = std::cos(half_angle);
+  for (const double off : {1e-5, 1e-4, 1e-3}) {
+    application app;
+    auto* cone = app.cone({-2 * sine, 2 * cosine, 0}, {cosine, sine, 0}, 2, half_angle);
+    cone->move(motion::translation({off, -off, off}) * motion::rotation({}, {0, 0, 1}, -off));
+    const vec at = cone->at;
+    app.tangent(cone, app.fixed(app.cone({-2 * sine, -2 * cosine, 0}, {cosine, -sine, 0}, 2, half_angle)));
+    app.coincident(cone, app.fixed(app.point({})));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << off;
+    EXPECT_LT(length(cone->at - at), 30 * off) << off;
+  }
+}
+
 // These are nearly parallel, and only far along them they are as far apart as it is high.
 TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
   application app;

@@ -37,7 +37,7 @@ class HXL3_d_node : public HXL3_v_node {
     return is_point(g_node_1()) && is_point(g_node_2());
   }
   bool is_angle_like() const override { return type_class() == HXL3_ANGLE_LIKE; }
-  bool is_rigid() const;  // the application wants its geometry not to move against each other
+  bool is_rigid() const;  // the application won't change its value
 
   // --- An evaluation: start, results, undo ---
 
